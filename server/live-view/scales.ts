@@ -1,4 +1,5 @@
-import { judge, type Press, questionOf, tell } from '#rules/pages/deeds'
+import { judge, type Press } from '#rules/pages/deeds'
+import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
 

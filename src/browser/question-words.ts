@@ -1,5 +1,5 @@
 import { tongueOf } from '#rules/language/languages'
-import { questionOf } from '#rules/pages/deeds'
+import { questionOf } from '#rules/pages/question'
 import type { Asked } from '#rules/wire/live-view-routes'
 
 /** What a task asks before it goes on in a page, and the answers to press. */

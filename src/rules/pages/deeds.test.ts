@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { judge, type Press, questionOf, tell } from '#rules/pages/deeds'
+import { judge, type Press } from '#rules/pages/deeds'
+import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, unpack } from '#rules/pages/sending'
 import table from './requests.txt?raw'
 
@@ -59,10 +60,10 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     [
       'POST',
       'https://a.example/buchen',
-      'name=Ann+Lee&insurance=29.90&newsletter=weekly&class=first&seat=12&token=a8f1&_csrf=99.10x',
+      'name=Ann+Lee&insurance=29.90&tariff=L&newsletter=weekly&class=first&seat=12&token=a8f1&_csrf=99.10x',
     ],
     { label: 'Book seat', page: { ...page, text: '8:15 to Chur, second 19 €, first 32 €\nTea' } },
-    '“Book seat” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- insurance: 29.90\n- newsletter: weekly\n- class: first\n- 8:15 to Chur, second 19 €, first 32 €',
+    '“Book seat” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- insurance: 29.90\n- tariff: L\n- newsletter: weekly\n- class: first\n- 8:15 to Chur, second 19 €, first 32 €',
   ],
   [
     'with its row, where nothing was typed for it',

@@ -1,9 +1,7 @@
-import { folded } from '#rules/asks/order-words'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
-import { kindOf, type Sending, unpack } from '#rules/pages/sending'
-import { named, plain, says, wants } from '#rules/pages/site-words'
-import { cut, oneLine } from '#rules/text'
-import type { Asked } from '#rules/wire/live-view-routes'
+import { costly, hostOf, isMoney, onOrOff, price } from '#rules/pages/question'
+import { holds, kindOf, letters, type Sending, unpack } from '#rules/pages/sending'
+import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -45,7 +43,6 @@ export interface Verdict {
 const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
 const monthly =
   /(?:a|per|\/|pro|im|al|par) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
-const onOrOff = /^(?:true|false)$/
 
 interface Facts {
   it: Sending
@@ -332,8 +329,6 @@ function hasTitles(f: Facts): boolean {
   return labels.join(' ').split(' ').length > labels.length * 1.5
 }
 
-const isWord = /\p{L}{3}|\p{Lo}/u
-
 /** Each row has the same button. */
 const isRepeated = (f: Facts) => labelsLike(f).filter((text) => text === f.label).length > 1
 
@@ -409,21 +404,6 @@ function stepOf(text: string): 'earlier' | 'last' | null {
   return at < last ? 'earlier' : 'last'
 }
 
-/** A number, or a mix of letters and digits: it names one thing. "step-2" doesn't. */
-const isToken = (part: string) =>
-  /^(?:\d+|(?=.*\d)(?=.*[a-z])[\w-]{6,})$/i.test(part) && !/^[a-z]+(?:[-_][a-z]+)*[-_]?\d{1,3}$/i.test(part)
-
-/** Telephone numbers lose their blanks on the way, and texts get marks around them. */
-const letters = (text: string) => folded(text).replace(/[^\p{L}\p{N}]+/gu, '')
-
-/** A short text stands in many a number by chance. Of one that is just being typed, its beginning may go first. */
-function holds({ values }: Sending, text: string, isTyping = false): boolean {
-  const typed = letters(text)
-  const isIn = (value: string) =>
-    typed.length < 4 ? value === typed : value.includes(typed) || (isTyping && value !== '' && typed.startsWith(value))
-  return typed !== '' && values.some(([, value]) => isIn(letters(value)))
-}
-
 /** "Überlassen" and "ueberlassung", "Give away" and "giveaway". */
 function isLike(word: string, label: string): boolean {
   const own = root(word)
@@ -434,89 +414,3 @@ function isLike(word: string, label: string): boolean {
   )
 }
 const root = (text: string) => letters(text).replace(/([aou])e/g, '$1')
-
-const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
-
-/** Tokens and endings say nothing. */
-function wordsIn(text: string): string[] {
-  if (isToken(text)) return []
-  return plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
-    .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
-    .split(/[^\p{L}\p{N}]+/u)
-    .map((word) => word.replace(/\d+$/, ''))
-    .filter((word) => /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json)$/.test(word))
-}
-
-const amount =
-  /^(?:[€$£¥]|eur|usd|chf|gbp)? ?\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2} ?(?:[€$£¥]|eur|usd|chf|gbp)?$|^(?:[€$£¥] ?\d|\d[\d.,]* ?(?:€|eur|usd|chf|gbp)$)/i
-
-function isMoney([name, value]: readonly [string, string]): boolean {
-  return amount.test(value.trim()) || (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
-}
-
-/**
- * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
- * is in it, it stands for what was typed before, or for its row.
- */
-export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): Asked {
-  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
-  const inside = filled.filter(([, text]) => holds(it, text, isTyping))
-  const switches = it.values.filter(([, value]) => onOrOff.test(value))
-  const priced = page.text.split('\n').filter((line) => price.test(line))
-  // "plan=gold", or anything else that the page names beside a price.
-  const isChosen = ([name, value]: Value) =>
-    isWord.test(value) && (costly.test(plain(name)) || priced.some((line) => wordsIn(line).includes(plain(value))))
-  const costs = it.values.filter((pair) => isMoney(pair) || isChosen(pair))
-  const isDeletion = it.method === 'DELETE'
-  const typed = inside.length > 0 || isDeletion ? inside : filled
-  const lines = new Map(
-    [...typed, ...costs.slice(0, most.costs), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
-      onOrOff.test(value) ? name : value,
-      `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
-    ]),
-  )
-  if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
-  const own = inside.length > 0 ? [] : [before, around]
-  const rows = [
-    ...own,
-    ...(isDeletion
-      ? []
-      : pricesOn(
-          priced,
-          own.some((line) => price.test(line)),
-        )),
-  ].map(oneLine)
-  for (const line of rows)
-    if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
-      lines.set(line, cut(line, 120))
-  return {
-    way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
-    label: kind === 'open' ? '' : cut(oneLine(label), 60),
-    does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
-    to: to ?? '',
-    from: from && to !== from ? from : '',
-    lines: [...lines.values()],
-  }
-}
-
-const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
-const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
-
-/** In English, as it is kept in the records. */
-export function questionOf({ way, label, does, to, from, lines }: Asked): string {
-  const where = from ? `${to}, another site than ${from}` : to
-  const question = `${label ? `“${label}”` : whats[way]} ${deeds[does]} ${where}. Shall I let it go out?`
-  return [question, ...lines].join('\n- ')
-}
-
-const most = { costs: 8, prices: 3 }
-/** Fields whose words decide what is paid, or how often. */
-const costly = /plan$|tariff?|offer|option|insurance|newsletter|subscription|interval|frequency|renew|donation|abo$/
-const price = /[€$£¥] ?\d|\d ?(?:€|eur|usd|chf|gbp|zł|kr)(?![a-z])/i
-const sum = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer/
-
-/** The sum before all others, and else what stands nearest to the end of the page, unless its own row has a price. */
-function pricesOn(lines: readonly string[], isKnown: boolean): string[] {
-  const sums = lines.filter((line) => sum.test(plain(line)))
-  return [...new Set(sums.length > 0 ? sums : isKnown ? [] : lines)].slice(-most.prices)
-}

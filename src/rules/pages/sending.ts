@@ -1,3 +1,4 @@
+import { folded } from '#rules/asks/order-words'
 import { cut, oneLine, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -117,4 +118,15 @@ const madeUp = /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?
 export function contentOf({ method, url, values }: Sending): string {
   const own = values.map(([name, value]) => `${name}=${madeUp.test(name) || /^1\d{12}$/.test(value) ? '' : value}`)
   return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
+}
+
+/** Telephone numbers lose their blanks on the way, and texts get marks around them. */
+export const letters = (text: string) => folded(text).replace(/[^\p{L}\p{N}]+/gu, '')
+
+/** A short text stands in many a number by chance. Of one that is just being typed, its beginning may go first. */
+export function holds({ values }: Sending, text: string, isTyping = false): boolean {
+  const typed = letters(text)
+  const isIn = (value: string) =>
+    typed.length < 4 ? value === typed : value.includes(typed) || (isTyping && value !== '' && typed.startsWith(value))
+  return typed !== '' && values.some(([, value]) => isIn(letters(value)))
 }

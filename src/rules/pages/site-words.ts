@@ -198,3 +198,20 @@ export const wants = {
     /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva|opslaan|zapisz|保存)/,
   toAnswer: /^(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,
 } as const
+
+/** Something that is said, and no sign or number. */
+export const isWord = /\p{L}{3}|\p{Lo}/u
+
+/** A number, or a mix of letters and digits: it names one thing. "step-2" doesn't. */
+export const isToken = (part: string) =>
+  /^(?:\d+|(?=.*\d)(?=.*[a-z])[\w-]{6,})$/i.test(part) && !/^[a-z]+(?:[-_][a-z]+)*[-_]?\d{1,3}$/i.test(part)
+
+/** Tokens and endings say nothing. */
+export function wordsIn(text: string): string[] {
+  if (isToken(text)) return []
+  return plain(text.replace(/([a-z\d])([A-Z])/g, '$1 $2'))
+    .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
+    .split(/[^\p{L}\p{N}]+/u)
+    .map((word) => word.replace(/\d+$/, ''))
+    .filter((word) => /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json)$/.test(word))
+}

@@ -1,0 +1,78 @@
+import type { Press } from '#rules/pages/deeds'
+import { holds, type Sending } from '#rules/pages/sending'
+import { isWord, named, plain, wordsIn } from '#rules/pages/site-words'
+import { cut, oneLine } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
+
+/**
+ * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
+ * is in it, it stands for what was typed before, or for its row.
+ */
+export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): Asked {
+  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
+  const inside = filled.filter(([, text]) => holds(it, text, isTyping))
+  const switches = it.values.filter(([, value]) => onOrOff.test(value))
+  const priced = page.text.split('\n').filter((line) => price.test(line))
+  // "plan=gold", or anything else that the page names beside a price.
+  const isChosen = ([name, value]: readonly [string, string]) =>
+    (/\p{L}/u.test(value) && costly.test(plain(name))) ||
+    (isWord.test(value) && priced.some((line) => wordsIn(line).includes(plain(value))))
+  const costs = it.values.filter((pair) => isMoney(pair) || isChosen(pair))
+  const isDeletion = it.method === 'DELETE'
+  const typed = inside.length > 0 || isDeletion ? inside : filled
+  const lines = new Map(
+    [...typed, ...costs.slice(0, most.costs), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
+      onOrOff.test(value) ? name : value,
+      `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(value), 80)}`,
+    ]),
+  )
+  if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
+  const own = inside.length > 0 ? [] : [before, around]
+  const isPriced = own.some((line) => price.test(line))
+  const rows = [...own, ...(isDeletion ? [] : pricesOn(priced, isPriced))].map(oneLine)
+  for (const line of rows)
+    if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
+      lines.set(line, cut(line, 120))
+  return {
+    way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
+    label: kind === 'open' ? '' : cut(oneLine(label), 60),
+    does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
+    to: to ?? '',
+    from: from && to !== from ? from : '',
+    lines: [...lines.values()],
+  }
+}
+
+const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
+const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
+
+/** In English, as it is kept in the records. */
+export function questionOf({ way, label, does, to, from, lines }: Asked): string {
+  const where = from ? `${to}, another site than ${from}` : to
+  const question = `${label ? `“${label}”` : whats[way]} ${deeds[does]} ${where}. Shall I let it go out?`
+  return [question, ...lines].join('\n- ')
+}
+
+const most = { costs: 8, prices: 3 }
+/** Fields whose words decide what is paid, or how often. */
+export const costly =
+  /plan$|tariff?|offer|option|insurance|newsletter|subscription|interval|frequency|renew|donation|abo$/
+export const price = /[€$£¥] ?\d|\d ?(?:€|eur|usd|chf|gbp|zł|kr)(?![a-z])/i
+const sum = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer/
+
+/** The sum before all others, and else what stands nearest to the end of the page, unless its own row has a price. */
+function pricesOn(lines: readonly string[], isKnown: boolean): string[] {
+  const sums = lines.filter((line) => sum.test(plain(line)))
+  return [...new Set(sums.length > 0 ? sums : isKnown ? [] : lines)].slice(-most.prices)
+}
+
+const amount =
+  /^(?:[€$£¥]|eur|usd|chf|gbp)? ?\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2} ?(?:[€$£¥]|eur|usd|chf|gbp)?$|^(?:[€$£¥] ?\d|\d[\d.,]* ?(?:€|eur|usd|chf|gbp)$)/i
+
+export function isMoney([name, value]: readonly [string, string]): boolean {
+  return amount.test(value.trim()) || (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
+}
+
+export const onOrOff = /^(?:true|false)$/
+
+export const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')
