@@ -32,6 +32,20 @@ test('a workbook is attached, and after a reload comes back with a changed colum
   expect(await listCells(new Blob([bytes]))).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 40 |')
 })
 
+test('a PDF whose words change keeps its title, its table and its pages', async ({ page, models }) => {
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles('tests/support/files/offer.pdf')
+  await page.locator('#filePreview').getByText('✓ Ready').waitFor()
+  models.when(({ system }) => system.includes('pages 2-5, 8'), 'text')
+  models.when(({ system }) => system.startsWith('You are editing a file.'), 'all| eleven => twelve')
+  await ask(page, 'Change the guarantee in offer.pdf from eleven to twelve years')
+  await answer(page, 'Here is offer.pdf with your edit')
+  const { bytes } = await download(page)
+  expect(models.asked.at(-1)!.question).toMatch(/# Offer for the new roof[\s\S]*\| Tiles \| 8,640 € \|/)
+  const pages = await linesOfPdf(new Blob([bytes]))
+  expect(wordsOfPdf(pages).join(' ')).toContain('The guarantee lasts twelve years.')
+})
+
 test('an answer becomes a PDF in Chinese, which is still there after a reload', async ({ page, models }) => {
   await page.goto('/')
   models.reply('# 每周报告\n\n这是一份**重要的**报告，说明我们这一周做了什么。')
