@@ -34,6 +34,7 @@ Show the plan | Plan zeigen | Mostrar el plan | Montrer le plan | Mostra il pian
 Convert the project | Projekt umwandeln | Convertir el proyecto | Convertir le projet | Converti il progetto | Converter o projeto | 转换项目
 Show the file | Datei zeigen | Mostrar el archivo | Montrer le fichier | Mostra il file | Mostrar o arquivo | 显示文件
 Change the app | App ändern | Cambiar la app | Modifier l'app | Modifica l’app | Alterar o app | 修改应用
+Undo the change | Änderung zurücknehmen | Deshacer el cambio | Annuler la modification | Annulla la modifica | Desfazer a alteração | 撤销更改
 Answer by itself | Von selbst antworten | Responder por mí | Répondre tout seul | Rispondi da solo | Responder sozinho | 自动回复
 Stop answering | Nicht mehr antworten | Dejar de responder | Ne plus répondre | Smetti di rispondere | Parar de responder | 停止自动回复
 Change the connection | Verbindung ändern | Cambiar la conexión | Modifier la connexion | Modifica il collegamento | Alterar a conexão | 更改连接
