@@ -1,7 +1,7 @@
 import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/mode'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
-import { type LiveSession, lv102, sessionOnScreen } from '#browser/live/record'
+import { type LiveSession, lv102 } from '#browser/live/record'
 import { endSession, keepForChat, newSession, pageOf, putAsideForChat, putOnScreen } from '#browser/live/session'
 import { lvOpen102, lvProfile77 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
@@ -96,11 +96,12 @@ export function profileOf({ profile77, profile107 }: BrowserTask): string {
 const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url || ''
 
 /** Beside the chat that the user looks at. */
-async function onScreen(message: Message, _: Chat, own?: PageState): Promise<LiveSession | string> {
+async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
   const isOpen = await lvOpen102(addressOf(message), { isFromChat: true, profile: message.lvTask!.profile107 })
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
-  return sessionOnScreen() ?? 'The page was closed.'
+  // The user may have gone to another chat meanwhile.
+  return pageOf(chat.id) ?? 'The page was closed.'
 }
 
 /** The user is in another chat by now, and sees nothing of it until they come back. */
