@@ -38,6 +38,16 @@ test('a changed amount changes what hangs on it, on each sheet, and nothing else
   expect(resultsIn(second)).toEqual([['', '7']])
 })
 
+test('the empty results that scripts write are none, and what reads them isn’t worked out with 0', () => {
+  const empty = (name: string, formula: string) => `<c r="${name}"><f>${formula}</f><v></v></c>`
+  const income = `${empty('B1', 'SUMIF(A1:A1,7)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
+  const sheet = sheetOf('A', [cell('A1', '', '7') + income, empty('A2', 'B1-1') + empty('B2', 'C1+D1')])
+  expect(resultsIn(withNewResults([sheet], new Map(), [])[0])).toEqual([
+    ['7', '', '14', '8'],
+    ['', '22'],
+  ])
+})
+
 test('a formula that fills several cells keeps them as long as it isn’t touched', () => {
   const array = '<c r="B1"><f t="array" ref="B1:B2">A1:A2*2</f><v>2</v></c>'
   const sheet = sheetOf('A', [`${cell('A1', '', '1')}${array}${cell('C1', '', '3')}`, cell('D2', 'C1+1', '9')])

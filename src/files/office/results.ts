@@ -51,7 +51,13 @@ const lastRow = 1_048_576
 const mostLooks = 3_000_000
 const short = 100
 
-const hasResult = ({ inner }: Cell) => /<v\b/.test(inner)
+/** What a cell shows. Files that a script has written have an empty one for each formula, which is none; only a text can be. */
+function valueText({ attributes, inner }: Cell): string | undefined {
+  const written = /<v\b[^<>]*>([^<]*)<\/v>/.exec(inner)?.[1]
+  return written || attributeOf(attributes, 't') === 'str' ? written : undefined
+}
+
+const hasResult = (cell: Cell) => valueText(cell) !== undefined
 const isSpread = ({ inner }: Cell) => /<f\b[^<>]*\st="(?:array|dataTable)"/.test(inner)
 
 class Book {
@@ -202,7 +208,7 @@ class Book {
   /** Undefined for what isn't known: an error, or a formula that waits. */
   private valueIn(cell: Cell): Value | undefined {
     const type = attributeOf(cell.attributes, 't')
-    const written = /<v\b[^<>]*>([^<]*)<\/v>/.exec(cell.inner)?.[1]
+    const written = valueText(cell)
     if (type === 'e' || (written === undefined && formulaPattern.test(cell.inner))) return undefined
     if (type === 's') return this.strings[Number(written)] ?? ''
     if (type === 'inlineStr')
