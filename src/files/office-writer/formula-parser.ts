@@ -154,7 +154,7 @@ class Parser {
 
   private operand(): Part {
     const range = this.range()
-    if (range) return Object.assign((read: CellReader) => cellsOf(range, read), { range })
+    if (range) return Object.assign((read: CellReader) => cellsOf(bounded(range), read), { range })
     this.depth += 1
     const part = this.depth > deepest ? this.fail(faults.value) : this.primary()
     this.depth -= 1
@@ -288,6 +288,9 @@ const takes: Readonly<Record<string, readonly [least: number, most: number]>> = 
   ROUND: [2, 2],
   ABS: [1, 1],
   PMT: [3, 5],
+  SUMIF: [2, 3],
+  AVERAGEIF: [2, 3],
+  COUNTIF: [2, 2],
 }
 
 /** Halves go away from zero, and 1.005 is one, whatever is left of it in a processor. */
@@ -296,11 +299,64 @@ function rounded(value: number, digits: number): number {
   return (Math.sign(value) * Math.round(Number((Math.abs(value) * scale).toPrecision(15)))) / scale
 }
 
+/** They work with the cells of a range, or with those that stand beside them, as far as these are as they have to be. */
+const conditional: Readonly<Record<string, (fitting: readonly Value[]) => number>> = {
+  SUMIF: (fitting) => sum(fitting.filter((value) => typeof value === 'number')),
+  AVERAGEIF(fitting) {
+    const numbers = fitting.filter((value) => typeof value === 'number')
+    return numbers.length > 0 ? sum(numbers) / numbers.length : raise(faults.zero)
+  },
+  COUNTIF: (fitting) => fitting.length,
+}
+
+function fittingCells([tested, condition, counted = tested]: readonly Part[], read: CellReader): Value[] {
+  if (!tested?.range || !counted?.range || !condition) return raise(faults.value)
+  const fits = conditionIn(condition(read))
+  const { sheet, columns, rows } = withinSheet(tested.range, read)
+  const [right, down] = [counted.range.columns[0] - columns[0], counted.range.rows[0] - rows[0]]
+  const found: Value[] = []
+  for (let row = rows[0]; row <= rows[1]; row += 1) {
+    for (let column = columns[0]; column <= columns[1]; column += 1) {
+      if (fits(valueAt(read, sheet, column, row))) {
+        found.push(valueAt(read, counted.range.sheet, column + right, row + down))
+      }
+    }
+  }
+  return found
+}
+
+/** 7, "Rent", ">400" or "<>". A day or a pattern among them is left to the spreadsheet. */
+function conditionIn(condition: Value): (value: Value) => boolean {
+  const [, sign = '', wanted = ''] = /^(<>|[<>]=?|=)?([^*?~]*)$/.exec(textOf(condition)) ?? raise(faults.value)
+  const number = wanted.trim() ? Number(wanted) : Number.NaN
+  const isText = Number.isNaN(number)
+  if (typeof condition === 'boolean' || (isText && (/^[<>]=?$/.test(sign) || /^[-+\d]/.test(wanted) || !condition))) {
+    return raise(faults.value)
+  }
+  const isSame = (value: Value) =>
+    isText
+      ? textOf(value).toLowerCase() === wanted.toLowerCase()
+      : textOf(value).trim() !== '' && Number(textOf(value)) === number
+  const ways: Readonly<Record<string, (value: Value) => boolean>> = {
+    '<>': (value) => !isSame(value),
+    '<': (value) => typeof value === 'number' && value < number,
+    '>': (value) => typeof value === 'number' && value > number,
+    '<=': (value) => typeof value === 'number' && value <= number,
+    '>=': (value) => typeof value === 'number' && value >= number,
+  }
+  return ways[sign] ?? isSame
+}
+
 function computed(name: string, parts: readonly Part[], read: CellReader): Value {
-  const values = parts.flatMap((part) => (part.range ? cellsOf(part.range, read, true) : part(read)))
+  const [fewest, all] = takes[name] ?? [0, Number.POSITIVE_INFINITY]
+  if (Object.hasOwn(conditional, name)) {
+    return parts.length < fewest || parts.length > all
+      ? raise(faults.value)
+      : conditional[name]!(fittingCells(parts, read))
+  }
+  const values = parts.flatMap((part) => (part.range ? cellsOf(withinSheet(part.range, read), read) : part(read)))
   const work = Object.hasOwn(functions, name) ? functions[name]! : raise(faults.name)
-  const [least, most] = takes[name] ?? [0, Number.POSITIVE_INFINITY]
-  if (parts.length < least || parts.length > most) raise(faults.value)
+  if (parts.length < fewest || parts.length > all) raise(faults.value)
   return work(
     values,
     values.filter((value) => typeof value === 'number'),
@@ -314,12 +370,26 @@ function valueAt(read: CellReader, sheet: string | null, column: number, row: nu
 }
 
 /** Functions pass over empty cells, so they needn't see those where the sheet has ended. */
-function cellsOf({ sheet, columns, rows }: Range, read: CellReader, isForFunction = false): Value[] {
-  const extent = isForFunction ? read.extent?.(sheet) : undefined
-  const [left, top] = [Math.max(columns[0], 0), Math.max(rows[0], 0)]
-  const right = Math.min(columns[1], (extent?.columns ?? Number.POSITIVE_INFINITY) - 1)
-  const bottom = Math.min(rows[1], (extent?.rows ?? Number.POSITIVE_INFINITY) - 1)
-  if ((right - left + 1) * (bottom - top + 1) > mostCells && !extent) raise(faults.value)
+function withinSheet({ sheet, columns, rows }: Range, read: CellReader): Range {
+  const extent = read.extent?.(sheet)
+  const [right, bottom] = [
+    (extent?.columns ?? Number.POSITIVE_INFINITY) - 1,
+    (extent?.rows ?? Number.POSITIVE_INFINITY) - 1,
+  ]
+  const inside = {
+    sheet,
+    columns: [columns[0], Math.min(columns[1], right)],
+    rows: [rows[0], Math.min(rows[1], bottom)],
+  } as const
+  return extent ? inside : bounded(inside)
+}
+
+function bounded(range: Range): Range {
+  const [width, height] = [range.columns, range.rows].map(([first, last]) => last - first + 1) as [number, number]
+  return width * height > mostCells ? raise(faults.value) : range
+}
+
+function cellsOf({ sheet, columns: [left, right], rows: [top, bottom] }: Range, read: CellReader): Value[] {
   const values: Value[] = []
   for (let row = top; row <= bottom; row += 1) {
     for (let column = left; column <= right; column += 1) values.push(valueAt(read, sheet, column, row))

@@ -4,6 +4,7 @@ import { expect, test } from 'vitest'
 import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
 import { readSlides } from '#files/office/slides'
 import { readWord } from '#files/office/word'
+import { readWorkedOut } from '#files/office/worked-out'
 
 /** Written by LibreOffice. */
 const made = (name: string) => new File([readFileSync(`tests/support/files/${name}`)], name)
@@ -115,6 +116,15 @@ lines</v></c><c r="XFE4"><v>5</v></c></row><row><c><v> </v></c></row>`,
     'TRUE | #DIV/0! | =A1+1 | two lines | 5',
   ])
   expect(stats65).toEqual({ sheets: 1, rows: 4, blankCells: 1, errorCells: 1 })
+})
+
+test('a workbook that a script has written without results has its totals all the same', async () => {
+  const rows =
+    '<row><c><v>7</v></c><c><f>A1*2</f><v></v></c></row><row><c><f>SUM(B1,C2)</f><v/></c><c/><c><v>1</v></c></row>'
+  const { text } = await readWorkedOut(
+    sheet(`${rows}<row><c><f>PI()</f><v></v></c><c t="str"><f>""</f><v></v></c></row>`),
+  )
+  expect(text.split('\n').slice(1)).toEqual(['7 | 14', '15 |  | 1', '=PI()'])
 })
 
 test('places, dates and formats of cells', () => {

@@ -15,6 +15,8 @@ export interface OfficeResult {
   failedSlides?: number[]
   partial?: boolean
   slideCount65?: number
+  /** Of a workbook that tells of some formulas only how they are worked out. */
+  hasOpenFormulas?: boolean
   stats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }
 }
 

@@ -17,9 +17,9 @@ const resultsIn = (xml: string | undefined) =>
 test('a changed amount changes what hangs on it, on each sheet, and nothing else', () => {
   const prices = sheetOf('My prices', [
     cell('A1', '', '5') + cell('B1', '', '7'),
-    cell('A2', 'A1*2', '4') + cell('B2', 'SUMIF(B1:B1,7)', '7'),
+    cell('A2', 'A1*2', '4') + cell('B2', 'SUMIFS(B1:B1,B1:B1,7)', '7'),
     cell('A3', 'IF(A1&gt;4,"much","little")', 'little', ' t="str"') + cell('B3', 'TODAY()', '46000'),
-    cell('A4', 'SUMIF(A1:A2,5)', '2') + cell('B4', 'A1=2', '1', ' t="b"') + cell('C4', 'B4+1', '2'),
+    cell('A4', 'SUMIFS(A1:A2,A1:A2,5)', '2') + cell('B4', 'A1=2', '1', ' t="b"') + cell('C4', 'B4+1', '2'),
     cell('A5', 'Discount*2', '8') + cell('B5', 'A6-1', '9') + cell('C5', 'A1/0', '#DIV/0!', ' t="e"'),
     cell('A6', "SUM('My prices'!A1:A2)", '6'),
   ])
@@ -40,7 +40,7 @@ test('a changed amount changes what hangs on it, on each sheet, and nothing else
 
 test('the empty results that scripts write are none, and what reads them isn’t worked out with 0', () => {
   const empty = (name: string, formula: string) => `<c r="${name}"><f>${formula}</f><v></v></c>`
-  const income = `${empty('B1', 'SUMIF(A1:A1,7)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
+  const income = `${empty('B1', 'SUMIFS(A1:A1,A1:A1,7)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
   const sheet = sheetOf('A', [cell('A1', '', '7') + income, empty('A2', 'B1-1') + empty('B2', 'C1+D1')])
   expect(resultsIn(withNewResults([sheet], new Map(), [])[0])).toEqual([
     ['7', '', '14', '8'],

@@ -39,6 +39,7 @@ function extract(office: OfficePackage, tell: Tell) {
     shift: countsFrom1904(office, main) ? 1462 : 0,
   }
   const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
+  let hasOpenFormulas = false
   const blocks: string[] = []
   const failed: string[] = []
   let length = 0
@@ -53,7 +54,7 @@ function extract(office: OfficePackage, tell: Tell) {
       if (lines.length % 1000 === 0) tell(`Reading “${title}”, row ${lines.length.toLocaleString('en')}…`)
     }
     try {
-      readSheet(office.part(path), workbook, stats, add)
+      if (readSheet(office.part(path), workbook, stats, add)) hasOpenFormulas = true
     } catch (error) {
       if (isBeyondMeasure(error)) throw error
       // What stands before the damage is not passed off as the whole sheet.
@@ -66,7 +67,12 @@ function extract(office: OfficePackage, tell: Tell) {
   if (blocks.length > 0 && failed.length > 0) {
     blocks.push(`[Note: sheet(s) ${failed.join(', ')} could not be read — the text above is incomplete.]`)
   }
-  return { text: blocks.join('\n\n'), stats65: stats, ...(failed.length > 0 && { partial: true }) }
+  return {
+    text: blocks.join('\n\n'),
+    stats65: stats,
+    ...(failed.length > 0 && { partial: true }),
+    ...(hasOpenFormulas && { hasOpenFormulas }),
+  }
 }
 
 /** The texts of all cells stand in one list, and cells name them by their places. */
@@ -198,7 +204,9 @@ interface Cell {
   formula: string | null
 }
 
-function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats, add: (line: string) => void): void {
+/** True when it has formulas without what they come to. */
+function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats, add: (line: string) => void): boolean {
+  let hasOpen = false
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -239,6 +247,7 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
       if (name === 'v' || name === 'f') reading = null
       else if (name === 'is' && cell) cell.inline = inline.take()
       else if (name === 'c' && cell) {
+        if (isOpen(cell)) hasOpen = true
         const value = shownAs(cell, workbook)
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
@@ -259,13 +268,19 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
       }
     },
   })
+  return hasOpen
 }
 
+/** Only a text can come to nothing: what scripts write has an empty result for each formula. */
+const isOpen = ({ formula, value, type }: Cell) => formula !== null && !value && type !== 'str'
+
 /** A cell as the workbook shows it. */
-function shownAs({ type, style, value, inline, formula }: Cell, { strings, formats, shift }: Workbook): string {
+function shownAs(cell: Cell, { strings, formats, shift }: Workbook): string {
+  const { type, style, value, inline, formula } = cell
   if (type === 's' && value !== null) return strings[Number(value)] ?? ''
   if (inline !== null) return inline
-  if (value === null) return formula === null ? '' : `=${formula}`
+  if (isOpen(cell)) return formula ? `=${formula}` : ''
+  if (value === null) return ''
   if (type === 'b') return value.trim() === '1' ? 'TRUE' : 'FALSE'
   const number = Number(value)
   if (type === 'e' || type === 'str' || !value.trim() || !Number.isFinite(number)) return value
