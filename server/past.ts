@@ -11,7 +11,17 @@ export interface Past {
   isLost(seen: number): boolean
 }
 
-export function openPast(store: Store, table: 'tasks' | 'history', column: string): Past {
+type Table = 'tasks' | 'history'
+
+/**
+ * The number of the next change, in SQL. `@now` is the time. A clock that was ahead at the start is put right soon, and what
+ * is numbered from then on must not look as if it had been before that start.
+ */
+export const nextChange = (table: Table, column: string): string =>
+  `max(@now, (select coalesce(max(${column}), 0) + 1 from ${table}),
+    (select coalesce(max(at), 0) from starts where name = '${table}'))`
+
+export function openPast(store: Store, table: Table, column: string): Past {
   keepTable(store, 'starts', [
     `create table if not exists starts (
       name text not null,

@@ -1,6 +1,7 @@
 import type { Context } from 'hono'
 import type { LostBrowser, LostBrowserTaken } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
+import { nextChange } from '../past'
 import { keepTable } from '../tables'
 import { openVaultOwners } from '../vault-owners'
 import { askerOf } from './asker'
@@ -48,7 +49,7 @@ export const browsers: Capability = (relay, { store, settings, schedule, connect
   const isPaired = store.prepare<[string]>("select 1 from history where key = ? and id = '__devices150'")
   const copyChats = store.prepare(
     `insert or ignore into history (key, id, blob, changedAt)
-     select @key, id, blob, max(@now, (select max(changedAt) + 1 from history)) from history
+     select @key, id, blob, ${nextChange('history', 'changedAt')} from history
      where key = @from and (substr(id, 1, 2) <> '__' or id like '\\_\\_plans:%' escape '\\')`,
   )
   const emptyCopy = store.prepare<[string]>('delete from history where key = ?')

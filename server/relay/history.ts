@@ -1,5 +1,5 @@
 import { isRecord } from '#rules/record'
-import { openPast } from '../past'
+import { nextChange, openPast } from '../past'
 import { keepTable } from '../tables'
 import { readJson } from './body'
 import type { Capability } from './routes'
@@ -38,7 +38,7 @@ export const history: Capability = (relay, { store }) => {
   // What is stored once more as it was is no news.
   const put = store.prepare<[{ key: string; id: string; blob: string; device: string; now: number }]>(
     `insert into history (key, id, blob, device, changedAt)
-     values (@key, @id, @blob, @device, max(@now, (select coalesce(max(changedAt), 0) + 1 from history)))
+     values (@key, @id, @blob, @device, ${nextChange('history', 'changedAt')})
      on conflict do update set blob = excluded.blob, device = excluded.device, changedAt = excluded.changedAt
      where blob <> excluded.blob`,
   )

@@ -3,7 +3,7 @@ import { cut, messageOf, safely } from '#rules/text'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
 import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
-import { openPast } from '../past'
+import { nextChange, openPast } from '../past'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import {
@@ -109,7 +109,7 @@ export function openSchedule(store: Store): Schedule {
   const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
   const version = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
   const forget = store.prepare<[number]>("delete from tasks where phase = 'gone' and deliveredAt < ?")
-  const counted = 'max(@now, (select coalesce(max(change), 0) + 1 from tasks))'
+  const counted = nextChange('tasks', 'change')
   const add = store.prepare<[Partial<Row> & { now: number }]>(
     `insert into tasks (id, install, user, localId, kind, rule, tz, text, name, extra, quiet, nextFire, change)
      values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @nextFire, ${counted})`,
