@@ -6,6 +6,7 @@ import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
 import { state } from '#core/state'
+import { endAfter } from '#vault/writes/event-times'
 import { runWrite } from '#vault/writes/run'
 import { whatCanChange } from '#vault/writes/told'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -190,4 +191,13 @@ test('a model is told of guests, and of the day that a thing has now', () => {
   const told = whatCanChange('Move the dentist in my calendar to 3pm')
   expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees\)/)
   expect(told).toMatch(/updateEvent\(eventId\*, dayNow, title, start/)
+})
+
+test('an end that only names the day of the beginning says nothing of how long it is', () => {
+  const start = '2026-12-26 12:00'
+  expect(['2026-12-26', '2026-12-27', '14:00'].map((end) => endAfter(start, end))).toEqual([
+    '',
+    '2026-12-27 12:00',
+    '2026-12-26 14:00',
+  ])
 })

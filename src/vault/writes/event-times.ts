@@ -48,8 +48,8 @@ const later = (start: string, minutes: number) => {
 }
 
 /**
- * A new time for something that has one: an hour alone keeps its day, and another day its hour. A model that hasn't been told the day writes that of
- * today, so the day counts only where the order or the calendar speaks of one.
+ * A new time for something that has one: an hour alone keeps its day, and another day its hour. A model that hasn't been
+ * told the day writes that of today, so the day counts only where the order or the calendar speaks of one.
  */
 export function newTime(value: unknown, now: string, said: string): string {
   const text = textOf(value)
@@ -71,6 +71,8 @@ export function newTime(value: unknown, now: string, said: string): string {
 /** An end that lies before the beginning is that of the next day. */
 export function endAfter(start: string, value: unknown): string {
   const end = newTime(value, start, '')
+  // The day alone, which the beginning has named already.
+  if (start.length > 10 && end === start) return ''
   const day = dayOf(start.slice(0, 10))
   const isBefore = end.length > 10 && start.length > 10 && end <= start && end.slice(0, 10) === start.slice(0, 10)
   return isBefore && day ? dayText(addDays(day, 1)) + end.slice(10) : end
