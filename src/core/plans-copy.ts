@@ -9,8 +9,9 @@ import { hash76 } from '#rules/hash'
 import { listOf, recordOf } from '#rules/record'
 
 /**
- * What the user plans and writes down, and what is remembered, goes into the copy beside the chats, and comes back with them. Whoever has lost all
- * of it, or not taken it back yet, writes to a new place there: nothing is overwritten that isn't here.
+ * What the user plans and writes down, and what is remembered, goes into the copy beside the chats, and comes back with
+ * them. Whoever has lost all of it, or not taken it back yet, writes to a new place there: nothing is overwritten that isn't
+ * here.
  */
 const places = '__plans:'
 
