@@ -45,3 +45,16 @@ test.each([
   expect(mail).toMatchObject({ action: 'send', to: 'Anna' })
   expect(mail!.later).toBe(waits)
 })
+
+test.each([
+  ['find mail', 'search'],
+  ['Mail suchen', 'search'],
+  ['email', 'send'],
+  ['senden', 'send'],
+  ['antworten', 'reply'],
+])('a model that writes “%s” wants to %s, and only a search is a mere look', (way, action) => {
+  const { order, reads } = wishes.find(({ name }) => name === 'mail')!
+  const found = { way, who: 'Anna', text: 'Hello' }
+  expect(order!(found, '', undefined)!.mail!.action).toBe(action)
+  expect(reads!(found)).toBe(action === 'search')
+})

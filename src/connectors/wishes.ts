@@ -12,6 +12,7 @@ import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { saysOnly } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -31,7 +32,9 @@ function written({ way = '', who = '', text = '', later = '' }: Found): MailWish
   // "Now" is no time that is to come.
   const time = nearestTime(later) ? { later: true } : {}
   if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time }
-  if (says(way, 'send', 'write', 'compose', 'mail')) return { action: 'send', to: who, body: text, ...time }
+  // "Mail Anna", and not "find mail"
+  if (says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail'))
+    return { action: 'send', to: who, body: text, ...time }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true }
 }
 
@@ -82,7 +85,7 @@ export const wishes: Wish[] = [
       said(message).known < 0.5,
     // Nothing goes out before the user has seen it.
     asks: true,
-    reads: ({ way = '' }) => !/send|answer|reply|write/i.test(way),
+    reads: (found) => written(found).action === 'search',
     order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
   },
   {
