@@ -21,7 +21,9 @@ function openTable() {
   return {
     store,
     change,
-    restart: () => void (past = start()),
+    restart() {
+      past = start()
+    },
     isLost: (seen: number) => past.isLost(seen),
   }
 }
