@@ -110,6 +110,22 @@ test('amounts in one column say nothing of the rates in another', () => {
   expect(figuresFor(text, 'How much?', 900, today)).toMatch(/Rate: sum 3\.36/)
 })
 
+test.each([
+  ['Income | 3000\nLeft | 1935', /sum 1,065,/],
+  ['VAT 7% | 74.55\nGross | 1139.55', /sum 1,065,/],
+  ['What comes in\nSource | Monthly\nJob | 2000\nRent | 500\nTotal | 2500', /sum 1,065,[\s\S]*Monthly: sum 2,500,/],
+  ['Kita | 240\nTotal | 240\nTotal | 1305', /sum 1,305,/],
+  ['Gift\nKita | 240\nTotal | 1305', /sum 1,305,/],
+])('what stands below the total of a list is none of its entries: %j', (below, figures) => {
+  const told = figuresFor(
+    `## Sheet: A\nItem | Euro\nFlat | 980\nPower | 85\nTotal | 1065\n${below}`,
+    'How much?',
+    2000,
+    today,
+  )
+  expect(told).toMatch(figures)
+})
+
 test('years can be the names of columns, and post codes are no numbers', () => {
   const text = '## Sheet: Towns\nTown | Code | 2024 | 2025\nUlm | 01234 | 5 | 6\nBonn | 04321 | 7 | 8'
   expect(figuresFor(text, 'How many in 2025?', 2000, today)).toMatch(

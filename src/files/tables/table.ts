@@ -117,7 +117,58 @@ const telling = 4000
 
 export function tablesIn(text: string, question: string): Table[] {
   const tongues = { file: toldTongue(text.slice(0, telling)), question: toldTongue(question) }
-  return rowsIn(text).map((rows) => tableOf(rows, tongues))
+  return rowsIn(text)
+    .flatMap(listsIn)
+    .map((rows) => tableOf(rows, tongues))
+}
+
+/**
+ * Below the total of a list, sheets go on with taxes, with what is left of an income, or with another list. None of that
+ * belongs to the sums of the first one.
+ */
+function listsIn({ rows, ...table }: Rows): Rows[] {
+  const head = headOf(rows)
+  const totals = rows.flatMap((cells, place) =>
+    place > head && place < rows.length - 1 && isTotal(cells) ? place : [],
+  )
+  for (const [at, place] of totals.entries()) {
+    const next = otherHead(rows.slice(place + 1, place + 5), rows[head] ?? [])
+    const isEnd = next >= 0 || (at === totals.length - 1 && !isTotal(rows.at(-1)!))
+    if (!isEnd || !addsUp(rows, place, [head + 1, (totals[at - 1] ?? head) + 1])) continue
+    return [
+      { ...table, rows: rows.slice(0, place + 1) },
+      ...(next < 0 ? [] : listsIn({ ...table, rows: rows.slice(place + 1 + next) })),
+    ]
+  }
+  return [{ ...table, rows }]
+}
+
+/** A title may stand above it. Each number of the row below has its name there, which an entry without an amount lacks. */
+function otherHead(rows: readonly (readonly string[])[], known: readonly string[]): number {
+  return rows.slice(0, 3).findIndex((cells, place) => {
+    const below = rows[place + 1] ?? []
+    const isHead = cells.filter(Boolean).length > 1 && !cells.some((cell) => isNumber(cell) || isDated(cell))
+    return (
+      isHead &&
+      below.some(isNumber) &&
+      below.every((cell, at) => !isNumber(cell) || cells[at]) &&
+      cells.join() !== known.join()
+    )
+  })
+}
+
+/** Whether a number of this row is the sum of those above it, from one of these rows on. */
+function addsUp(rows: readonly (readonly string[])[], place: number, starts: readonly number[]): boolean {
+  return (['point', 'comma'] as const).some((notation) =>
+    rows[place]!.some((cell, column) => {
+      const stated = numberIn(cell, notation)
+      return starts.some((start) => {
+        const entries = stated ? rows.slice(start, place).filter((cells) => !isTotal(cells)) : []
+        const numbers = entries.map((cells) => numberIn(cells[column] ?? '', notation)).filter((value) => value)
+        return numbers.length > 1 && Math.abs(numbers.reduce((sum, value) => sum + value) - stated) < 0.01
+      })
+    }),
+  )
 }
 
 function tableOf({ title, rows: all, isWorkbook }: Rows, tongues: Tongues): Table {
