@@ -123,6 +123,8 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
     const said = saidFor(now.text.trim(), now.chat)
     return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
   }
+  const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
+  if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
   // Files that come along are what the message is about.
   const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
   const words = read(respelled(own), now.chat, isMeant)
@@ -136,8 +138,6 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   generation.likely = words.likely.filter(isMeant)
   const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
   if (answer) return as('chat', answer)
-  const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
-  if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
   const browser = now.chat.build || (now.files.length > 0 && !isForSite(own)) ? null : lvTurnResolve2(own, now.chat)
   if (browser) {
     generation.browserIntent = browser

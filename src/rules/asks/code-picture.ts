@@ -1,28 +1,52 @@
 import { oneLine, textOf } from '#rules/text'
 
-const pictureOfCode =
-  /^(?:please\s+|bitte\s+|por favor\s+)?(?:can you\s+|kannst du\s+|puedes\s+)?(?:draw|show|make|turn|render|give me|convert|zeichne|mach|mache|zeig|convierte|muestra|haz)\s+(?:mir\s+)?(?:this|the|my|it|diesen|den|das|este|esto|el)?(?:\s*(?:code|snippet|código))?\s*(?:as|into|in|als|como|en)\s+(?:an?\s+|ein\s+|una\s+)?(?:image|picture|png|bild|imagen)[\s:.!?]*$/i
-
 /** "This code", "dieser Tabelle": it says nothing of what stands there. */
 const pointer =
   /(?:(?:this|that|these|those|diese[mnrs]?|est[aeo]s?|dest[ae]s?|cet?|cette|quest[aeio])(?:\s+[\p{L}\p{N}#+-]+)?|it)(?![\p{L}\p{N}])|这[段个张]?(?:代码|表格?|图)?/u
     .source
-const onlyPoints = new RegExp(`^\\s*(?:${pointer})\\s*(?:$|[:：\\n])`, 'iu')
+const whose =
+  /the|this|these|my|following|de[mnr]|das|diese[mnrs]?|meine?[mnrs]?|folgende[mnrs]?|el|la|mi|este|siguiente|le|mon|ma|ce|cette|il|lo|mio|questo|o|meu|esse/u
+    .source
+const code =
+  /code|snippet|script|function|program|table|diagram|skript|funktion|programm|tabelle|diagramm|código|función|programa|tabla|diagrama|fonction|programme|tableau|diagramme|codice|funzione|tabella|função|tabela/u
+    .source
+/** In what it is written, or where it stands. */
+const kind =
+  /python|javascript|typescript|[jt]s|html|css|java|c|c\+\+|c#|go|rust|ruby|php|bash|shell|sql|json|yaml|below|above|here|unten|oben|hier|(?:de )?abajo|(?:de )?arriba|siguiente|suivant|ci-dessous|ci-dessus|seguente|sotto|sopra|seguinte|abaixo|acima/u
+    .source
+const kinds = `(?:${kind})(?![\\p{L}\\p{N}])`
+const namedCode = `(?:(?:${whose}) )+(?:${kinds} )*(?:${code})(?: ${kinds})*(?![\\p{L}\\p{N}])`
+const elsewhere = `(?:${namedCode}|${pointer})`
+
+const onlyPoints = new RegExp(`^\\s*${elsewhere}\\s*(?:$|[:：\\n])`, 'iu')
 
 /** Whether what a picture is to show stands somewhere else, in the message or before it. */
 export const isPointer = (what: string): boolean => onlyPoints.test(what)
 
-const ownCode = /(?:the|my|de[mnr]|das|meine[mnr]?|el|mi|le|mon|il|mio|o|meu) (?:code|snippet|script|código|codice)/u
-  .source
-const pictureOf = new RegExp(
-  `^(?:(?:please|bitte|por favor|can you|could you|kannst du|puedes|peux-tu) )*(?:make|draw|create|render|generate|give|show|zeichne|mache?|erstelle?|haz|hazme|crea|fais|crée|fai|faça|faz|crie) (?:(?:me|mir|moi) )?(?:an?|eine?|una?|une|uma?)[ '’](?:image|picture|png|bild|imagen|immagine|imagem) (?:(?:of|from|out of|aus|von|de|di|a partir de|à partir de) )?(?:${pointer}|${ownCode})(?:,? (?:please|bitte|por favor))?[ :.!?]*$`,
-  'iu',
-)
+const begs = /(?:please|bitte|por favor|per favore|s['’]il te plaît)/u.source
+const asks =
+  /(?:(?:can|could) you|kannst du|puedes|peux-tu|puoi|pode) |(?:i (?:want|need)|i(?:'d| would) like|ich (?:möchte|brauche|hätte gern)|quiero|je (?:veux|voudrais)|voglio|vorrei|quero) /u
+    .source
+const makes =
+  /(?:make|draw|create|render|generate|give|show|turn|convert|export|share|zeichne|zeige?|mache?|erstelle?|verwandle|haz|hazme|crea|convierte|muestra|fais|crée|transforme|montre|fai|trasforma|converti|mostra|faça|faz|crie|converta)(?: (?:me|mir|moi))? /u
+    .source
+const picture = /(?:image|picture|png|screenshot|bild|imagen|immagine|imagem)/u.source
+const nice = /(?:nice|pretty|beautiful|schönes|hübsches) /u.source
+const one = /(?:an?|eine?|una?|une|uma?|un['’])/u.source
+const from = /of|from|out of|aus|von|de|di|a partir de|à partir de/u.source
+
+const order = (words: string) =>
+  new RegExp(`^(?:${begs} )?(?:${asks})?(?:${makes})?${words}(?:,? ${begs})?[ :.!?]*$`, 'iu')
+const orders = [
+  order(`${one} ?(?:${nice})?${picture} (?:(?:${from}) )?${elsewhere}`),
+  order(`(?:${elsewhere}|${code})(?:,? ${begs})? (?:as|into|in|als|como|en|em) (?:${one} ?)?(?:${nice})?${picture}`),
+  /^(?:请)?[把将]?(?:这[段个]?|以下|下面的?)代码.{0,6}(?:图片|图像|截图)[。！]?$/u,
+]
 
 /** Code in a fence, if an order to make a picture of it stands around it. A diagram is drawn by what it says. */
 export function codePicture(text: string, own: string): string | null {
   const [, tag = '', code = ''] = /```([^\n`]*)\n([\s\S]*?)```/.exec(textOf(text)) ?? []
-  const order = oneLine(own)
-  const isMeant = pictureOfCode.test(order) || pictureOf.test(order)
+  const said = oneLine(own)
+  const isMeant = orders.some((form) => form.test(said))
   return code.trim() && isMeant && tag.trim() !== 'mermaid' ? code : null
 }
