@@ -109,7 +109,10 @@ const hours: Readonly<Record<string, readonly [string, string]>> = {
 
 /** "08:00-12:00", "after 17:00", "before noon", "morning" */
 function hoursIn(value: unknown): { from: string; to: string } | undefined {
-  const text = textOf(value).trim().toLowerCase().replace('noon', '12:00')
+  const text = textOf(value)
+    .trim()
+    .toLowerCase()
+    .replace(/\bnoon\b/, '12:00')
   if (!text) return undefined
   const part = Object.keys(hours).find((name) => text.includes(name))
   const times = Array.from(text.matchAll(/(\d{1,2})(?::(\d\d))?\s*(am|pm)?/g), ([, hour, minute = '00', half]) => {
@@ -132,7 +135,10 @@ function fits(offer: Offer, { airlines, maxPrice, refundable }: Parameters): boo
   const wantedOnes = (asList(airlines) ?? []).map((name) => textOf(name).toLowerCase())
   const carriers = segmentsOf(offer).map((segment) => recordOf(segment.marketing_carrier ?? segment.operating_carrier))
   const isWanted = ({ iata_code, name }: Record<string, unknown>) =>
-    wantedOnes.some((one) => textOf(iata_code).toLowerCase() === one || textOf(name).toLowerCase().includes(one))
+    // "LA" is a code, and stands in "Lake Air" as well.
+    wantedOnes.some(
+      (one) => textOf(iata_code).toLowerCase() === one || (one.length > 2 && textOf(name).toLowerCase().includes(one)),
+    )
   const limit = asNumber(maxPrice) ?? 0
   return (
     (wantedOnes.length === 0 || carriers.every(isWanted)) &&

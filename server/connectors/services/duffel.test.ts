@@ -47,13 +47,13 @@ test('a child without an age costs what one of five does, and the answer says so
   expect(result).toContain('The price is for a child of 5')
 })
 test('other days and hours are looked at where they will do', async () => {
-  const hours = { departWindow: 'after 5pm', arriveWindow: 'before 23:30', returnWindow: 'morning' }
+  const hours = { departWindow: 'after 5pm', arriveWindow: 'before 23:30', returnWindow: 'afternoon' }
   const { requests } = await search({ ...trip, flexDays: 1, returnDate: '2099-01-12', ...hours })
   const days = requests.map(({ slices }) => (slices as Slice[]).map(({ departure_date: day }) => day.slice(-2)).join())
   expect(days.sort()).toEqual(['04,11', '05', '05,12', '06,13', '12'])
   expect(requests.find(({ slices }) => (slices as Slice[]).length === 2)!.slices).toMatchObject([
     { departure_time: { from: '17:00', to: '23:59' }, arrival_time: { from: '00:00', to: '23:30' } },
-    { departure_time: { from: '05:00', to: '12:00' } },
+    { departure_time: { from: '12:00', to: '18:00' } },
   ])
 })
 
@@ -71,6 +71,7 @@ test('offers name their flights and terms, and what would be cheaper', async () 
     offer('off_3', '700.00', [out, home]),
     offer('off_2', '620.00', [out, home], true),
     offer('off_4', '900.00', [out, home], true),
+    offer('off_7', '300.00', [flight('2099-01-05', 'NBO', 'DXB', 'XY1')], true),
   ]
   const asked = { ...trip, returnDate: '2099-01-12', refundable: true, maxPrice: 800, airlines: 'la' }
   const { result } = await tried('duffel.searchFlights', asked, {
@@ -87,6 +88,6 @@ test('offers name their flights and terms, and what would be cheaper', async () 
     expect.stringMatching(/^Cheaper as two tickets: 250\.00 EUR.* — 510\.00 EUR total, saving 110\.00 EUR\.$/),
     expect.stringContaining('stands alone'),
     'Refund terms could not be checked on 1 offer — confirm before booking.',
-    '(4 offers checked in total.)',
+    '(5 offers checked in total.)',
   ])
 })

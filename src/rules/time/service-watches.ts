@@ -37,9 +37,9 @@ export function serviceWatchIn(value: unknown): ServiceWatch | null {
   }
 }
 
-/** "KQ 100" and "kq100", and "flight kq 100", but not "flights to 300 places". */
+/** "KQ 100" and "kq100", and "flight kq 100", but not "flights to 300 places", "10 AM 25 December" or "gate B2 12:40". */
 const flightNumbers = [
-  /(?<![\p{L}\d])([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})(?![\p{L}\d])/u,
+  /(?<![\p{L}\d]|\d )([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})(?![\p{L}\d]|:\d)/u,
   /(?<![\p{L}\d])([a-z]{2})(\d{1,4})(?![\p{L}\d])/u,
   /(?:flight|flug|vuelo|vol|volo|voo)\s+([a-z]{2}) (\d{3,4})\s*[.!?]*$/iu,
 ]
@@ -199,6 +199,15 @@ function lineOf(row: Record<string, unknown>): string {
   // Some come as the fields that people read, with the name first.
   const [what] = [subject, title, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
   return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
+}
+
+/** What is wrong from the start never changes, and would be told by no later look. */
+export function missedConnection({ change, departAt, connecting, tongue }: ServiceWatch, result: unknown): string {
+  const name = `Connection ${connecting?.ident}`
+  const stand = standOf({ change, ...(departAt && { departAt }), ...(connecting && { connecting }) }, result)
+  const words = newsWordsIn(tongue)
+  const [what, how] = ['Connection', 'looks missed'].map((word) => standWord(word, words))
+  return stand[name] === 'looks missed' ? `${what} ${connecting!.ident}: ${how}.` : ''
 }
 
 const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|"$/g, '') || from

@@ -104,6 +104,23 @@ test('the connecting flight is looked up too, and kept with the watch', async ()
   expect(schedulerMirrorRead20()[0]).toMatchObject({ extra: { watch: { connecting } } })
 })
 
+test('the connection leaves after the flight has landed, and one that is missed already is named at once', async () => {
+  const flights = {
+    KQ100: [
+      { scheduled_out: '2099-01-02T08:30Z', scheduled_in: '2099-01-02T14:00Z', estimated_in: '2099-01-02T18:40Z' },
+    ],
+    KQ210: [{ scheduled_out: '2099-01-02T12:00Z' }, { scheduled_out: '2099-01-02T19:00Z' }],
+  }
+  vi.mocked(connectorCall).mockImplementation(async (_, __, { ident } = {}) => ({
+    ok: true,
+    result: { flights: flights[ident as keyof typeof flights] },
+  }))
+  const order = asked('Beobachte Flug KQ100, mein Anschluss ist KQ210')
+  await watchService(order, serviceWatched(order)!)
+  expect(order.chat.messages[0]!.content).toContain('Anschluss KQ210: wohl verpasst.')
+  expect(schedulerMirrorRead20()[0]?.extra?.watch).toMatchObject({ connecting: { departAt: '2099-01-02T19:00Z' } })
+})
+
 test('what can’t be looked up isn’t watched', async () => {
   vi.mocked(connectorCall).mockResolvedValue({ ok: false, error: 'not_connected' })
   const order = asked('Watch flight KQ100')

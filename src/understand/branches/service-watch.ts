@@ -13,7 +13,14 @@ import { recordOf } from '#rules/record'
 import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import { departureOf, flightIn, nextFlight, nextFlightIn, type ServiceWatch } from '#rules/time/service-watches'
+import {
+  departureOf,
+  flightIn,
+  missedConnection,
+  nextFlight,
+  nextFlightIn,
+  type ServiceWatch,
+} from '#rules/time/service-watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
 import { type Asked, nameOfOrder } from '#talk/asked'
@@ -159,14 +166,12 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
   if (isFlight && !flight) return say(chat, words.notListed(label, day !== null))
   const departAt = flight && next ? await departureAfter(next.ident, flight) : ''
-  const extra = {
-    chatId: chat.id,
-    watch: {
-      ...watch,
-      ...(flight && { departAt: departureOf(flight) }),
-      ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
-    },
+  const kept: ServiceWatch = {
+    ...watch,
+    ...(flight && { departAt: departureOf(flight) }),
+    ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
   }
+  const extra = { chatId: chat.id, watch: kept }
   const rule = { kind: 'interval', every_minutes: minutes[change] } as const
   const { localId, isKept, isOnServer } = await keepReminder(
     { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
@@ -178,6 +183,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
         flightLine(flight, textOf(params.ident), telling),
         words.flightNews(departAt && next ? next.ident : ''),
         next && !departAt && words.noConnection(next.ident),
+        missedConnection(kept, result),
       ]
     : [words.watching(label, whenOf(rule, telling))]
   const line = [...lines, !isOnServer && words.hereAlone, !flight && words.toEnd].filter(Boolean).join(' ')
@@ -191,10 +197,10 @@ const withoutFlights = (text: string, idents: readonly (string | undefined)[]) =
     text,
   )
 
-/** When the connecting flight leaves that comes after this one. Empty where its service doesn't know it yet. */
+/** When the connecting flight leaves that comes after this one has landed. Empty where its service doesn't know it yet. */
 async function departureAfter(ident: string, first: Readonly<Record<string, unknown>>): Promise<string> {
   const { ok, result } = await connectorCall('flightaware', 'getFlight', { ident })
-  const from = Date.parse(departureOf(first))
+  const from = Date.parse(textOf(first.scheduled_in)) || Date.parse(departureOf(first))
   const next = ok ? nextFlight(result, from, { from, to: from + 48 * 3_600_000 }) : undefined
   return next ? departureOf(next) : ''
 }
