@@ -99,6 +99,10 @@ test.each<[answer: unknown, told: object]>([
     { ok: true, status: 'ok', data: { status: { state: 'running', progress: 4 } }, reason: '' },
   ],
   [
+    { ok: true, status: 'Copying. '.repeat(9) },
+    { ok: true, status: 'ok', data: { status: 'Copying. '.repeat(9) }, reason: '' },
+  ],
+  [
     { ok: true, value: 1 },
     { ok: true, status: 'returned', data: { ok: true, value: 1 }, reason: '' },
   ],

@@ -136,10 +136,12 @@ function readAnswer(answer: unknown): Envelope {
   if (!isEnvelope) return { ok: true, status: 'returned', data: answer, reason: '' }
   const { ok, ...rest } = answer as Record<string, unknown>
   const take = (...names: string[]): string => {
-    // A job's status may be a whole record, which is what was asked for.
-    const name = names.find((name) => !isWhole(rest[name]) && textOf(rest[name]))
+    // A job's status may be a record or a sentence, which is what was asked for.
+    const isLong = (name: string) => name === 'status' && textOf(rest[name]).length > longestStatus
+    const isResult = (name: string) => isWhole(rest[name]) || (isLong(name) && !('data' in rest))
+    const name = names.find((name) => !isResult(name) && textOf(rest[name]))
     const text = name ? textOf(rest[name]) : ''
-    for (const used of [names[0]!, name ?? '']) if (!isWhole(rest[used])) delete rest[used]
+    for (const used of [names[0]!, name ?? '']) if (!isResult(used)) delete rest[used]
     return text
   }
   const status = ok ? take('status') : take('status', 'code')
@@ -151,10 +153,16 @@ function readAnswer(answer: unknown): Envelope {
   return { ok: ok === true, status, data: Object.keys(rest).length > 0 ? rest : null, reason }
 }
 
+const longestStatus = 64
 const isWhole = (value: unknown) => typeof value === 'object' && value !== null
 
 function envelope(ok: boolean, status: string, data: unknown, reason: string): Envelope {
-  return { ok, status: cut(status || (ok ? 'ok' : 'failed'), 64), data: data ?? null, reason: cut(reason, 600) }
+  return {
+    ok,
+    status: cut(status || (ok ? 'ok' : 'failed'), longestStatus),
+    data: data ?? null,
+    reason: cut(reason, 600),
+  }
 }
 
 function notThere(what: string): Envelope {
