@@ -52,6 +52,11 @@ test('a file is read section by section', () => {
   expect(teamFileValidate76(file)).toEqual({ ok: true, errors: [], warnings: [] })
 })
 
+test('instructions with headings come back whole', () => {
+  const { instructions, members } = read(teamFileBuild76({ instructions: 'Be short.\n## Members\n- of the crew' }))
+  expect([instructions, members]).toEqual(['Be short.\n### Members\n- of the crew', []])
+})
+
 const noTeamFile = 'That file does not look like a Vexora team file — it needs a frontmatter block at the top.'
 
 test.each([

@@ -206,7 +206,8 @@ export function teamFileBuild76(setup?: TeamSetup | null): string {
   })
   const section = (title: string, lines: string[] = []) => (lines.length ? [`## ${title}`, '', ...lines, ''] : [])
   const items = (list: string[] = [], note = '') => list.map((item) => `- ${withoutBreaks(item)}${note}`)
-  const instructions = setup?.instructions?.trim()
+  // Headings of their own would end them: what comes after one would be read as another section.
+  const instructions = setup?.instructions?.trim().replace(/^##(?=\s)/gm, '###')
   return [
     '---',
     ...front,
