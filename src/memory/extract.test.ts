@@ -197,6 +197,8 @@ test('learning that the user has stopped is neither tried another way nor owed',
   const done = extractFacts('I teach', chat)
   await vi.advanceTimersByTimeAsync(1000)
   expect(quietWork()?.what).toBe('Learning from a message')
+  // Whoever closes the page now finds it taken up at the next start.
+  expect(state.pendingFacts87).toEqual([{ t: 'I teach', n: 1, c: 'c' }])
   quietWork()!.stop()
   await vi.advanceTimersByTimeAsync(60_000)
   await done

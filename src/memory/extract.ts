@@ -26,8 +26,8 @@ const legMs = 25_000
 const pauseMs = 15_000
 
 /**
- * Asks a model what a message tells about the user, and keeps it. Nobody waits for it. A message that no model had time
- * for is owed, and comes up again once one has answered for another message.
+ * Asks a model what a message tells about the user, and keeps it. Nobody waits for it, so the page may be closed before
+ * a slow model has answered: each message is owed until then, and comes up again after another one or at the next start.
  */
 export async function extractFacts(
   message: string,
@@ -37,8 +37,10 @@ export async function extractFacts(
   if (isTemporary(chat)) return
   const chatId = chat?.id ?? null
   const own = ownPartOf(message.trim(), chat)
+  if (!isWorthAsking(own, chatId)) return
+  queueExtract87(own, chatId)
   const outcome = await learnFrom(own, chatId, takenBack)
-  if (outcome === 'unanswered' && !takenBack?.aborted) queueExtract87(own, chatId)
+  if (outcome !== 'unanswered' || takenBack?.aborted) settle(own)
   if (outcome === 'learnt' && state.pendingFacts87.length > 0 && !draining87) {
     setTimeout(() => void drainExtract87(), 50)
   }
@@ -53,16 +55,22 @@ export function queueExtract87(message: string, chatId: string | null = null): v
   save()
 }
 
+function settle(text: string): void {
+  state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => t !== text)
+  save()
+}
+
 let draining87 = false
 
 export async function drainExtract87(): Promise<void> {
   if (draining87 || session.isTemporary) return
   draining87 = true
-  for (let owed = state.pendingFacts87.shift(); owed; owed = state.pendingFacts87.shift()) {
-    save()
+  for (let owed = state.pendingFacts87[0]; owed; owed = state.pendingFacts87[0]) {
     const cleared = untilCleared()
     const { t, n = 1, c = null } = owed
-    if ((await learnFrom(t, c)) === 'learnt') continue
+    const outcome = await learnFrom(t, c)
+    settle(t)
+    if (outcome === 'learnt') continue
     if (n < mostTries && !cleared.aborted) {
       state.pendingFacts87.push({ t, n: n + 1, c })
       save()

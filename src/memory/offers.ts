@@ -2,7 +2,7 @@ import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 
 const memory = {
-  ...onFirstCall(() => import('#memory/extract'), 'extractFacts'),
+  ...onFirstCall(() => import('#memory/extract'), 'extractFacts', 'drainExtract87'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
   ...onFirstCall(() => import('#memory/feed-pass'), 'runProactivePassOnce104'),

@@ -4,7 +4,7 @@ import { typedText } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { openPalette103 } from '#shell/palette'
@@ -33,9 +33,15 @@ export function startQuietWork(): void {
   whenMainTab(() => void late.resumeOrders?.())
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
+  setTimeout(() => whenMainTab(learnWhatIsOwed), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishRemovals()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
+}
+
+/** What was said right before the page was closed. */
+function learnWhatIsOwed(): void {
+  if (state.pendingFacts87.length > 0) void late.drainExtract87?.()
 }
 
 function takeNotes(): void {
