@@ -23,6 +23,13 @@ test.each([
 })
 
 test.each([
+  ['Nein, Mila wohnt jetzt in Bremen', 'Mila wohnt jetzt in Bremen'],
+  [': meine Schwester heißt Mila und wohnt in Bremen', 'meine Schwester heißt Mila und wohnt in Bremen'],
+])('“%s” is kept without what stands before it', (message, kept) => {
+  expect(learnt(message, 'Der Nutzer wohnt in Bremen', 'in Bremen')).toEqual([[kept, []]])
+})
+
+test.each([
   ['I wish I had a dog', 'The user has a dog', 'I had a dog'],
   ['Wenn ich noch einen Elternabend habe, wandere ich aus', 'Der Nutzer wandert aus', 'wandere ich aus'],
 ])('“%s” is no fact at all', (message, fact, quote) => {

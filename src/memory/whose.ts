@@ -20,7 +20,7 @@ export function asSaid(message: string, quote: string, fact: string, isOfUser: b
     return fact
   if (ownThing.test(clause) || (found && isOfWriter(`${before}${found}`))) return fact
   // "…, she adores orchids": who that is stands before it.
-  const whole = (sentence + after.split(pauses, 1)[0]!).trim()
+  const whole = (sentence + after.split(pauses, 1)[0]!).replace(opening, '').trim()
   const [first, next] = said(whole).pieces
   return next && first?.marks.has('know') ? whole.slice(next.start) : whole
 }
@@ -54,6 +54,8 @@ export function isAboutUser(fact: string): boolean {
 
 const ends = /[.!?\n]+/
 const pauses = /[.!?,;:\n–—]+/
+/** What is left of "Remember: …", and "No, …" */
+const opening = /^[^\p{L}\p{N}]*(?:(?:no|nope|actually|nein|nee|doch|non|en fait|não|nie)\s?,\s*)?/iu
 const lastPart = (text: string, border: RegExp) => text.split(border).at(-1)!
 
 /** Where the quotation stands, whatever became of its case, accents and punctuation. Without one, a single sentence counts. */

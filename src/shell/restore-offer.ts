@@ -62,7 +62,8 @@ async function accept(restore: Restore): Promise<void> {
 }
 
 function showOffer(text: string, restore: Restore): void {
-  if (findId(id)) return
+  // Looked for again, it is mostly the same. After pairing, what the other device has takes the place of a lost browser's.
+  if (findId(id)?.querySelector('p')?.textContent === text) return
   const hide = () => hideBanner(id)
   // Whoever leaves without an answer is asked again; an answer in another tab counts here too.
   window.addEventListener('storage', ({ key, newValue }) => {
