@@ -21,6 +21,19 @@ const partsOf = async (file: Blob | null) => {
   return (path: string) => new TextDecoder().decode(files[path])
 }
 
+function bookOf(workbook: string, sheet: string, more: Record<string, string> = {}): Blob {
+  const parts = {
+    '[Content_Types].xml': '<Types></Types>',
+    'xl/workbook.xml': workbook,
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/></Relationships>',
+    'xl/worksheets/sheet1.xml': sheet,
+    ...more,
+  }
+  const packed = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  return new Blob([packed as BlobPart])
+}
+
 test('a new column is worked out to the end, has its total, and those behind it go on reading the same', async () => {
   const after = await changeTable(costs(), {
     cells: [{ sheet: '', cell: 'C3', value: '40' }],
@@ -42,6 +55,18 @@ test('columns and rows come in one go, by the names that were shown', async () =
 4 | Ladder |  | 80 | =C4/C5
 5 | Total |  | =SUM(C2:C4)
 `)
+})
+
+test('a formula in a new row goes by the columns that were shown, and the first sheet also by its name', async () => {
+  const row: Strip = { sheet: 'Costs', along: 'rows', place: 3, kind: 'add', values: ['Glue', '', '9', '=C4*2'] }
+  const after = await changeTable(costs(), { strips: [column(1, 'Who'), { ...column(2), sheet: 'costs' }, row] })
+  expect(await listCells(after!)).toContain(`1 | Item | Who | Euro | Share
+2 | Paint |  | 412.5 | =C2/C5
+3 | Brushes |  | 37.5 | =C3/C5
+4 | Glue |  | 9 | =C4*2
+`)
+  const alone = await changeTable(costs(), { strips: [column(1, 'Who'), row] })
+  expect(await listCells(alone!)).toContain('4 | Glue |  |  | 9 | =D4*2')
 })
 
 test('a column that others read is emptied, and none is worked out of one that goes', async () => {
@@ -73,21 +98,37 @@ test.each([
   expect(columnFormula(formula, shift, { name: 'My list', place })).toBe(now)
 })
 
+test('what holds for a whole column does so to the end of the sheet, and what held for one that goes is gone', async () => {
+  const names = '<definedNames><definedName name="All">A!$A$1:$C$1048576</definedName></definedNames>'
+  const choices =
+    '<dataValidations count="2"><dataValidation sqref="B1:B9"/><dataValidation sqref="A1:XFD1 B3"/></dataValidations>'
+  const colours =
+    '<conditionalFormatting sqref="C1:C1048576"><cfRule><formula>C1&gt;5</formula></cfRule></conditionalFormatting>'
+  const row = '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c><c r="C1"><v>3</v></c></row>'
+  const file = bookOf(
+    `<workbook><sheets><sheet name="A" r:id="r1"/></sheets>${names}</workbook>`,
+    `<worksheet><sheetData>${row}</sheetData>${colours}${choices}</worksheet>`,
+  )
+  const under: Strip = { sheet: '', along: 'rows', place: 1, kind: 'add', values: ['7'] }
+  const now = await partsOf(await changeTable(file, { strips: [column(2), under] }))
+  expect(now('xl/workbook.xml')).toContain('A!$A$1:$B$1048576')
+  expect(now('xl/worksheets/sheet1.xml')).toContain(
+    '</sheetData><conditionalFormatting sqref="B1:B1048576"><cfRule><formula>B1&gt;5</formula></cfRule></conditionalFormatting><dataValidations><dataValidation sqref="A1:XFD1"/></dataValidations></worksheet>',
+  )
+})
+
 test('a list that Excel knows as such gets the column too, with a name of its own, and so do its filters', async () => {
   const cell = (name: string, text: string) => `<c r="${name}" t="inlineStr"><is><t>${text}</t></is></c>`
-  const parts = {
-    '[Content_Types].xml': '<Types></Types>',
-    'xl/workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
-    'xl/_rels/workbook.xml.rels':
-      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/></Relationships>',
-    'xl/worksheets/sheet1.xml': `<worksheet><sheetViews><sheetView><pane xSplit="1" topLeftCell="B1" state="frozen"/></sheetView></sheetViews><sheetData><row r="1">${cell('A1', 'What')}${cell('B1', '2026')}</row><row r="2">${cell('A2', 'x')}<c r="B2"><v>1</v></c></row></sheetData><mergeCells count="1"><mergeCell ref="A4:B4"/></mergeCells></worksheet>`,
-    'xl/worksheets/_rels/sheet1.xml.rels':
-      '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="http://x/table"/></Relationships>',
-    'xl/tables/table1.xml':
-      '<table id="1" ref="A1:B2"><autoFilter ref="A1:B2"><filterColumn colId="1"><filters/></filterColumn></autoFilter><tableColumns count="2"><tableColumn id="1" name="What"/><tableColumn id="2" name="2026"/></tableColumns></table>',
-  }
-  const packed = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
-  const file = new Blob([packed as BlobPart])
+  const file = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    `<worksheet><sheetViews><sheetView><pane xSplit="1" topLeftCell="B1" state="frozen"/></sheetView></sheetViews><sheetData><row r="1">${cell('A1', 'What')}${cell('B1', '2026')}</row><row r="2">${cell('A2', 'x')}<c r="B2"><v>1</v></c></row></sheetData><mergeCells count="1"><mergeCell ref="A4:B4"/></mergeCells></worksheet>`,
+    {
+      'xl/worksheets/_rels/sheet1.xml.rels':
+        '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="http://x/table"/></Relationships>',
+      'xl/tables/table1.xml':
+        '<table id="1" ref="A1:B2"><autoFilter ref="A1:B2"><filterColumn colId="1"><filters/></filterColumn></autoFilter><tableColumns count="2"><tableColumn id="1" name="What"/><tableColumn id="2" name="2026"/></tableColumns></table>',
+    },
+  )
   const now = await partsOf(await changeTable(file, { strips: [column(1, '2026', '7')] }))
   expect(now('xl/tables/table1.xml')).toBe(
     '<table id="1" ref="A1:C2"><autoFilter ref="A1:C2"><filterColumn colId="2"><filters/></filterColumn></autoFilter><tableColumns count="3"><tableColumn id="1" name="What"/><tableColumn id="3" name="2026 2"/><tableColumn id="2" name="2026"/></tableColumns></table>',

@@ -8,6 +8,7 @@ import { xlsxCellRefCol20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
 import { isFigure } from '#files/tables/table'
+import { safely } from '#rules/text'
 
 /** Puts columns into one sheet and takes others out. Formulas, widths, filters and charts go on with their cells. */
 export async function changeColumns(file: Blob, strips: readonly Strip[]): Promise<Blob | null> {
@@ -48,7 +49,10 @@ export function withColumns(rows: readonly Strip[], columns: readonly Strip[]): 
   return rows.map((row) => {
     const values: string[] = []
     for (const [place, value] of row.values.entries()) {
-      if (!shift.isGone(place + 1)) values[shift.at(place + 1) - 1] = value
+      const isFormula = value.startsWith('=')
+      const read = () => columnFormula(value, shift, { name: row.sheet, place: place + 1 })
+      // What reads a column that goes is left to the neighbours.
+      if (!shift.isGone(place + 1)) values[shift.at(place + 1) - 1] = isFormula ? safely(read, '') : value
     }
     return { ...row, values: Array.from(values, (value) => value ?? '') }
   })

@@ -192,7 +192,7 @@ export function movedAround(xml: string, moves: Moves): string {
   )
 }
 
-/** What was chosen and how far the sheet reaches are found out anew. Links and merged cells go with theirs. */
+/** What was chosen and how far the sheet reaches are found out anew. Links, merged cells, choices and colours go with theirs. */
 function withoutGone(xml: string, moves: Moves): string {
   return xml
     .replace(/<(?:dimension|selection)\b[^<>]*\/>/g, '')
@@ -200,8 +200,15 @@ function withoutGone(xml: string, moves: Moves): string {
       /<(?:hyperlink|mergeCell)\b[^<>]*\sref="([A-Z]+\d+)(?::([A-Z]+\d+))?"[^<>]*\/>/g,
       (whole, first, last = first) => (isGone(moves, first, last) ? '' : whole),
     )
-    .replace(/<(hyperlinks|mergeCells)\b[^<>]*>\s*<\/\1>/g, '')
-    .replace(/(<mergeCells\b[^<>]*?) count="\d+"/, '$1')
+    .replace(
+      /<(dataValidation|conditionalFormatting|ignoredError|protectedRange)\b[^<>]*\ssqref="([^"]*)"(?:[^<>]*\/>|[^<>]*>[\s\S]*?<\/\1>)/g,
+      (whole, _, list: string) => {
+        const left = (list.match(/\S+/g) ?? []).filter((cells) => !isGone(moves, ...(cells.split(':') as [string])))
+        return left.length > 0 ? whole.replace(`sqref="${list}"`, `sqref="${left.join(' ')}"`) : ''
+      },
+    )
+    .replace(/<(hyperlinks|mergeCells|dataValidations|ignoredErrors|protectedRanges)\b[^<>]*>\s*<\/\1>/g, '')
+    .replace(/(<(?:mergeCells|dataValidations)\b[^<>]*?) count="\d+"/g, '$1')
 }
 
 /** What stays in view while one scrolls, and where a new page begins on paper. */

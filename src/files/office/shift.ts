@@ -1,16 +1,20 @@
 import { lettersOf } from '#files/office/letters'
 import { xlsxCellRefCol20 } from '#files/office/sheets'
+import type { Strip } from '#files/office/table-change'
 
 /** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */
 export class Shift {
   private readonly added = new Map<number, number>()
   private readonly cut = new Set<number>()
+  /** The last that a sheet can have. Whoever names it means all of a column, or of a row. */
+  private readonly last: number
 
   /** `headings` are rows with the names of columns. */
   constructor(
-    edits: readonly { place: number; kind: 'add' | 'cut' }[],
+    edits: readonly (Pick<Strip, 'place' | 'kind'> & Partial<Strip>)[],
     private readonly headings: ReadonlySet<number> = new Set(),
   ) {
+    this.last = edits[0]?.along === 'columns' ? 16_384 : 1_048_576
     for (const { place, kind } of edits) {
       if (kind === 'cut') this.cut.add(place)
       else this.added.set(place, (this.added.get(place) ?? 0) + 1)
@@ -55,7 +59,7 @@ export class Shift {
     const [top, bottom] = first <= last ? [first, last] : [last, first]
     const start = isWhole ? this.start(top) : this.at(top)
     const more = isTotal && bottom > top ? this.behind(bottom) : 0
-    const end = this.at(bottom) - Number(this.isGone(bottom)) + more
+    const end = bottom === this.last ? bottom : this.at(bottom) - Number(this.isGone(bottom)) + more
     if (end < start) throw new Lost()
     return [start, end]
   }

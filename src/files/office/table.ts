@@ -1,4 +1,4 @@
-import { changeWorkbook } from '#files/office/change'
+import { changeWorkbook, open, sheetsOf } from '#files/office/change'
 import { changeColumns, withColumns } from '#files/office/columns'
 import { changeLooks } from '#files/office/looks'
 import { changeRows } from '#files/office/rows'
@@ -15,7 +15,7 @@ export async function changeTable(
   let now: Blob | null = file
   if (cells.length + exchanges.length > 0) now = await changeWorkbook(now, cells, exchanges)
   if (looks.length > 0) now &&= await changeLooks(now, looks)
-  for (const own of bySheet(strips)) {
+  for (const own of strips.length > 0 ? await bySheet(file, strips) : []) {
     const columns = own.filter(({ along }) => along === 'columns')
     const rows = own.filter(({ along }) => along === 'rows')
     if (columns.length > 0) now &&= await changeColumns(now, columns)
@@ -24,7 +24,10 @@ export async function changeTable(
   return now
 }
 
-function bySheet(strips: readonly Strip[]): Strip[][] {
-  const names = new Set(strips.map(({ sheet }) => sheet.toLowerCase()))
-  return Array.from(names, (name) => strips.filter(({ sheet }) => sheet.toLowerCase() === name))
+/** The first sheet may go without its name. */
+async function bySheet(file: Blob, strips: readonly Strip[]): Promise<Strip[][]> {
+  const first = sheetsOf(await open(file))[0]?.name ?? ''
+  const named = strips.map((strip) => ({ ...strip, sheet: strip.sheet || first }))
+  const names = new Set(named.map(({ sheet }) => sheet.toLowerCase()))
+  return Array.from(names, (name) => named.filter(({ sheet }) => sheet.toLowerCase() === name))
 }
