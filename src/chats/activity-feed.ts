@@ -22,12 +22,12 @@ export interface Feed {
  * What a turn did, from fields that may be seen: titles, outcomes, times. Never prompts, what is remembered, or the
  * words in which a service refused.
  */
-export function feedRowsFor83(message: Message): Feed {
+export function feedRowsFor83(message: Message, inWords: (english: string) => string = (text) => text): Feed {
   const feed: Feed = { rows: [], steps: 0, isUsual: true }
   const shown = new Set<string>()
-  const add = (text: string, isUsual = false, title = text) => {
+  const add = (title: string, isUsual = false, took = '') => {
     shown.add(title)
-    feed.rows.push({ icon: stepIcon(title), text })
+    feed.rows.push({ icon: stepIcon(title), text: inWords(title) + took })
     feed.steps += 1
     feed.isUsual &&= isUsual
   }
@@ -40,7 +40,7 @@ export function feedRowsFor83(message: Message): Feed {
     // A badge tells of it too.
     else if (type === 'memory') add(title, true)
     else if (type === 'tool-result' || type === 'message.part.delta') {
-      add(typeof dur === 'number' && dur >= 0 ? `${title} · ${fmtDurShort83(dur)}` : title, false, title)
+      add(title, false, typeof dur === 'number' && dur >= 0 ? ` · ${fmtDurShort83(dur)}` : '')
     }
   }
   // That an answer was broken off stands below it.
@@ -52,7 +52,7 @@ export function feedRowsFor83(message: Message): Feed {
     add(isOk ? `${leg} answered` : `Tried ${leg} — no answer`, isOk || message.stopped)
   }
   const dropped = log?.dropped ?? 0
-  if (dropped > 0) feed.rows.push({ icon: '›', text: `Some earlier activity was dropped (${dropped} rows).` })
+  if (dropped > 0) feed.rows.push({ icon: '›', text: inWords(`Some earlier activity was dropped (${dropped} rows).`) })
   return feed
 }
 

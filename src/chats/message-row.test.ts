@@ -161,6 +161,24 @@ test('one line opens steps and thoughts, and stays open', () => {
   expect(wordsOf(rowOf(message), '.steps-head, .steps-log > *')).toEqual(['✓ Ran 1 step ›', '✓Read'])
 })
 
+test('steps and counts are told in the language that the user wrote before them', () => {
+  const message = answer({
+    steps: ['✓ Read Gmail', '✕ Searched the web: Zelte — no results', '✓ Wetter in Graz'],
+    thinking129: 'Hm.',
+    pagesRead: 3,
+    memUsed: ['Mag Zelte'],
+  })
+  const german = says('user', 'Was steht in meinen Mails über das Zelt?')
+  showChat([german, message, says('user', 'And what does it say about the boat?')])
+  expect(wordsOf(rowOf(message), '.steps-head, .steps-log > .log-row')).toEqual([
+    'Nachgedacht · ✓ 3 Schritte erledigt ›',
+    '✓Gmail gelesen',
+    '✕Im Web gesucht: Zelte (nichts gefunden)',
+    '✓Wetter in Graz',
+  ])
+  expect(rowOf(message).textContent).toMatch(/3 Webseiten.*Gedächtnis/s)
+})
+
 test.each<[Message['role'], Message['sendState20'], string[]]>([
   ['user', 'sending', ['sending...']],
   ['user', 'failed', ["Couldn't send. Try again"]],

@@ -3,6 +3,7 @@ import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
 import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
+import { stepWordsOf } from '#chats/step-words'
 import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -79,21 +80,30 @@ const longestOpen = 4000
 addPieces({
   'turn-head': (message, chat) => message.role === 'assistant' && turnHead(message, chat),
 
-  'pages-read': ({ role, pagesRead: pages }) =>
-    role === 'assistant' && pages && badge(counted(pages, 'web page'), 'web'),
+  'pages-read': (message, chat) => {
+    const { role, pagesRead: pages } = message
+    return role === 'assistant' && pages && badge(stepWordsOf(message, chat)(counted(pages, 'web page')), 'web')
+  },
 
   // What ran in view needs no count.
-  'commands-run': ({ role, commandsRun: runs, terminal }) =>
-    role === 'assistant' && runs && !terminal?.length && badge(`${counted(runs, 'command')} run`, 'code'),
+  'commands-run': (message, chat) => {
+    const { role, commandsRun: runs, terminal } = message
+    if (role !== 'assistant' || !runs || terminal?.length) return null
+    return badge(stepWordsOf(message, chat)(`${counted(runs, 'command')} run`), 'code')
+  },
 
-  'memory-used': ({ role, memUsed }) => role === 'assistant' && memUsed?.length && badge('Memory', 'memory'),
+  'memory-used': (message, chat) => {
+    const { role, memUsed } = message
+    return role === 'assistant' && memUsed?.length && badge(stepWordsOf(message, chat)('Memory'), 'memory')
+  },
 
   text: (message, chat) => {
     // The newest answer is being read, and must not close under the reader.
     const isRead = message.role === 'assistant' && chat.messages.at(-1) === message
     const isLong = !isRead && (message.content ?? '').length > longestOpen
     return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message, chat)}</div>${
-      isLong && html`<button type="button" class="show-more" data-show-more63>Show more</button>`
+      isLong &&
+      html`<button type="button" class="show-more" data-show-more63>${stepWordsOf(message, chat)('Show more')}</button>`
     }`
   },
 
@@ -121,7 +131,7 @@ addPieces({
 
 /** The finished text, with the archive and the sources where it names them. */
 function body(message: Message, chat: Chat): Markup {
-  const text = answerFirst(message) ?? fmtBig(message)
+  const text = answerFirst(message, chat) ?? fmtBig(message)
   const card = archiveCard(message, chat)
   const whole = (card && withArchive(text, card)) || text
   const { role, pagesRead, sources } = message
@@ -129,14 +139,16 @@ function body(message: Message, chat: Chat): Markup {
 }
 
 /** What the app has put around an answer stands quietly below it, so that nothing moves under who is reading. */
-function answerFirst(message: Message): Markup | null {
+function answerFirst(message: Message, chat: Chat): Markup | null {
   const { content, bareText: answer, tellsReading, detailsOpen } = message
   const start = answer ? content.indexOf(answer) : -1
   if (!answer || start < 1) return null
   const part = (text: string) => fmtBig({ ...message, content: text })
   const before = part(content.slice(0, start))
   return html`${part(answer)}<div class="beside-answer">${part(content.slice(start + answer.length))}${
-    tellsReading ? fold('detailsOpen', 'How the files were read', before, detailsOpen) : before
+    tellsReading
+      ? fold('detailsOpen', stepWordsOf(message, chat)('How the files were read'), before, detailsOpen)
+      : before
   }</div>`
 }
 
@@ -146,11 +158,12 @@ function answerFirst(message: Message): Markup | null {
  */
 function turnHead(message: Message, chat: Chat): Markup | null {
   const thoughts = chat.showThinking129 === false ? '' : message.thinking129
-  const { title, rows } = feedOf(message) ?? ownSteps(message)
+  const inWords = stepWordsOf(message, chat)
+  const { title, rows } = feedOf(message, inWords) ?? ownSteps(message, inWords)
   const { summedUp } = message
   const titles = [
-    thoughts && thoughts !== summedUp && thoughtFor(message),
-    thoughts && summedUp && 'Earlier messages summed up',
+    thoughts && thoughts !== summedUp && inWords(thoughtFor(message)),
+    thoughts && summedUp && inWords('Earlier messages summed up'),
     title,
   ].filter(Boolean)
   if (titles.length === 0) return null
@@ -167,22 +180,25 @@ function thoughtFor({ startedAt83: start, firstWordAt: end }: Message): string {
   return start && end && end - start >= 500 ? `Thought for ${fmtDur(end - start)}` : 'Thought'
 }
 
+type InWords = (english: string) => string
+
 interface Log {
   title: string
   rows: FeedRow[]
 }
 
-function feedOf(message: Message): Log | null {
+function feedOf(message: Message, inWords: InWords): Log | null {
   const { buildDone, runId83, startedAt83: start, finishedAt83: end } = message
   if (buildDone || !runId83 || typeof start !== 'number' || typeof end !== 'number') return null
-  const { rows, steps, isUsual } = feedRowsFor83(message)
+  const { rows, steps, isUsual } = feedRowsFor83(message, inWords)
   if (steps === 0) return null
-  return { title: isUsual ? '' : counted(steps, 'step'), rows }
+  return { title: isUsual ? '' : inWords(counted(steps, 'step')), rows }
 }
 
-function ownSteps({ steps = [], stepsSummary }: Message): Log {
-  const rows = steps.map((step) => ({ icon: stepIcon(step), text: step.replace(/^[✓✕›]\s*/, '') }))
-  return { title: rows.length > 0 ? `✓ ${stepsSummary || `Ran ${counted(steps.length, 'step')}`}` : '', rows }
+function ownSteps({ steps = [], stepsSummary }: Message, inWords: InWords): Log {
+  const rows = steps.map((step) => ({ icon: stepIcon(step), text: inWords(step.replace(/^[✓✕›]\s*/, '')) }))
+  const title = inWords(stepsSummary || `Ran ${counted(steps.length, 'step')}`)
+  return { title: rows.length > 0 ? `✓ ${title}` : '', rows }
 }
 
 /** A line that opens and closes what it sums up. The message remembers under that name whether it's open. */
