@@ -47,6 +47,36 @@ test('of a document only the paragraphs change that were named, and all else in 
   expect(Object.keys(now).filter((path) => now[path] !== old[path])).toEqual(['word/document.xml'])
 })
 
+test('a new section of a contract gets a heading, and what comes below one is none', () => {
+  const line = (text: string, style = '', look = '') =>
+    `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${look}<w:t>${text}</w:t></w:r></w:p>`
+  const red = '<w:r><w:rPr><w:color w:val="C00000"/></w:rPr><w:t>three</w:t></w:r></w:p>'
+  const contract = [
+    line('§ 1 Flat', 'berschrift1'),
+    line('It has three rooms.', 'Text'),
+    line('§ 2 Duties', 'berschrift1'),
+    line('Clean the stairs.', 'ListNumber'),
+    line('Notice: ').replace('</w:p>', red),
+  ]
+  const added: LineEdit[] = [
+    { line: 3, kind: 'add', text: ['Be quiet at night.'] },
+    { line: 4, kind: 'add', text: ['§ 3 Pets', 'Cats are welcome.', 'So are dogs.'] },
+    { line: 5, kind: 'add', text: ['Ulm, 3 March'] },
+  ]
+  expect(changeParagraphs(contract.join(''), added, word, new Set(['berschrift1']))).toBe(
+    [
+      ...contract.slice(0, 3),
+      line('Be quiet at night.', 'Text'),
+      contract[3],
+      line('§ 3 Pets', 'berschrift1'),
+      line('Cats are welcome.', 'Text'),
+      line('So are dogs.', 'Text'),
+      contract[4],
+      line('Ulm, 3 March'),
+    ].join(''),
+  )
+})
+
 test('the slides of a presentation change one by one', async () => {
   const before = given('talk.pptx')
   const after = await changeText(before, [{ line: 3, kind: 'set', text: ['Each gives 20 kg of honey'] }])

@@ -26,6 +26,7 @@ import {
 } from '#files/office/sheets'
 import { changedSlides, withoutSections } from '#files/office/slide-changes'
 import type { SheetEdit, WordEdit } from '#files/office/table-change'
+import { headingLevels } from '#files/office/word'
 import { replaceMembers } from '#files/rezip'
 import { largestOf } from '#rules/largest'
 
@@ -105,6 +106,7 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
   const order = edits.find(({ kind }) => kind === 'order')?.text
   const deck = order && withSlidesIn(opened, order.map(Number))
   if (deck) changes.set(deckPath, bytes(deck))
+  const headings = new Set(headingLevels(opened.office).keys())
   let before = 0
   for (const { path } of partsOf(opened)) {
     const xml = opened.text(path)
@@ -116,7 +118,7 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
       // Before the very first line there is only the first part.
       return isHere || (edit.line === 0 && before === 0 && length > 0) ? [{ ...edit, line }] : []
     })
-    if (own.length > 0) changes.set(path, new TextEncoder().encode(changeParagraphs(xml, own, namesFor(path))))
+    if (own.length > 0) changes.set(path, bytes(changeParagraphs(xml, own, namesFor(path), headings)))
     before += length
   }
   const slides = edits.filter(({ kind }) => kind === 'slide')

@@ -1,4 +1,5 @@
 import { type Fate, fatesOf, type LineEdit } from '#files/line-edits'
+import { likeOf } from '#files/office/new-lines'
 
 /**
  * Changes what a Word document or a presentation says and leaves its form alone: only the letters that differ are
@@ -174,8 +175,23 @@ function isAlone(xml: string, { start, end }: Paragraph): boolean {
   )
 }
 
-export function changeParagraphs(xml: string, edits: readonly LineEdit[], names: Names): string {
+/** `headings` are the names of the styles that headings have. */
+export function changeParagraphs(
+  xml: string,
+  edits: readonly LineEdit[],
+  names: Names,
+  headings: ReadonlySet<string> = new Set(),
+): string {
   const paragraphs = paragraphsIn(xml, names)
+  const xmlOf = ({ start, end }: Paragraph) => xml.slice(start, end)
+  const isHeading = (one: Paragraph) => headings.has(/<w:pStyle w:val="([^"]*)"/.exec(xmlOf(one))?.[1] ?? '')
+  const copies = (lines: readonly string[], beside: Paragraph) => {
+    let like = beside
+    return lines.map((line) => {
+      if (names === word && !beside.row) like = likeOf(line, like, paragraphs, xmlOf, isHeading)
+      return copyOf(xmlOf(like), line, names)
+    })
+  }
   const fates = fatesOf(
     paragraphs.map(({ text }) => text),
     edits,
@@ -191,7 +207,6 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
     const { row } = paragraph
     const own = row ? rows.get(row)! : []
     const more = row && own.at(-1) === place ? newRows(added, xml.slice(row.start, row.end), names) : []
-    const old = xml.slice(paragraph.start, paragraph.end)
     if (row && gone.has(row)) {
       // A table without any row is none.
       const part = row.table.rows.every((one) => gone.has(one)) && names === word ? row.table : row
@@ -204,9 +219,9 @@ export function changeParagraphs(xml: string, edits: readonly LineEdit[], names:
       const [now, ...others] = text
       const behind = more.length > 0 ? others : [...others, ...added]
       changed += xml.slice(at, paragraph.start)
-      changed += before.map((line) => copyOf(old, line, names)).join('')
+      changed += copies(before, paragraph).join('')
       if (now !== undefined || paragraph.mustStay) changed += noted(rewritten(xml, paragraph, now ?? '', names), notes)
-      changed += behind.map((line) => copyOf(old, line, names)).join('')
+      changed += copies(behind, paragraph).join('')
       at = paragraph.end
     }
     if (row && more.length > 0) {
@@ -361,7 +376,8 @@ export function copyOf(given: string, text: string, names: Names): string {
   const head = /^<[\w:.-]+/.exec(paragraph)![0]
   const look = elementIn(paragraph, names.look).replace(/<w:sectPr\b[\s\S]*?<\/w:sectPr>/g, '')
   const run = paragraph.indexOf(`<${names.run}>`) + 1 || paragraph.indexOf(`<${names.run} `) + 1
-  const runLook = run > 0 ? elementIn(paragraph.slice(run), names.runLook) : lookOfEmpty(paragraph, look)
+  const first = paragraph.slice(run - 1, paragraph.indexOf(`</${names.run}>`, run))
+  const runLook = run > 0 ? elementIn(first, names.runLook) : lookOfEmpty(paragraph, look)
   const inner = `<${names.run}>${runLook}<${names.text}>${written(text, names)}</${names.text}></${names.run}>`
   return keepBlanks(`${head}>${look}${text ? inner : ''}</${names.paragraph}>`, names)
 }

@@ -27,7 +27,7 @@ function extract(office: OfficePackage) {
 type Levels = ReadonlyMap<string, number>
 
 /** Word names its styles in the user's language, but says in a field of its own which of them are headings. */
-function headingLevels(office: OfficePackage): Levels {
+export function headingLevels(office: OfficePackage): Levels {
   const levels = new Map<string, number>()
   if (!office.has('word/styles.xml')) return levels
   let id = ''
