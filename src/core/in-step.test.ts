@@ -164,6 +164,22 @@ test('what is remembered or forgotten on one device is so on the other', async (
   expect((await read(place)).facts.sort()).toEqual(state.facts)
 })
 
+test('of two devices that are new to each other, the one that knows what has changed is believed', async () => {
+  const former = (t: string, by: string) => ({ t, at: 5, s: 'user', by })
+  const meta = { s: 'user', c: null, t: 1 }
+  state.facts = ['Lives in Porto', 'Works at a school']
+  state.factMeta72 = { 'Lives in Porto': { ...meta, t: 5 }, 'Works at a school': { ...meta } }
+  state.formerFacts85 = [former('Lives in Lisbon', 'Lives in Porto')]
+  await put(place, {
+    ...{ v: 1, updatedAt: 1, facts: ['Lives in Lisbon', 'Works at a bank'] },
+    factMeta72: { 'Lives in Lisbon': meta, 'Works at a bank': { ...meta, t: 5 } },
+    formerFacts85: [former('Works at a school', 'Works at a bank')],
+  })
+  await syncPush76()
+  expect(state.facts).toEqual(['Lives in Porto', 'Works at a bank'])
+  expect((await read(place)).facts).toEqual(state.facts)
+})
+
 test('an old copy of the server’s data takes nothing away, though others have written to it since', async () => {
   state.notes74 = [note('old')]
   await syncPush76()

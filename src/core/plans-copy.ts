@@ -2,6 +2,7 @@ import { newId } from '#core/ids'
 import { revisionOf } from '#core/kept'
 import { isRecord } from '#core/readers'
 import { isOpen } from '#core/record-store'
+import type { FactSource } from '#core/records'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
@@ -126,13 +127,11 @@ function factsIn({ facts, factMeta72, formerFacts85 }: Record<string, unknown>):
     ...now.map((fact): [string, Thing] => {
       const source = sources[fact]
       const put = () => {
+        if (source && isOver(fact, source)) return
         if (!state.facts.includes(fact)) state.facts.push(fact)
         if (source) state.factMeta72[fact] = source
       }
-      const remove = () => {
-        state.facts = state.facts.filter((one) => one !== fact)
-        delete state.factMeta72[fact]
-      }
+      const remove = () => removeFact(fact)
       return [`facts ${hash76(fact)}`, { value: [fact, source?.s], put, remove }]
     }),
     ...former.map((fact): [string, Thing] => {
@@ -142,11 +141,22 @@ function factsIn({ facts, factMeta72, formerFacts85 }: Record<string, unknown>):
       const put = () => {
         remove()
         state.formerFacts85.push(fact)
+        const source = state.factMeta72[fact.t]
+        if (source && isOver(fact.t, source)) removeFact(fact.t)
       }
       return [`formerFacts85 ${hash76(fact.t)}`, { value: fact, put, remove }]
     }),
   ]
 }
+
+function removeFact(fact: string): void {
+  state.facts = state.facts.filter((one) => one !== fact)
+  delete state.factMeta72[fact]
+}
+
+/** What was replaced after it was last said isn't true once more because another copy still has it. */
+const isOver = (fact: string, { t, last = t }: FactSource): boolean =>
+  state.formerFacts85.some((former) => former.t === fact && former.at > Math.max(t, last))
 
 function rowIn(name: keyof State, row: { id: string }): Thing {
   const here = () => rowsOf(name, state[name])

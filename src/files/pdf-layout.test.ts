@@ -54,3 +54,11 @@ Ann Lee
 Main Street 4`)
   expect(markdownOfPages([page(word(50, 780, 'Hello')), page()])).toBeNull()
 })
+
+test('only the number of a page is left out at its foot', () => {
+  const foot = (text: string) => markdownOfPages([page(word(50, 780, 'Bill'), word(50, 40, text))])
+  expect(['1', 'Page 1 of 2', '- 1 -', 'Tiles 12', '2026'].map(foot)).toEqual([
+    ...['Bill', 'Bill', 'Bill'],
+    ...['Bill\n\nTiles 12', 'Bill\n\n2026'],
+  ])
+})

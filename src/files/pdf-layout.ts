@@ -45,7 +45,7 @@ export function markdownOfPages(pages: readonly LaidPage[]): string | null {
     const isKept = (line: Placed[]) => {
       const text = textOfLine(line).trim()
       if (!isAtEdge(line)) return true
-      if (isPageNumber.test(text) || shown.has(text)) return false
+      if (isNumberOf(page + 1, text) || shown.has(text)) return false
       shown.add(text)
       return true
     }
@@ -57,7 +57,9 @@ export function markdownOfPages(pages: readonly LaidPage[]): string | null {
   return written(parts)
 }
 
-const isPageNumber = /^(?:\p{L}{1,6}\.? )?\d{1,4}(?: ?(?:\/|\p{L}{1,4}) ?\d{1,4})?$|^[-–] ?\d{1,4} ?[-–]$/u
+/** "Tiles 12" at the foot of the first page is none. */
+const isNumberOf = (page: number, text: string) => pageNumber.test(text) && Number(/\d+/.exec(text)![0]) === page
+const pageNumber = /^(?:\p{L}{1,6}\.? )?\d{1,4}(?: ?(?:\/|\p{L}{1,4}) ?\d{1,4})?$|^[-–] ?\d{1,4} ?[-–]$/u
 
 function lineOf(line: Placed[]): Line {
   const longest = line.reduce((most, item) => (item.str.length > most.str.length ? item : most))
