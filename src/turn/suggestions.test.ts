@@ -80,6 +80,11 @@ test('a chat that is called by its first words gets a title with the same answer
   expect(model.mock.lastCall?.[1]).toContain('a title')
   expect(await ask('Something else')).toBe('Ferries to Meersburg')
   expect(model.mock.lastCall?.[1]).not.toContain('a title')
+  // After a while the latest exchange is about something else.
+  chat.title = words
+  for (const content of ['And back?', 'Thanks', 'What is 5 miles in km?'])
+    chat.messages.push({ role: 'user', content, ts: 1 })
+  expect(await ask('Miles in km')).toBe(words)
 })
 
 test('a reply that is no list changes nothing', async () => {

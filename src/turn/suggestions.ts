@@ -20,6 +20,7 @@ import { detectRunIntent } from '#tools/fenced'
 const pause = 1200
 const legMs = 20_000
 const most = 3
+const mostUntitled = 3
 
 const instruction = `Based on this short exchange, suggest 3 follow-up messages the USER might plausibly send next — continuations, next steps or questions in their own direction. Each at most 60 characters, plain text, no numbering, no quotes.`
 const asList = `Reply with ONLY a JSON array of 3 strings, like ["Add a login page", "Make it darker", "How do I run it?"]. If no sensible follow-up exists, reply [].`
@@ -42,7 +43,7 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   const reply = (await guard('Suggesting next messages', asking, '')) ?? ''
   suggestBusy = false
   const said = parseModelJson(reply)
-  const title = isRecord(said) && isCalledByWords(chat) ? redactSecrets(textOf(said.title)) : ''
+  const title = isRecord(said) && lacksTitle(chat) ? redactSecrets(textOf(said.title)) : ''
   if (/\p{L}/u.test(title)) await giveTitle(chat, chat.title, title)
   const suggestions = textsIn(isRecord(said) ? said.next : said)
   const message = findMessage(chat, answer.id20)
@@ -55,6 +56,11 @@ export async function maybeSuggest(chat: Chat, text: string, answer: Message): P
   save(chat)
 }
 
+/** What a longer talk is about can't be told from its latest exchange, and its user knows it by its first words. */
+function lacksTitle(chat: Chat): boolean {
+  return isCalledByWords(chat) && chat.messages.filter(({ role }) => role === 'user').length <= mostUntitled
+}
+
 /** What was looked up, run or made leads elsewhere; only a finished build is talked about further. */
 function isTalk(chat: Chat, text: string, answer: Message): boolean {
   const { content, buildDone, sources, pagesRead, teamRounds, commandsRun } = answer
@@ -65,7 +71,7 @@ function isTalk(chat: Chat, text: string, answer: Message): boolean {
 }
 
 async function ask(chat: Chat, text: string, reply: string, stop: AbortSignal): Promise<string> {
-  const form = isCalledByWords(chat) ? withTitle : asList
+  const form = lacksTitle(chat) ? withTitle : asList
   const prompt = `${instruction} ${form} ${isData}\n\nUSER: ${cut(text, 600)}\n\nASSISTANT: ${cut(reply, 1200)}`
   const ways = [
     () => askAfterTalk(chat, prompt, system, legMs, stop),
