@@ -120,7 +120,7 @@ test('who makes pictures and videos is told before anyone orders one', async () 
   const { app, url } = await withServer()
   const told = async (one: LocalApp) => (await one.ask('/relay/api/generate')).json()
   const { models, servers } = await told(app)
-  expect(models.turbo).toEqual({ by: 'Your picture server', model: 'sdxl-turbo' })
+  expect(models.turbo).toEqual({ by: 'Your picture server', model: 'sdxl-turbo', isOwn: true })
   expect(models['kling-2.5']).toBeUndefined()
   expect(servers).toMatchObject({
     image: { missing: '', hasKey: true, address: new URL(url).host },

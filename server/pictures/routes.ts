@@ -97,7 +97,8 @@ async function madeBy(maker: Maker | null, kind: Surface): Promise<Pick<PictureM
     const [offered] = await Promise.all([modelsOf(maker), tryKey(maker)])
     const found = genModelsFor133(kind).flatMap(({ id }) => {
       const model = modelFor(maker, offered, id)
-      return model === null ? [] : [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model }] as const]
+      if (model === null) return []
+      return [[id, { by: nameOf(maker), model: isSame(model, id) ? '' : model, isOwn: maker.isOwn }] as const]
     })
     const missing = found.length > 0 ? '' : absence(kind, maker, true)
     return { ...server, models: Object.fromEntries(found), missing }

@@ -15,10 +15,10 @@ let known: Omit<PictureMakers, 'ok'> | null = null
 let asked: Promise<void> | null = null
 
 const readServer = shape<PictureMaker>(() => ({ missing: '', address: '', hasKey: false }))
-const readModels = membersOf(shape(() => ({ by: '', model: '' })))
+const readModels = membersOf(shape(() => ({ by: '', model: '', isOwn: false })))
 
 /** Who would make a picture or video with this model. Null: nobody. Undefined: that isn't known yet. */
-export function makerOf(id: string): { by: string; model: string } | null | undefined {
+export function makerOf(id: string): PictureMakers['models'][string] | null | undefined {
   return known ? (known.models[id] ?? null) : undefined
 }
 

@@ -159,8 +159,13 @@ function modelList(surface: Surface, query: string): Markup {
   </section>`
 }
 
+/** A server at home takes no others. */
+const takenAtHome = ['aspectRatio', 'resolution', 'duration']
+
 const shownSettings = (model: GenModel) =>
-  Object.entries(model.settings).filter(([key]) => !GEN_COUNT_KEYS134.includes(key))
+  Object.entries(model.settings).filter(
+    ([key]) => !GEN_COUNT_KEYS134.includes(key) && (!makerOf(model.id)?.isOwn || takenAtHome.includes(key)),
+  )
 
 function pills(model: GenModel): Markup[] {
   const values = genSettingsFor134(model.id)

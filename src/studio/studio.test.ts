@@ -24,7 +24,7 @@ const button = () => screen().querySelector<HTMLButtonElement>('#genGenerate133'
 beforeEach(() => {
   freshState()
   Object.assign(composer, { panel: null, banner: null })
-  vi.spyOn(makers, 'makerOf').mockReturnValue({ by: 'home', model: '' })
+  vi.spyOn(makers, 'makerOf').mockReturnValue({ by: 'home', model: '', isOwn: false })
 })
 
 test('each surface keeps its own words, and the button says why it waits', () => {
@@ -102,6 +102,17 @@ test('a video model that works from pictures says so before the press', () => {
   expect([button().disabled, button().title]).toEqual([true, expect.stringMatching(/^Add at least one reference/)])
   state.genMedia135.video = [{ id: 'm', role: 'reference', recordId: 'r', name: 'a.png', kind: 'image' }]
   expect(button().disabled).toBe(false)
+})
+
+test.each([
+  [false, ['Aspect ratio', 'Duration', 'Sound', 'CFG', 'Multi-shot']],
+  [true, ['Aspect ratio', 'Duration']],
+])('a server at home (%s) is offered the settings that it takes', (isOwn, names) => {
+  vi.mocked(makers.makerOf).mockReturnValue({ by: 'home', model: '', isOwn })
+  press('surface', 'video')
+  press('pickModel', 'kling-3-std')
+  const pills = [...screen().querySelectorAll('[data-press="setting"]')]
+  expect(pills.map((pill) => pill.getAttribute('aria-label')!.split(':')[0])).toEqual(names)
 })
 
 test('a model is found by what it is called', () => {

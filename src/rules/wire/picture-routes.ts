@@ -4,7 +4,7 @@
 export interface PictureMakers {
   ok: true
   /** Who makes it, and with which model where it is another one: a server at home has its own. */
-  models: Record<string, { by: string; model: string }>
+  models: Record<string, { by: string; model: string; isOwn: boolean }>
   servers: Record<'image' | 'video', PictureMaker>
 }
 
