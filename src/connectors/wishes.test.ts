@@ -29,9 +29,11 @@ test.each([
   ['What is a GitHub App?', false],
   ['How do I install a GitHub App?', false],
   ['Install the app on my phone', false],
+  ['Don’t install the GitHub App renovate', false],
+  ['I installed the GitHub App renovate yesterday', false],
 ])('“%s” wants a GitHub App installed: %s', (text, wants) => {
   const install = wishes.find(({ name }) => name === 'install')!
-  expect(install.isSure!({}, text)).toBe(wants)
+  expect(install.isSure!({}, text) && install.needsNoOrder!({}, text)).toBe(wants)
 })
 
 test.each([

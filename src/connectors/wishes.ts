@@ -15,6 +15,7 @@ import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { saysOnly } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
+import { firstWord, isNegated } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
@@ -63,6 +64,8 @@ function answeredOnes(name: string = ''): { id: string; title: string }[] {
 
 const spokenOf = /(?<!\w)github[ -]apps?(?!\w)|github\.com\/apps\//i
 const verb = /(?<!\p{L})(?:(?:re)?install\w*|instal[ae]\w*)(?!\p{L})|安装/iu
+
+const bids = /^(?:re)?(?:install|installier(?:e|en)?|installe[rz]?|installa|instal[ae])$|^安装/i
 
 /** "Install the GitHub App renovate" */
 const installsApp = (text: string): boolean => spokenOf.test(text) && verb.test(text) && !/[?？]\s*$/.test(text)
@@ -146,6 +149,8 @@ export const wishes: Wish[] = [
     isNear: (_, message) => installsApp(message),
     isMeant: (_, message) => installsApp(message),
     isStated: (_, clause) => installsApp(clause),
+    // "Install" orders nothing else here, so it is in no list of verbs.
+    needsNoOrder: (_, clause) => bids.test(firstWord(clause)?.text ?? '') && !isNegated(clause),
     act: async ({ app = '' }, chat) => (await import('#connectors/app-install')).openAppInstall(app, chat),
   },
   {

@@ -15,7 +15,7 @@ import { beginsPlace } from '#wishes/places'
 import { type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
-import { firstWord, isToldAsOrder } from '#wishes/told'
+import { firstWord, isNegated, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 const isAsked = (text: string) =>
@@ -252,7 +252,8 @@ export const wishes: Wish[] = [
     isThere: () => hasService('ostrel'),
     signs: ['site onsite'],
     sure: ['*'],
-    isSure: (_, clause) => mediaPageIn(clause) !== '' && (wantsFile.test(clause) || says(clause, 'fetch')),
+    isSure: (_, clause) =>
+      mediaPageIn(clause) !== '' && (wantsFile.test(clause) || says(clause, 'fetch')) && !isNegated(clause),
     reads,
     order: ({ site }, clause) => question(clause, [{ type: 'download', url: mediaPageIn(clause) || site }]),
   },
