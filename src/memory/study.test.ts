@@ -111,5 +111,8 @@ test('a question finds its course by name or topic, when it speaks of studies at
   expect(found('Was steht in meinen Notizen über Monet?')).toBe('Art')
   expect(found('What is biology?')).toBeUndefined()
   expect(found('What do my notes say about Kant?')).toBeUndefined()
+  Object.assign(state.studyShelf91.courses[1]!, { groupDraft: 'Monet was early.', myDraft: 'Monet was late.' })
+  expect(found('Compare my draft with the group draft')).toBe('Art')
+  expect(found('Draft a mail to the group')).toBeUndefined()
   expect(studyNotesContext91(null, 'my notes on osmosis, please')).toContain('Osmosis moves water.')
 })

@@ -89,17 +89,24 @@ const ofStudies = new RegExp(
   }|笔记|課|课|考试|試験|授業`,
   'i',
 )
+/** Such a draft is kept with a course, and nowhere else. */
+const ofDrafts = anyOf(
+  `group draft, group's draft, both drafts, two drafts, gruppenentwurf, entwurf der gruppe, beide entwürfe, beiden entwürfe, borrador del grupo,
+  ambos borradores, brouillon du groupe, deux brouillons, bozza del gruppo, rascunho do grupo`.replace(/\s+/g, ' '),
+  'i',
+)
 const fewLetters = 4
 
 /**
  * The course that a question is about, by its name or by what its notes speak of. Nobody says "Biology 101" of anything
  * else; any other question has to speak of studies: the notes would only make it slower.
  */
-export function courseAskedFor({ courses }: Shelf, question: string): Course | undefined {
+export function courseAskedFor({ courses, activeId }: Shelf, question: string): Course | undefined {
   const asked = searchForm(question)
   const named = courses.find(({ name }) => name.trim() && holdsWords(asked, searchWords(name)))
   if (named && /\S\s+\S/.test(named.name.trim())) return named
-  if (courses.length === 0 || !ofStudies.test(question)) return undefined
+  const isOfDrafts = ofDrafts.test(question)
+  if (courses.length === 0 || !(isOfDrafts || ofStudies.test(question))) return undefined
   if (named) return named
   // "My biology exam" is that of the only course with this word in its name.
   const isPartly = ({ name }: Course) =>
@@ -109,11 +116,14 @@ export function courseAskedFor({ courses }: Shelf, question: string): Course | u
   const [partly, ...more] = courses.filter(isPartly)
   if (partly && more.length === 0) return partly
   const words = [...new Set(wordsOf103(question))].filter((word) => word.length >= fewLetters && !ofStudies.test(word))
-  const hits = courses.map((course) => {
+  const meant = isOfDrafts ? courses.filter(({ groupDraft }) => groupDraft.trim()) : courses
+  if (isOfDrafts && meant.length === 1) return meant[0]
+  const hits = meant.map((course) => {
     const form = searchForm(courseFields.map((field) => course[field]).join(' '))
     return { course, count: words.filter((word) => holdsWords(form, searchWords(word))).length }
   })
   const [best] = hits.sort((one, other) => other.count - one.count)
   // Words such as "what" and "about" stand in all of them.
-  return best && best.count > (hits[1]?.count ?? 0) ? best.course : undefined
+  if (best && best.count > (hits[1]?.count ?? 0)) return best.course
+  return isOfDrafts ? meant.find(({ id }) => id === activeId) : undefined
 }
