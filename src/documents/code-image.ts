@@ -20,6 +20,8 @@ const line = { height: 21, font: '14px Menlo, Consolas, "Liberation Mono", monos
 const label = { color: '#7f848e', font: '12px Menlo, Consolas, monospace' }
 const edge = { side: 24, top: 44, bottom: 20 }
 const widest = 1200
+/** In pixels. Browsers draw nothing at all on a larger surface, phones first. */
+const tallest = 13_000
 /** Room for the three dots and the name of the language. */
 const narrowest = 200
 const dots = ['#ff5f56', '#ffbd2e', '#27c93f']
@@ -103,7 +105,7 @@ function draw(code: readonly Token[][], language: string): HTMLCanvasElement {
   const width = Math.min(widest, Math.max(narrowest, Math.ceil(Math.max(...widths)) + 2 * edge.side))
   const height = edge.top + line.height * lines.length + edge.bottom
   // Twice as fine, so that it stays sharp on a phone and on paper.
-  const scale = height > 8000 ? 1 : 2
+  const scale = height > 8000 ? Math.min(1, tallest / height) : 2
   canvas.width = width * scale
   canvas.height = height * scale
   pen.scale(scale, scale)
