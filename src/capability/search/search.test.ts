@@ -105,7 +105,7 @@ test.each([
   ['Chinese', '这是一个句子。'.repeat(140_000)],
   ['Arabic', 'هذه جملة قصيرة. '.repeat(60_000)],
   ['Russian', 'Это предложение. \n\n'.repeat(50_000)],
-])('a million characters are cut within a second: %s', (_, text) => {
+])('a million characters are cut at once: %s', (_, text) => {
   expectLittleWork(() => {
     SearchCoreR13.chunkDocumentByHeadingR13({ text: `x${text}x`, maxChars: 400 })
     sentencesOf(`x${text}x`)

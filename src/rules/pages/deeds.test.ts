@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, unpack } from '#rules/pages/sending'
+import { expectLittleWork } from '../../../tests/support/hostile'
 import table from './requests.txt?raw'
 
 /**
@@ -92,6 +93,13 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
 ])('the user reads what it is about: %s', (_, [method, url, body], more, question) => {
   const press: Press = { kind: 'press', label: '', around: '', filled, page, ...more }
   expect(questionOf(tell(unpack('request', method, url, body), press))).toBe(question)
+})
+
+test('a long list of prices holds up nobody who sends a lot', () => {
+  const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
+  const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))
+  const press: Press = { kind: 'press', label: 'Save', around: '', filled: [], page: { ...page, text } }
+  expectLittleWork(() => tell(sent, press))
 })
 
 test('the same order is known again, and another one is none', () => {

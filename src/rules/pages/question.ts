@@ -13,10 +13,10 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
   const inside = filled.filter(([, text]) => holds(it, text, isTyping))
   const switches = it.values.filter(([, value]) => onOrOff.test(value))
   const priced = page.text.split('\n').filter((line) => price.test(line))
+  const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", or anything else that the page names beside a price.
   const isChosen = ([name, value]: readonly [string, string]) =>
-    (/\p{L}/u.test(value) && costly.test(plain(name))) ||
-    (isWord.test(value) && priced.some((line) => wordsIn(line).includes(plain(value))))
+    (/\p{L}/u.test(value) && costly.test(plain(name))) || (isWord.test(value) && besidePrices.has(plain(value)))
   const costs = it.values.filter((pair) => isMoney(pair) || isChosen(pair))
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
