@@ -97,8 +97,12 @@ export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ??
 /** Commands, addresses and files have the same names in every language, as a to-do list has. */
 const unspoken = /(?<!\S)--?[a-z]\S*|\S*\w\.\w\S*|\bto-do\b/gi
 
+/** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
+const enough = 10_000
+
 const wordsOf = (text: string): string[] =>
   text
+    .slice(0, enough)
     .replace(unspoken, ' ')
     .toLowerCase()
     .match(/\p{L}+/gu) ?? []
