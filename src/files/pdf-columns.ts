@@ -1,3 +1,5 @@
+import { isFigure } from '#files/tables/table'
+
 /** A piece of text on a page, as far as its place matters. */
 export interface Box {
   x: number
@@ -6,6 +8,7 @@ export interface Box {
   width?: number
   height?: number
   dir?: string
+  str?: string
 }
 
 const endOf = ({ x, width = 0 }: Box) => x + width
@@ -43,7 +46,7 @@ function runsIn<Piece extends Box>(pieces: readonly Piece[]): Run<Piece>[] {
   return runs
 }
 
-function inOrder<Piece>(runs: readonly Run<Piece>[], fromRight: boolean): Run<Piece>[][] {
+function inOrder<Piece extends Box>(runs: readonly Run<Piece>[], fromRight: boolean): Run<Piece>[][] {
   const gutter = gutterOf(runs)
   if (!gutter) return [[...runs]]
   const isAcross = (run: Run<Piece>) => run.x < gutter.from && endOf(run) > gutter.from
@@ -72,7 +75,7 @@ interface Gutter {
 }
 
 /** The white between two columns of running text, if there is one. */
-function gutterOf(runs: readonly Box[]): Gutter | null {
+function gutterOf(runs: readonly Run<Box>[]): Gutter | null {
   const left = Math.min(...runs.map(({ x }) => x))
   const right = Math.max(...runs.map(endOf))
   let best: (Gutter & { across: number }) | null = null
@@ -90,7 +93,7 @@ function gutterOf(runs: readonly Box[]): Gutter | null {
   return best
 }
 
-function isText(runs: readonly Box[], { from, to }: Gutter, left: number, right: number): boolean {
+function isText(runs: readonly Run<Box>[], { from, to }: Gutter, left: number, right: number): boolean {
   const sides = [
     { own: runs.filter((run) => endOf(run) <= from), width: from - left },
     { own: runs.filter(({ x }) => x >= to), width: right - to },
@@ -99,7 +102,17 @@ function isText(runs: readonly Box[], { from, to }: Gutter, left: number, right:
     const lines = new Map<number, number>()
     for (const run of own) lines.set(Math.round(run.y), (lines.get(Math.round(run.y)) ?? 0) + (run.width ?? 0))
     const filled = [...lines.values()].sort((one, other) => one - other)
-    return filled.length >= leastLines && filled[filled.length >> 1]! >= width * leastFilled
+    // Amounts below each other are a column of a table, however narrow it is.
+    const amounts = own.filter(({ pieces }) =>
+      isFigure(
+        pieces
+          .map(({ str = '' }) => str)
+          .join('')
+          .trim(),
+      ),
+    )
+    const isFull = filled.length >= leastLines && filled[filled.length >> 1]! >= width * leastFilled
+    return isFull && amounts.length <= own.length / 2
   })
 }
 

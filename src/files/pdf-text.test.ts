@@ -50,6 +50,14 @@ test('columns are read one after another, below the title that stands over both'
   expect(text(...three.flat())).toBe(three.map(names).join('\n'))
 })
 
+test('a narrow table is no text in two columns', () => {
+  const rows = ['Rent', 'Power', 'Food', 'Train', 'Phone', 'Sport'].flatMap((name, place) => [
+    at(50, 600 - 12 * place, name, { width: 30, height: 10 }),
+    at(100, 600 - 12 * place, `${place + 1}20.50`, { width: 36, height: 10 }),
+  ])
+  expect(text(...rows)).toMatch(/^Rent 120\.50\nPower 220\.50\n/)
+})
+
 test('what was typed into a form stands behind its label', () => {
   const labels = [at(50, 740, 'Surname:', { width: 50 }), at(50, 700, 'I own the car', { width: 70 })]
   const notes = [
