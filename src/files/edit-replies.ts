@@ -40,6 +40,8 @@ export interface EditReplies {
   lines: (gone: number, all: number, made: number) => string
   cells: (count: number, first: string, last: string) => string
   looks: (cells: readonly string[]) => string
+  /** A row or a column that others need can only be emptied. */
+  emptied: string
   margin: string
   /** Of a project in an archive. Paths come as Markdown. */
   zip: (name: string, files: string) => string
@@ -114,6 +116,7 @@ const english: EditReplies = {
   },
   cells: (count, first, last) => `${count.toLocaleString('en-US')} cells have changed, from ${first} to ${last}.`,
   looks: (cells) => `New colours or letters: ${cells.join(', ')}.`,
+  emptied: 'Formulas elsewhere still read what I took out, so its place stays there, empty.',
   margin: 'In the margin:',
   zip: (name, files) =>
     `Here is ${name} with your change in ${files} — the whole ZIP, every other file exactly as it was.`,
@@ -193,6 +196,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `Statt ${gone} von ${all} Zeilen stehen dort ${made} neue.`,
     cells: (count, first, last) => `${count} Zellen sind geändert, von ${first} bis ${last}.`,
     looks: (cells) => `Neu in Farbe oder Schrift: ${cells.join(', ')}.`,
+    emptied: 'Andere Formeln lesen noch, was ich herausgenommen habe. Deshalb bleibt sein Platz da, aber leer.',
     margin: 'Am Rand:',
     zip: (name, files) =>
       `Hier ist ${name} mit deiner Änderung in ${files}: das ganze ZIP, alle anderen Dateien genau wie vorher.`,
@@ -265,6 +269,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `En lugar de ${gone} de ${all} líneas hay ${made} nuevas.`,
     cells: (count, first, last) => `Han cambiado ${count} celdas, de ${first} a ${last}.`,
     looks: (cells) => `Nuevo color o letra: ${cells.join(', ')}.`,
+    emptied: 'Otras fórmulas todavía leen lo que he quitado, así que su lugar sigue ahí, vacío.',
     margin: 'Al margen:',
     zip: (name, files) =>
       `Aquí está ${name} con tu cambio en ${files}: el ZIP completo, los demás archivos exactamente como estaban.`,
@@ -337,6 +342,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `${gone} lignes sur ${all} ont laissé place à ${made} nouvelles.`,
     cells: (count, first, last) => `${count} cellules ont changé, de ${first} à ${last}.`,
     looks: (cells) => `Nouvelle couleur ou police : ${cells.join(', ')}.`,
+    emptied: 'D’autres formules lisent encore ce que j’ai retiré : sa place reste donc là, vide.',
     margin: 'Dans la marge :',
     zip: (name, files) =>
       `Voici ${name} avec ta modification dans ${files} : le ZIP entier, les autres fichiers exactement comme avant.`,
@@ -410,6 +416,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `Al posto di ${gone} righe su ${all} ce ne sono ${made} nuove.`,
     cells: (count, first, last) => `Sono cambiate ${count} celle, da ${first} a ${last}.`,
     looks: (cells) => `Nuovo colore o carattere: ${cells.join(', ')}.`,
+    emptied: 'Altre formule leggono ancora ciò che ho tolto, quindi il suo posto resta lì, vuoto.',
     margin: 'A margine:',
     zip: (name, files) =>
       `Ecco ${name} con la tua modifica in ${files}: lo ZIP intero, gli altri file esattamente com’erano.`,
@@ -478,6 +485,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
       gone === made ? `${gone} de ${all} linhas mudaram.` : `No lugar de ${gone} de ${all} linhas há ${made} novas.`,
     cells: (count, first, last) => `${count} células mudaram, de ${first} a ${last}.`,
     looks: (cells) => `Nova cor ou letra: ${cells.join(', ')}.`,
+    emptied: 'Outras fórmulas ainda leem o que retirei, por isso o lugar continua lá, vazio.',
     margin: 'Na margem:',
     zip: (name, files) =>
       `Aqui está ${name} com a sua alteração em ${files}: o ZIP inteiro, os outros arquivos exatamente como estavam.`,
@@ -538,6 +546,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
       gone === made ? `${all} 行中有 ${gone} 行已修改。` : `${all} 行中的 ${gone} 行换成了 ${made} 行新内容。`,
     cells: (count, first, last) => `${count} 个单元格已修改，从 ${first} 到 ${last}。`,
     looks: (cells) => `颜色或字体已更改：${cells.join('、')}。`,
+    emptied: '其他公式仍在读取我移除的内容，所以它的位置还在，只是空了。',
     margin: '批注：',
     zip: (name, files) => `这是修改后的 ${name}，改动在 ${files}：完整的 ZIP，其他文件保持原样。`,
     count: (files) => `${files} 个文件`,

@@ -51,8 +51,25 @@ export function reportOfTable(
   const [strip] = strips
   const report = strip ? reportOfStrips(before, after, strip.along, words) : reportOfCells(before, after, words)
   const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
-  return { ...report, text: [report.text, cells.length > 0 && words.looks(cells)].filter(Boolean).join('\n\n') }
+  const text = [report.text, isEmptied(before, after, strips) && words.emptied, cells.length > 0 && words.looks(cells)]
+  return { ...report, text: text.filter(Boolean).join('\n\n') }
 }
+
+/** Whether something that was to go has kept its place: all that stands behind it would have moved. */
+function isEmptied(before: string, after: string, strips: readonly Strip[]): boolean {
+  return (['rows', 'columns'] as const).some((along) => {
+    const own = strips.filter((strip) => strip.along === along)
+    const gone = own.filter(({ kind }) => kind === 'cut').length
+    return gone > 0 && sizeOf(after, along) > sizeOf(before, along) + own.length - 2 * gone
+  })
+}
+
+/** How far the sheets reach, taken together. */
+const sizeOf = (shown: string, along: Strip['along']) =>
+  shown.split(/^(?=\[Sheet )/m).reduce((sum, sheet) => {
+    const lines = sheet.trim().split('\n')
+    return sum + (along === 'rows' ? Number.parseInt(lines.at(-1)!, 10) || 0 : lines[1]!.split(' | ').length)
+  }, 0)
 
 /** Cell by cell: another value changes no row. */
 function reportOfCells(before: string, after: string, words: EditReplies): Report {
@@ -71,7 +88,9 @@ function reportOfCells(before: string, after: string, words: EditReplies): Repor
 function reportOfStrips(before: string, after: string, along: Strip['along'], words: EditReplies): Report {
   const strips = along === 'rows' ? rowsOf : columnsOf
   const withoutPlaces = (line: string) =>
-    line.replace(/=[^|]*/g, (formula) => formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#'))
+    line.replace(/=[^|]*/g, (formula) =>
+      formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#').replace(/(?<=\bVLOOKUP\([^()]*?,\s*)\d+/g, '#'),
+    )
   return reportOf(strips(before), strips(after), words, withoutPlaces)
 }
 

@@ -172,6 +172,13 @@ test('of rows that come and go, only they are told', async () => {
   expect(await listCells(made(message))).toContain('4 | Total |  | =SUM(C2:C3)')
 })
 
+test('a column that formulas still read is emptied, and that is said', async () => {
+  const said = async (answer: string) => (await edit('Take it out', [real('costs.xlsx')], answer)).content
+  expect(await said('column C-')).toContain('Formulas elsewhere still read what I took out')
+  expect(await said('column B-')).not.toContain('Formulas elsewhere')
+  expect(await said('row 2-')).not.toContain('Formulas elsewhere')
+})
+
 test('of a long file a model sees what the request is about, and the rest stays', async () => {
   const lines = Array.from({ length: 3000 }, (_, place) => `§ ${place + 1} The tenant pays ${place} euros.`)
   lines[2100] = '§ 2101 The deposit is 900 euros.'

@@ -88,6 +88,19 @@ test('charts, other sheets and the width of columns follow', async () => {
   expect(widths(now('xl/worksheets/sheet1.xml'))).toEqual(widths(before('xl/worksheets/sheet1.xml')))
 })
 
+test('a column goes although a chart draws it, and what was drawn of it goes too', async () => {
+  const table = '| What | Jan | Feb |\n|-|-|-|\n| Rent | 900 | 900 |\n| Tea | 5 | 7 |\n| Bread | 9 | 8 |'
+  const made = await officeOf('sheet', `# Costs\n\n${table}\n\nChart: bar`, { title: 'Costs' })
+  if ('error' in made) throw new Error(made.error)
+  const series = (xml: string) => xml.match(/<c:ser>/g)?.length
+  const before = await partsOf(new Blob([made.bytes]))
+  const after = await changeTable(new Blob([made.bytes]), { strips: [column(2)] })
+  expect(await listCells(after!)).toContain('2 | Rent | 900\n')
+  const [old, now] = [before('xl/charts/chart1.xml'), (await partsOf(after))('xl/charts/chart1.xml')]
+  expect([series(old), series(now)]).toEqual([2, 1])
+  expect(now).toContain("'Costs'!$B$2:$B$4")
+})
+
 test.each([
   ['SUM(B2:D2)', 5, 'SUM(B2:E2)'],
   ['SUM(B2:D2)+C$1&"D4"', 1, 'SUM(B2:E2)+C$1&"D4"'],

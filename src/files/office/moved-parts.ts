@@ -91,8 +91,10 @@ function* movedParts(
     if (path === own) yield [path, sheet(text(path))]
     else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
       yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, withOwnFormulas(text(path)))]
-    } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) yield [path, formulas(text(path), 'c:f')]
-    else if (/^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/.test(path)) yield [path, withSource(text(path), moves)]
+    } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) {
+      yield [path, withSeries(text(path), (xml) => formulas(xml, 'c:f'))]
+    } else if (/^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/.test(path))
+      yield [path, withSource(text(path), moves)]
     else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), moves)]
   }
   const { anchor, box } = axes[moves.along]
@@ -108,6 +110,20 @@ function* movedParts(
     if (type.endsWith('/drawing')) yield [path, moveBy(anchor)]
     if (type.endsWith('/vmlDrawing')) yield [path, moveBy(box, withoutBoxes(text(path), moves))]
   }
+}
+
+/** What a chart drew of a column that goes, goes with it. A chart of nothing else still needs its cells. */
+function withSeries(chart: string, move: (xml: string) => string): string {
+  const parts = chart.split(/(<c:ser>[\s\S]*?<\/c:ser>)/).map((part) => {
+    try {
+      return move(part)
+    } catch (error) {
+      if (!(error instanceof Lost && part.startsWith('<c:ser>'))) throw error
+      return ''
+    }
+  })
+  if (parts.length > 1 && !parts.some((part) => part.startsWith('<c:ser>'))) throw new Lost()
+  return parts.join('')
 }
 
 /** A formula of another sheet, or one that stands in none. */
