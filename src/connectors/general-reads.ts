@@ -1,4 +1,5 @@
 import type { Parameters } from '#connectors/call'
+import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -28,14 +29,10 @@ function daysOf(_: string, question: string): Parameters {
 
 /** "What is open in ann/lakes?" is about all of it, and otherwise the user's own are meant. */
 function openIssues(words: string, question: string): Parameters {
-  const named = `${words} ${question}`.match(/(?:(?<![\w./])|(?<=github\.com\/))[\w-]+\/[\w.-]*\w/gi) ?? []
-  const repository = named.find((name) => !name.split('/').some((half) => noName.test(half)))
+  const [named] = repositoriesIn(`${words} ${question}`)
   const kind = /pull|\bprs?\b/i.test(question) ? 'pull-request' : 'issue'
-  return { q: `is:${kind} is:open ${repository ? `repo:${repository}` : 'involves:@me'}` }
+  return { q: `is:${kind} is:open ${named ? `repo:${named.owner}/${named.repo}` : 'involves:@me'}` }
 }
-
-/** "Issues/PRs", "24/7" and "and/or" are no repositories. */
-const noName = /^(?:\d+|and|or|my|issues?|bugs?|tickets?|tasks?|requests?|pulls?|prs?)$/i
 
 const files = { holds: 'files', op: 'searchFiles' }
 

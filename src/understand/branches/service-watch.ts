@@ -4,6 +4,7 @@ import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import { repositoriesIn } from '#connectors/repositories'
 import type { Chat } from '#core/records'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -77,7 +78,6 @@ function nameAlone(columns: string): string {
 /** "Mail about the invoice" */
 const subject =
   /(?:mails?|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|el|la|le)\s+)?([^,;:!?]+)/iu
-const repository = /(?<![\w/])([\w-]+)\/([\w.-]*\w)/
 
 /** What is to be looked up, and whose mail is meant, as it was said. */
 export type Watched = ServiceWatch & { who?: string }
@@ -98,12 +98,17 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
   }
   if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
     return { service, op, params, change: 'any', label: serviceName(service), tongue }
-  const [name, owner, repo] = repository.exec(text) ?? []
-  if (name && connState76('github') === 'connected' && servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]) {
+  const [repository] = repositoriesIn(text)
+  if (
+    repository &&
+    connState76('github') === 'connected' &&
+    servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]
+  ) {
     const isPull = /pull|\bprs?\b/i.test(text)
+    const name = `${repository.owner}/${repository.repo}`
     const label = isPull ? words.pulls(name) : words.issues(name)
     return {
-      ...{ service: 'github', op: isPull ? 'listPulls' : 'listIssues', params: { owner, repo } },
+      ...{ service: 'github', op: isPull ? 'listPulls' : 'listIssues', params: { ...repository } },
       ...{ change: 'any', label, tongue },
     }
   }

@@ -1,4 +1,6 @@
+import { type Repository, repositoriesIn } from '#connectors/repositories'
 import type { Chat } from '#core/records'
+import { isSame } from '#core/same'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { entriesIn } from '#vault/writes/proof'
@@ -119,19 +121,19 @@ const name = '[\\w.-]+'
 const written = new RegExp(`^(?:https?://github\\.com/)?(${name})/(${name}?)(?:\\.git)?(?:[/?#].*)?$`, 'i')
 
 /** "ann/lakes", or a link to something in it. A bare name never becomes a repository by guessing. */
-export function parseRepo126(text: unknown): { owner: string; repo: string } | null {
+export function parseRepo126(text: unknown): Repository | null {
   const [, owner, repo] = written.exec(textOf(text).trim()) ?? []
   return owner && repo ? { owner, repo } : null
 }
 
-/** What the user has spoken of lately, the last first. "And/or" looks like one too. */
-function reposIn({ messages }: Chat): { owner: string; repo: string }[] {
-  const said = messages.filter(({ role }) => role === 'user').slice(-10)
-  const named = said.flatMap(
-    ({ content }) => content.match(/https?:\/\/github\.com\/\S+|(?<![\w/])[\w.-]+\/[\w.-]+/gi) ?? [],
-  )
-  return [...new Set(named)].toReversed().flatMap((name) => parseRepo126(name) ?? [])
-}
+/** Those that the user has spoken of lately, the last first. */
+const reposIn = ({ messages }: Chat): Repository[] =>
+  messages
+    .filter(({ role }) => role === 'user')
+    .slice(-10)
+    .flatMap(({ content }) => repositoriesIn(content))
+    .toReversed()
+    .filter((one, place, all) => all.findIndex((other) => isSame(one, other)) === place)
 
 const mostTried = 3
 
@@ -142,7 +144,7 @@ async function findRepo({ values, chat, read, words }: Write): Promise<string | 
   const asked = textOf(values.repo).toLowerCase()
   const spoken = reposIn(chat).filter(({ repo }) => !asked || repo.toLowerCase() === asked)
   for (const one of spoken.slice(0, mostTried)) {
-    if ((await read('getRepo', one)).ok) {
+    if ((await read('getRepo', { ...one })).ok) {
       Object.assign(values, one)
       return undefined
     }
