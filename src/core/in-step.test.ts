@@ -130,7 +130,7 @@ test('notes that are added, changed or deleted on one device are so on the other
   const theirs = [note('mine'), note('both', 'changed there'), note('theirs', 'changed there too'), note('new')]
   await put(place, { ...shared, notes74: theirs, updatedAt: 7 })
   await syncPush76()
-  expect(texts()).toEqual(['changed there', 'changed here', 'new'])
+  expect(texts()).toEqual(['changed there', 'changed there too\nchanged here', 'new'])
   expect((await read(place)).notes74.map(({ text }: { text: string }) => text)).toEqual(texts())
 
   await put(place, { ...(await read(place)), notes74: [note('new')], updatedAt: 8 })

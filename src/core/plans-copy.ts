@@ -8,6 +8,8 @@ import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
 import { hash76 } from '#rules/hash'
 import { listOf, recordOf } from '#rules/record'
+import { joinLines } from '#rules/records/join-lines'
+import type { Note } from '#rules/records/life-records'
 
 /**
  * What the user plans and writes down, and what is remembered, goes into the copy beside the chats, and comes back with
@@ -61,28 +63,50 @@ const missingIn = (copy: unknown) => {
   return Array.from(thingsIn(copy)).flatMap(([name, thing]) => (here.has(name) ? [] : [thing]))
 }
 
-/** Each thing in a copy, by its name, with a quick print of what it says. */
+/** Each thing in a copy, by its name, with a quick print of what it says, and behind it those of the lines of a note. */
 export type Prints = Record<string, string>
 
 export function printsOf(things: ReadonlyMap<string, Thing>): Prints {
-  return Object.fromEntries(Array.from(things, ([name, { value }]) => [name, hash76(JSON.stringify(value))]))
+  return Object.fromEntries(
+    Array.from(things, ([name, { value }]) => {
+      const lines = noteIn(name, value)?.text.split('\n') ?? []
+      return [name, [JSON.stringify(value), ...lines].map(hash76).join(' ')]
+    }),
+  )
 }
+
+const noteIn = (name: string, value: unknown) => (name.startsWith('notes74 ') ? (value as Note) : null)
 
 /**
  * Brings in what has been added, changed and deleted in the copy that paired devices share since this one last saw it.
- * What was changed here as well stays as it is here, and goes there. True when anything is another here.
+ * What was changed here as well stays as it is here, and goes there; of a note, such as a shopping list, each line does.
+ * True when anything is another here.
  */
 export function followPlans(copy: unknown, known: Prints): boolean {
   const [here, there] = [thingsHere(), thingsIn(copy)]
   const [mine, theirs] = [printsOf(here), printsOf(there)]
   // A copy that is new, or from an earlier version of the app, tells of some kinds nothing at all.
   const isTold = (name: string) => Object.hasOwn(recordOf(copy), name.split(' ')[0]!)
-  const news = Object.keys({ ...known, ...theirs }).filter((name) => {
+  const changed = Object.keys({ ...known, ...theirs }).filter((name) => {
     const isAsKnown = theirs[name] === known[name] || theirs[name] === mine[name]
-    return !isAsKnown && isTold(name) && (mine[name] === undefined || mine[name] === known[name])
+    return !isAsKnown && isTold(name)
   })
-  for (const name of news) (there.get(name)?.put ?? here.get(name)?.remove)?.()
-  return news.length > 0
+  const isNews = changed.map((name) => {
+    const isChangedHere = mine[name] !== undefined && mine[name] !== known[name]
+    if (isChangedHere) return joinNotes(name, here.get(name), there.get(name), known[name])
+    ;(there.get(name)?.put ?? here.get(name)?.remove)?.()
+    return true
+  })
+  return isNews.includes(true)
+}
+
+function joinNotes(name: string, here?: Thing, there?: Thing, known = ''): boolean {
+  const [mine, theirs] = [noteIn(name, here?.value), noteIn(name, there?.value)]
+  const note = state.notes74.find(({ id }) => id === mine?.id)
+  if (!mine || !theirs || !note) return false
+  const [, ...former] = known.split(' ')
+  note.text = joinLines(mine.text, theirs.text, (line) => former.includes(hash76(line)))
+  return note.text !== mine.text
 }
 
 interface Thing {
