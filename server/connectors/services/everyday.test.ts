@@ -234,10 +234,14 @@ test.each<[string, object, Says, string]>([
     {
       'aeroapi.flightaware.com': ({ path, query }) => {
         if (path !== '/aeroapi/disruption_counts/airline' || query.time_period !== 'today') return { status: 404 }
-        return { entities: [{ entity_name: 'Lake Air', entity_id: 'LKA', cancellations: 2, delays: 9, total: 80 }] }
+        const entities = [
+          { entity_name: 'Hill Air', cancellations: 0, delays: 3, total: 50 },
+          { entity_name: 'Lake Air', entity_id: 'LKA', cancellations: 2, delays: 9, total: 80 },
+        ]
+        return { entities, total_delays_worldwide: 900, total_cancellations_worldwide: 40 }
       },
     },
-    '• Lake Air — 9 delayed and 2 cancelled of 80 flights',
+    '• Worldwide — 900 delayed and 40 cancelled\n• Lake Air — 9 delayed and 2 cancelled of 80 flights\n• Hill Air — 3 delayed and 0 cancelled of 50 flights',
   ],
   [
     'duffel.listBagServices',

@@ -1,5 +1,6 @@
 import type { facebook as leg } from '#connectors/legs/facebook'
 import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { guardedFetch } from '../../outside/guarded'
 import { listed } from '../entries'
 import { metaCode, ofTalk, talksIn } from '../meta'
@@ -77,7 +78,9 @@ export const facebook: Service<typeof leg> = {
     /** Facebook finds no words there, so they are looked for in the latest talks of each Page. */
     async listMessages(api, { pageId, query }) {
       const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,access_token', limit: 100 }))
-      const pages = rowsOf(data).filter(({ id, name }) => !pageId || [id, name].includes(String(pageId)))
+      const wanted = textOf(pageId).trim().toLowerCase()
+      const isMeant = (called: unknown) => textOf(called).trim().toLowerCase() === wanted
+      const pages = rowsOf(data).filter(({ id, name }) => !wanted || isMeant(id) || isMeant(name))
       if (pages.length === 0) throw new Refused('not_found')
       const talks = pages.slice(0, mostPages).map(async ({ id, name: page, access_token: key }) => {
         const asked = { platform: 'messenger', fields: ofTalk, limit: 25 }

@@ -69,14 +69,24 @@ export const flightaware: Service<typeof leg> = {
       if (!kind) throw wanted(`entityType: ${entities.join(', ')}`)
       const path = entityId ? at`/disruption_counts/${kind}/${entityId}` : at`/disruption_counts/${kind}`
       const answer = recordOf(await api.get(path, { time_period }))
-      const counts = entityId ? [answer] : rowsOf(answer.entities)
+      const counts = entityId ? [answer] : [...worldwide(answer), ...rowsOf(answer.entities).sort(byTrouble)]
       return listed(counts, ({ entity_name: name, entity_id: id, cancellations, delays, total }) => ({
         name: name || id || entityId,
-        subject: `${delays} delayed and ${cancellations} cancelled of ${total} flights`,
+        subject: `${delays ?? 0} delayed and ${cancellations ?? 0} cancelled${total ? ` of ${total} flights` : ''}`,
       }))
     },
     createFlightIntent: (api, { ident, body }) => api.post(at`/flights/${ident}/intents`, body),
   },
+}
+
+type Counts = Record<string, unknown>
+
+const troubleOf = ({ delays, cancellations }: Counts) => Number(delays ?? 0) + Number(cancellations ?? 0)
+const byTrouble = (one: Counts, other: Counts) => troubleOf(other) - troubleOf(one)
+
+/** What is told of all flights, beside the single airlines or airports. */
+function worldwide({ total_delays_worldwide: delays, total_cancellations_worldwide: cancellations }: Counts): Counts[] {
+  return delays == null && cancellations == null ? [] : [{ entity_name: 'Worldwide', delays, cancellations }]
 }
 
 /** As they come, for what follows a flight, and in lines for whoever reads them. */
