@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { renew } from '#kit/renew'
-import { addCourse, courseAskedFor, refusedTexts } from '#memory/study'
+import { addCourse, courseAskedFor, courseInTalk, refusedTexts } from '#memory/study'
 import { closed, draw, presses, showCourse } from '#memory/study-screen'
 import { studyNotesContext91 } from '#models/background'
 import { emptyCourse } from '#rules/records/life-records'
@@ -102,6 +102,16 @@ test.each([
   expect(courseAskedFor({ courses, activeId: '' }, question)?.name).toBe(name)
 })
 
+test.each([
+  [['And question 4?', 'What is question 3 in my biology course?'], true],
+  [['Why?', 'and question 4?', 'What is question 3 in my biology course?'], true],
+  [['And what will the weather be?', 'Hello'], false],
+  [['How do I cook rice?', 'What is question 3 in my biology course?'], false],
+])('%j go on with a course: %s', (questions, isSo) => {
+  const courses = [{ ...emptyCourse(), id: 'b', name: 'Biology 101', notes: 'Cells' }]
+  expect(courseInTalk({ courses, activeId: '' }, questions) !== undefined).toBe(isSo)
+})
+
 test('a question finds its course by name or topic, when it speaks of studies at all', () => {
   const course = (name: string, notes: string) => ({ ...emptyCourse(), id: name, name, notes })
   state.studyShelf91.courses = [course('Biology', 'Osmosis moves water.'), course('Art', 'Monet painted lilies.')]
@@ -114,5 +124,5 @@ test('a question finds its course by name or topic, when it speaks of studies at
   Object.assign(state.studyShelf91.courses[1]!, { groupDraft: 'Monet was early.', myDraft: 'Monet was late.' })
   expect(found('Compare my draft with the group draft')).toBe('Art')
   expect(found('Draft a mail to the group')).toBeUndefined()
-  expect(studyNotesContext91(null, 'my notes on osmosis, please')).toContain('Osmosis moves water.')
+  expect(studyNotesContext91(null, ['my notes on osmosis, please'])).toContain('Osmosis moves water.')
 })

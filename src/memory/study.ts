@@ -127,3 +127,17 @@ export function courseAskedFor({ courses, activeId }: Shelf, question: string): 
   if (best && best.count > (hits[1]?.count ?? 0)) return best.course
   return isOfDrafts ? meant.find(({ id }) => id === activeId) : undefined
 }
+
+const goesOn =
+  /^\W*(?:and|und|y|et|e|ed|what about|how about|was ist mit|why|warum|por qué|pourquoi|perché|(?:the )?(?:next )?(?:question|exercise|task|aufgabe|frage|pregunta|ejercicio|exercice|domanda|esercizio|pergunta|exercício) \d|explain (?:it|that)|erklär(?:e)? (?:es|das)|那|第\d+题)(?!\p{L})/iu
+const longestFollowUp = 80
+const mostFollowUps = 5
+
+/** "And question 4?" is about the course of the question before it. The newest question comes first. */
+export function courseInTalk(shelf: Shelf, questions: readonly string[]): Course | undefined {
+  for (const question of questions.slice(0, mostFollowUps)) {
+    const course = courseAskedFor(shelf, question)
+    if (course || question.length > longestFollowUp || !goesOn.test(question)) return course
+  }
+  return undefined
+}

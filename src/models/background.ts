@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { isRecord } from '#core/readers'
 import type { Chat, Connector } from '#core/records'
 import { state } from '#core/state'
-import { courseAskedFor, courseNamed } from '#memory/study'
+import { courseInTalk, courseNamed } from '#memory/study'
 import { stretches } from '#rules/answers/fences'
 import { appNames } from '#rules/app-names'
 import { cut, textOf } from '#rules/text'
@@ -153,13 +153,13 @@ export function studyShelfListLine91(): string {
   return `\n[STUDY SHELF]\nCourses with saved notes on this device: ${names.slice(0, 20).join('; ')}. When the notes of one of them would answer a question about coursework, set "study91.course" to its name exactly as listed.`
 }
 
-/** What the user has saved for the course that a message is about. */
+/** What the user has saved for the course that a message is about. The questions before it come behind it. */
 export function studyNotesContext91(
   understanding: { study91?: { course: string | null } | null } | null,
-  question = '',
+  questions: readonly string[] = [],
 ): string {
   const wanted = understanding?.study91?.course ?? ''
-  const course = courseNamed(state.studyShelf91, wanted) ?? courseAskedFor(state.studyShelf91, question)
+  const course = courseNamed(state.studyShelf91, wanted) ?? courseInTalk(state.studyShelf91, questions)
   if (!course) return ''
   const { name, platform, notes, groupDraft, myDraft } = course
   const saved = [

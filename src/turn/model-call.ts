@@ -1,5 +1,6 @@
 import { watchForStandIn } from '#assistant/stand-in'
 import { guard } from '#core/guard'
+import type { Message } from '#core/records'
 import { chatWithFallbacksFor } from '#models/ask'
 import { studyNotesContext91 } from '#models/background'
 import type { AnsweringTurn, Outcome } from '#talk/context'
@@ -10,7 +11,7 @@ import { offerTools, painterFor, takeToolsBack, wordsOf } from '#turn/tool-calls
 /** Asks a model, whose words appear as they come. */
 export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered) return 'next'
-  const { chat, generation, question, fileContext, filesStay, toolContext, answer, understanding } = turn
+  const { chat, message, text, generation, question, fileContext, filesStay, toolContext, answer, understanding } = turn
   generation.nodeOffer86 = (await nodeTurnOfferFor86(turn)) ?? undefined
   const noteStandIn = watchForStandIn(chat)
   await offerTools(turn)
@@ -20,7 +21,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     toolCtx: toolContext,
     onText: painterFor(turn),
     generation,
-    study: studyNotesContext91(understanding, question),
+    study: studyNotesContext91(understanding, [text, ...askedBefore(chat.messages, message)]),
   })
   takeToolsBack(turn)
   answer.content = wordsOf(reply)
@@ -31,4 +32,13 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     guard('Counting the answering model', () => afterChatTurn156(chat, generation, reply.text), undefined)
   }
   return 'next'
+}
+
+/** The newest first. */
+function askedBefore(messages: readonly Message[], message: Message | null): string[] {
+  const place = message ? messages.indexOf(message) : messages.length
+  return messages
+    .slice(0, Math.max(0, place))
+    .flatMap(({ role, content = '' }) => (role === 'user' ? content : []))
+    .reverse()
 }
