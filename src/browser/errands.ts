@@ -1,6 +1,6 @@
 import { addressIn } from '#rules/asks/sites-to-open'
 import { isQuestion } from '#wishes/answers'
-import { is, type Mark, type Piece, said } from '#wishes/said'
+import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** What is to be done on a site, and not merely read there. */
 
@@ -46,6 +46,36 @@ export function isErrandHere(text: string): boolean {
   return is(first, 'errand') && rest !== null && isIt(rest[0])
 }
 const isIt = (piece: Piece | undefined) => !piece || is(piece, 'it', 'own', 'end', 'please')
+
+/**
+ * "How much is the entry at museum.example?": the site that a question is to be answered from. A model that merely answers
+ * would make it up. "What is museum.example?" and "Is it safe to pay at shop.example?" are about the site itself.
+ */
+export function siteAsked(text: string): string {
+  const site = placeOf(text)
+  const rest = text.replace(site, ' ')
+  const first = firstOf(said(rest).pieces, 'and')
+  const isAsked = /[?？]\s*$/.test(text) || is(first, 'asks', 'tell', 'check', 'price')
+  // A whole address is read as it stands.
+  if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
+  // "On Sundays" is asked, and "every morning" wants it to come again.
+  if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
+  const isThere = leadsToSite.test(text.slice(0, text.indexOf(site)))
+  return isThere || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
+}
+
+/** What a place tells of itself. */
+const ofPlace: readonly Mark[] = ['price', 'fresh', 'venue', 'ticket', 'contact']
+const leadsToSite = /(?<!\p{L})(?:at|on|auf|bei|en|sur|chez|a|ad|su|em|no|na)\s+$/iu
+/** What is done with the answer, or elsewhere. */
+const ofOthers: readonly Mark[] = [
+  ...(['remind', 'alarm', 'put', 'keep', 'know', 'watch', 'mail', 'share'] as const),
+  ...(['before', 'past', 'offline', 'up', 'errand', 'onsite'] as const),
+]
+/** Nobody is asked about themselves. */
+const ofSite =
+  /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|estafa|sûr|arnaque|sicur[oa]|affidabile|truffa|confiável|golpe)(?!\p{L})/iu
+const didOneself = /(?<!\p{L})(?:did|have|has|had|was|were) (?:i|we|my)(?!\p{L})/iu
 
 /** Whether something else is to be done behind it: "lamps and tell me what they cost", but not "salt and pepper". */
 export function goesOn(text: string): boolean {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { isForSite } from '#browser/errands'
+import { isForSite, siteAsked } from '#browser/errands'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
 import { type BrowserIntent, lvSetPendingAsk20, lvTurnResolve2, mayBeForPage, whichWebsite } from '#browser/trigger'
@@ -337,4 +337,31 @@ test('the profile that is named goes with the page, and is nothing to be done th
     profile: 'work',
     rest: 'tell me what is new',
   })
+})
+
+/** With the mark "-" nothing is asked of a site: it is the matter itself, or something is to be done. */
+test.each(
+  `
+  museum.example | Quanto costa l'ingresso a museum.example?
+  museum.example | How much is the entry at museum.example?
+  museum.example | Ciao! Sai quanto costa l'ingresso a museum.example per due adulti?
+  museum.example | ¿A qué hora abre museum.example?
+  museum.example | was kostet der Eintritt im museum.example?
+  museum.example | When does museum.example open on Sundays?
+  museum.example | Check museum.example for the entry price
+  - | What is socket.io?
+  - | Is it safe to pay at shoes.example?
+  - | Can you open museum.example?
+  - | How much did I spend at shop.example last month?
+  - | Translate into Italian: How much is the entry at museum.example?
+  - | Remind me to check the price at museum.example tomorrow
+  - | Check the price at museum.example every morning
+  - | Is museum.example down?
+  - | Write a mail to info@museum.example and ask what the entry costs
+  - | How do I write a function in asp.net?`
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(' | ') as [string, string]),
+)('the site %s is asked in “%s”', (site, text) => {
+  expect(siteAsked(text) || '-').toBe(site)
 })

@@ -1,10 +1,16 @@
 import { expect, test, vi } from 'vitest'
 import '#browser/offers'
+import { lvBranch2 } from '#browser/chat-branch'
 import { lvHistoryLoad13, lvRecordHistory13 } from '#browser/history'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+
+vi.mock('#browser/chat-branch', async (load) => {
+  const real = await load<typeof import('#browser/chat-branch')>()
+  return { ...real, lvBranch2: vi.fn(real.lvBranch2) }
+})
 
 const around = wholeTurns()
 
@@ -32,6 +38,25 @@ test('with a small model too, any wording has something done in the page that is
   await around.say(text, chatId)
   expect(start).toHaveBeenCalledWith(['https://shop.example/'], expect.anything(), text, expect.anything())
   endSession('s1')
+})
+
+test('a question about a site is answered there, also where a model would merely say something', async () => {
+  const start = vi.fn(async () => undefined)
+  Object.assign(late, { lvStartTask5: start, isBrowserReady: async () => true })
+  vi.mocked(lvBranch2).mockResolvedValueOnce()
+  const text = "Quanto costa l'ingresso a museum.example?"
+  await around.say(text)
+  expect(lvBranch2).toHaveBeenCalledWith(
+    expect.objectContaining({ url: 'museum.example', rest: text }),
+    expect.anything(),
+  )
+  expect(around.models.asked).toEqual([])
+  // Without a browser its first page is read.
+  late.isBrowserReady = async () => false
+  around.world.page('https://museum.example/', `<article>${'Ingresso: 12 euro. '.repeat(20)}</article>`)
+  around.models.reply('12 euro.')
+  const answer = await around.say(text)
+  expect([answer.content, answer.sources?.[0]?.url]).toEqual(['12 euro.', 'https://museum.example/'])
 })
 
 test.each([

@@ -1,3 +1,4 @@
+import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
 import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
@@ -23,17 +24,22 @@ export const wishes: Wish[] = [
     isCommon: true,
     signs: ['open site', 'site', 'browser'],
     sure: ['open site', '*'],
-    isSure: ({ site }, clause) => (site ?? siteSearched(clause)) !== undefined,
+    isSure: ({ site }, clause) => (site ?? siteSearched(clause)) !== undefined || siteAsked(clause) !== '',
+    needsNoOrder: (_, clause) => siteAsked(clause) !== '',
+    isStated: (_, clause) => siteAsked(clause) !== '',
     // They are done there.
     holds: ['search', 'media', 'step'],
     isMeant: ({ site = '' }, message) =>
       said(site).marks.has('site') || said(message).marks.has('open') || said(message).marks.has('browser'),
     offer: 'Open it',
-    order: ({ site }, clause) => ({
-      intent: 'browser_lifecycle',
-      lifecycle: { action: 'open', url: site ?? siteSearched(clause), ...(isWork(clause) && { instruction: clause }) },
-      browser: { choice: browserChoiceIn(clause)?.choice },
-    }),
+    order({ site }, clause) {
+      const choice = browserChoiceIn(clause)?.choice
+      const asked = choice ? '' : siteAsked(clause)
+      if (asked) return { intent: 'url_read', url: asked }
+      const url = site ?? siteSearched(clause)
+      const lifecycle = { action: 'open' as const, url, ...(isWork(clause) && { instruction: clause }) }
+      return { intent: 'browser_lifecycle', lifecycle, browser: { choice } }
+    },
   },
   {
     name: 'step',

@@ -127,12 +127,13 @@ function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piec
   if (!before || is(piece, 'end'))
     return goesOn && (piece.text === ',' || (piece.text === '.' && isShortened(before!.text)))
   if (goesOn) return isCapital || piece.marks.size === 0 || isWithin.test(piece.text) || isShortened(before.text)
-  return leadsToPlace.test(before.text)
+  // Italian goes "a Roma", and English is "in a hurry".
+  return leadsToPlace.test(before.text) && !is(before, 'some')
     ? beginsPlace(piece, text) || (isCapital && !namesMonth(piece.text))
     : is(before, 'sky') && !leadsToPlace.test(piece.text) && (isCapital || piece.marks.size === 0)
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
-const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au)$/i
+const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au|ad?)$/i
 const isWithin = /^(?:am|an|der|de|del|do|da|di|of|upon|la|las|los|le|and|und|y|et)$/i
 
 /** Nobody says more in plain orders, and each border is tried with all that follows it. */

@@ -12,6 +12,9 @@ test.each([
   ['calculate (1000 + 250) / 8', '(1000 + 250) ÷ 8 = **156.25**'],
   ['1000 / 7', '1000 ÷ 7 ≈ **142.8571428571**'],
   ['0.1 * 3', '0.1 × 3 = **0.3**'],
+  ['What is 15% of 80?', '15% × 80 = **12**'],
+  ['Quanto fa 17% di 84,50?', '17% × 84,50 = **14,365**'],
+  ['¿Cuánto es 3,5 por 2,25?', '3,5 × 2,25 = **7,875**'],
 ])('%s', (text, expected) => {
   expect(exactSum(text)).toBe(expected)
 })
@@ -31,6 +34,8 @@ test.each([
   'Call 1234',
   '1234 5678',
   'Room 1204 + breakfast',
+  'What is 1%?',
+  'How much is 20% off 50?',
 ])('%s is no sum for us', (text) => {
   expect(exactSum(text)).toBeNull()
 })

@@ -31,6 +31,10 @@ const words: readonly (readonly [RegExp, string])[] = [
   [/加/g, '+'],
   [anyOf('minus, menos, moins, meno', 'gi'), '-'],
   [/[−–]|减|減/g, '-'],
+  [
+    /\s*(?:%|percent|prozent|por ciento|pour cent|per cento|por cento)\s*(?:of|von|vom|de|du|di|del|da)(?![a-z])/gi,
+    '%',
+  ],
 ]
 
 const longest = 160
@@ -48,19 +52,24 @@ export function exactSum(text: string): string | null {
   let sum = said
   for (const [word, sign] of words) sum = sum.replace(word, ` ${sign} `)
   sum = sum.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '').replace(/\s+/g, '')
-  if (!/^[\d.()+\-*/^]+$/.test(sum) || !/\d\)*[+\-*/^]/.test(sum)) return null
+  const hasCommas = /\d,\d/.test(sum) && !sum.includes('.')
+  if (hasCommas) sum = sum.replaceAll(',', '.')
+  if (!/^[\d.()+\-*/^%]+$/.test(sum) || !/\d\)*[+\-*/^%]/.test(sum)) return null
   // Without spaces or a question these may be anything.
   if (!isAsked && /^[\d./-]+$/.test(said)) return null
-  const isHard = /\d{4}|\^|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
+  const isHard = /\d{4}|[\^%]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
   const result = isHard ? resultOf(sum) : null
-  return result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
+  const told = result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
+  return told && hasCommas ? told.replaceAll('.', ',') : told
 }
 
 const spaced = (sum: string) =>
-  sum.replace(/(?<=[\d)])[+\-*/]/g, (sign) => ` ${{ '*': '×', '/': '÷', '-': '−' }[sign] ?? sign} `)
+  sum
+    .replaceAll('%', '% × ')
+    .replace(/(?<=[\d)])[+\-*/]/g, (sign) => ` ${{ '*': '×', '/': '÷', '-': '−' }[sign] ?? sign} `)
 
 function resultOf(sum: string): { text: string; isWhole: boolean } | null {
-  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^]/g) ?? []
+  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^%]/g) ?? []
   if (tokens.join('') !== sum) return null
   let at = 0
   const next = (...signs: string[]) => (signs.includes(tokens[at] ?? '') ? tokens[at++] : undefined)
@@ -77,11 +86,11 @@ function resultOf(sum: string): { text: string; isWhole: boolean } | null {
   }
   const factors = (): Exact | null => {
     let value = power()
-    for (let sign = next('*', '/'); sign && value; sign = next('*', '/')) {
+    for (let sign = next('*', '/', '%'); sign && value; sign = next('*', '/', '%')) {
       const other = power()
       if (!other || (sign === '/' && other.over === 0n)) return null
-      const [over, under] = sign === '*' ? [other.over, other.under] : [other.under, other.over]
-      value = { over: value.over * over, under: value.under * under }
+      const [over, under] = sign === '/' ? [other.under, other.over] : [other.over, other.under]
+      value = { over: value.over * over, under: value.under * under * (sign === '%' ? 100n : 1n) }
     }
     return value
   }

@@ -1,3 +1,5 @@
+import { lvBranch2 } from '#browser/chat-branch'
+import { siteAsked } from '#browser/errands'
 import { taskAtWork } from '#browser/task/latest'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -44,6 +46,13 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   const isShop = productCheck && URL.canParse(named) && new URL(named).pathname === '/'
   const url = (isShop && verifiedLookup106(named, text)) || named
   generation.doing = `Reading ${hostOf(url)}…`
+  // What is asked of a site seldom stands on its first page.
+  const site = siteAsked(text)
+  if (site && (await canHand(asked))) {
+    await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest: text }, chat)
+    generation.doing = undefined
+    return { handled: true }
+  }
   const { signal } = generation.controller
   const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
   const { forBrowser } = read
@@ -54,9 +63,8 @@ export async function readPage(asked: Asked): Promise<Outcome> {
 
 /** There the user can sign in, or show that they are human. False where nobody could, and the answer says how it is. */
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
-  const { text, chat, understanding, background, fromUser, generation } = asked
-  const isSeen = fromUser && !background && state.currentChatId === chat.id
-  if (!isSeen || taskAtWork(chat.id) || !(await late.isBrowserReady?.()) || generation.stopped) return false
+  if (!(await canHand(asked))) return false
+  const { text, chat, understanding } = asked
   const { product, productCheck: liveCheck } = understanding.browser ?? {}
   const wish = isBareUrlTurn(text) ? 'Summarise this page.' : text
   const instruction = liveCheck ? `Check the price and stock for: ${cut(wish || product || url, 200)}` : wish
@@ -68,6 +76,12 @@ async function handToBrowser(asked: Asked, url: string, because: string): Promis
     undefined,
   )
   return true
+}
+
+/** Nobody looks at it elsewhere, and a task that is at work there goes on. */
+async function canHand({ chat, background, fromUser, generation }: Asked): Promise<boolean> {
+  const isSeen = fromUser && !background && state.currentChatId === chat.id
+  return isSeen && !taskAtWork(chat.id) && Boolean(await late.isBrowserReady?.()) && !generation.stopped
 }
 
 export async function renameAssistant({ text, said, chat, understanding }: Asked): Promise<Outcome> {
