@@ -36,7 +36,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **Anderswo:** Schreib die Adresse eines Servers mit der Chat-Completions-Schnittstelle in die Datei \`.env\` in Vexoras Ordner und starte Vexora neu:`,
     key: 'dein Schlüssel',
     name: 'Name des Modells',
-    finally: 'Drück danach auf „Try again“.',
+    finally: 'Drück danach auf „Noch einmal versuchen“.',
     stranger: (url, place) =>
       `Unter ${url} antwortet kein Server für Sprachmodelle. Sieh dir die Adresse in ${place} an, die meisten enden mit \`/v1\`.`,
     wrongKind: (url, other, place) =>
@@ -59,7 +59,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **En otro sitio:** escribe la dirección de un servidor con la interfaz chat-completions en el archivo \`.env\` de la carpeta de Vexora y reinicia Vexora:`,
     key: 'tu clave',
     name: 'nombre del modelo',
-    finally: 'Después, pulsa «Try again».',
+    finally: 'Después, pulsa «Intentarlo otra vez».',
     stranger: (url, place) =>
       `Lo que responde en ${url} no es un servidor de modelos de lenguaje. Revisa la dirección en ${place}; la mayoría terminan en \`/v1\`.`,
     wrongKind: (url, other, place) =>
@@ -82,7 +82,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **Ailleurs :** écris l'adresse d'un serveur avec l'interface chat-completions dans le fichier \`.env\` du dossier de Vexora, puis redémarre Vexora :`,
     key: 'ta clé',
     name: 'nom du modèle',
-    finally: 'Appuie ensuite sur « Try again ».',
+    finally: 'Appuie ensuite sur « Réessayer ».',
     stranger: (url, place) =>
       `Ce qui répond à ${url} n'est pas un serveur de modèles de langage. Vérifie l'adresse dans ${place} ; la plupart finissent par \`/v1\`.`,
     wrongKind: (url, other, place) =>
@@ -105,7 +105,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **Altrove:** scrivi l’indirizzo di un server con l’interfaccia chat-completions nel file \`.env\` della cartella di Vexora, poi riavvia Vexora:`,
     key: 'la tua chiave',
     name: 'nome del modello',
-    finally: 'Poi premi «Try again».',
+    finally: 'Poi premi «Riprova».',
     stranger: (url, place) =>
       `Quello che risponde a ${url} non è un server di modelli linguistici. Controlla l’indirizzo in ${place}: quasi tutti finiscono con \`/v1\`.`,
     wrongKind: (url, other, place) =>
@@ -128,7 +128,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **Em outro lugar:** escreva o endereço de um servidor com a interface chat-completions no arquivo \`.env\` da pasta do Vexora e reinicie o Vexora:`,
     key: 'sua chave',
     name: 'nome do modelo',
-    finally: 'Depois, toque em “Try again”.',
+    finally: 'Depois, toque em “Tentar de novo”.',
     stranger: (url, place) =>
       `O que responde em ${url} não é um servidor de modelos de linguagem. Confira o endereço em ${place}; a maioria termina em \`/v1\`.`,
     wrongKind: (url, other, place) =>
@@ -151,7 +151,7 @@ const languages: Readonly<Record<string, Words>> = {
 - **在其他地方：** 把任何支持 chat-completions 接口的服务器地址写入 Vexora 文件夹中的 \`.env\` 文件，然后重新启动 Vexora：`,
     key: '你的密钥',
     name: '模型名称',
-    finally: '然后点按“Try again”。',
+    finally: '然后点按“再试一次”。',
     stranger: (url, place) => `在 ${url} 回应的不是语言模型服务器。请检查 ${place} 中的地址，大多数以 \`/v1\` 结尾。`,
     wrongKind: (url, other, place) => `${url} 的服务器不支持这种地址。请在 ${place} 中试试 \`${other}://\`。`,
     silent: (url) => `${url} 没有回应。`,

@@ -16,7 +16,7 @@ const model = new Connection({
   title: 'Connected',
   one: 'model',
   intro:
-    'Start a model server on this computer, and Vexora finds it by itself. Or name any other that has the chat-completions interface.',
+    'Start a model server on this computer, and Vexora finds it by itself. Or type the address of another one, as its provider names it, and your key.',
   address: 'https://models.example/v1',
   changed: note,
 })

@@ -1,5 +1,7 @@
+import { buttonWordsOf } from '#chats/button-words'
 import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, whenRowStands } from '#chats/row-parts'
+import { stepWordsOf } from '#chats/step-words'
 import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -21,10 +23,10 @@ addPieces({
     return badge(`Team of 3${rounds ? ` · ${counted(rounds, 'revision')}` : ''}`, 'user')
   }),
 
-  ending: answer(({ stopped, brokeOff }) => {
-    if (!stopped) return null
-    const what = brokeOff ? 'The answer broke off here.' : 'You stopped this answer.'
-    return html`<p class="card-note">${what}</p>`
+  ending: answer((message, chat) => {
+    if (!message.stopped) return null
+    const what = message.brokeOff ? 'The answer broke off here.' : 'You stopped this answer.'
+    return html`<p class="card-note">${stepWordsOf(message, chat)(what)}</p>`
   }),
 
   'cut-off': answer(
@@ -54,8 +56,9 @@ addPieces({
   }),
 
   rescue: answer(
-    (message) =>
-      isFailed(message) && html`<button type="button" class="button" data-rescue87>${icon('retry')} Try again</button>`,
+    (message, chat) =>
+      isFailed(message) &&
+      html`<button type="button" class="button" data-rescue87>${icon('retry')} ${buttonWordsOf(message, chat).tryAgain}</button>`,
   ),
 
   archive: (message, chat) => {
@@ -63,11 +66,12 @@ addPieces({
     return card && !withArchive(fmtBig(message), card) && card
   },
 
-  sources: answer(
-    ({ sources = [] }) =>
-      sources.length > 0 &&
-      html`<button type="button" class="chip sources" data-sources>${icon('web')} Web results · ${counted(sources.length, 'source')}</button>`,
-  ),
+  sources: answer((message, chat) => {
+    const { sources = [] } = message
+    if (sources.length === 0) return null
+    const found = stepWordsOf(message, chat)(`Web results · ${counted(sources.length, 'source')}`)
+    return html`<button type="button" class="chip sources" data-sources>${icon('web')} ${found}</button>`
+  }),
 
   // Out of date as soon as something else is asked.
   'next-steps': answer((message, chat) => {

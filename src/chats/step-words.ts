@@ -4,8 +4,9 @@ import { phraseBook } from '#rules/language/phrase-book'
 
 /** What an answer tells of its own making, in the language that its user has written before it. */
 export function stepWordsOf(message: Message, chat: Pick<Chat, 'messages'> | undefined): (english: string) => string {
-  const tongue = (chat && tongueBefore(message, chat.messages)) ?? ''
+  let tongue: string | undefined
   return (english) => {
+    tongue ??= (chat && tongueBefore(message, chat.messages)) ?? ''
     const [, mark = '', text = english] = /^([✓✕⏸🔧↻⚠◷] )?(.*)$/su.exec(english) ?? []
     return mark + book(tongue, text)
   }
@@ -22,6 +23,10 @@ Ran <1> steps | <1> Schritte erledigt | <1> pasos hechos | <1> étapes faites | 
 1 command run | 1 Befehl ausgeführt | 1 comando ejecutado | 1 commande exécutée | 1 comando eseguito | 1 comando executado | 运行了 1 条命令
 <1> commands run | <1> Befehle ausgeführt | <1> comandos ejecutados | <1> commandes exécutées | <1> comandi eseguiti | <1> comandos executados | 运行了 <1> 条命令
 Memory | Gedächtnis | Memoria | Mémoire | Memoria | Memória | 记忆
+Web results · 1 source | Aus dem Web · 1 Quelle | De la web · 1 fuente | Du web · 1 source | Dal web · 1 fonte | Da web · 1 fonte | 网页结果 · 1 个来源
+Web results · <1> sources | Aus dem Web · <1> Quellen | De la web · <1> fuentes | Du web · <1> sources | Dal web · <1> fonti | Da web · <1> fontes | 网页结果 · <1> 个来源
+You stopped this answer. | Du hast diese Antwort angehalten. | Has parado esta respuesta. | Tu as arrêté cette réponse. | Hai fermato questa risposta. | Você parou esta resposta. | 你停止了这个回答。
+The answer broke off here. | Hier brach die Antwort ab. | La respuesta se cortó aquí. | La réponse s'est interrompue ici. | La risposta si è interrotta qui. | A resposta foi interrompida aqui. | 回答在此中断。
 Show more | Mehr anzeigen | Mostrar más | Afficher plus | Mostra altro | Mostrar mais | 显示更多
 Thought | Nachgedacht | Pensado | Réflexion | Ragionamento | Pensado | 思考过程
 Thought for <1> | <1> nachgedacht | Pensado durante <1> | Réflexion de <1> | Ragionato per <1> | Pensou por <1> | 思考了 <1>

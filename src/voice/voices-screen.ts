@@ -38,7 +38,7 @@ export function draw(): Markup {
   })
   return html`
     ${drawEars('first')}
-    ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, e.g. warm and friendly', button: 'Find' })}
+    ${lineForm({ submit: 'describe', id: '', label: 'Describe a voice, as in “warm”', button: 'Find' })}
     ${result && html`<p class="setting-note" role="status">${result}</p>`}
     ${settingGroup('Voices', voices, note)}
     ${drawEars('among others')}

@@ -14,6 +14,7 @@ import { oneLine } from '#rules/text'
 import { makingWords } from '#studio/making-words'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
+import { lineWords } from '#voice/call/line-words'
 import { microphone } from '#voice/call/microphone'
 import { callSound } from '#voice/call/player'
 import {
@@ -133,7 +134,7 @@ function callMarkup(): Markup {
       </button>
       <video id="voiceCamPreview43" class="${camera.stream ? '' : 'hidden'}" data-own muted playsinline aria-label="Your camera preview"></video>
     </div>
-    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${line}</span></p>
+    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${lineWords(line)}</span></p>
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
     <div class="call-next">${next()}</div>
     <div class="call-controls">
@@ -159,7 +160,7 @@ function callMarkup(): Markup {
 /** What the user may do next, where that isn't simply to speak. */
 function next(): Markup | false {
   if (call.state43 === 'paused') {
-    return html`<div id="voicePaused43">${icon('pause')} Voice is paused <button type="button" id="voiceResume43" class="button primary" data-call="resume">Resume</button></div>`
+    return html`<div id="voicePaused43">${icon('pause')} ${lineWords('Voice is paused')} <button type="button" id="voiceResume43" class="button primary" data-call="resume">${lineWords('Resume')}</button></div>`
   }
   if (!canHear()) {
     return html`<button type="button" class="button primary" data-call="connect">Connect a speech server</button>`
@@ -167,8 +168,8 @@ function next(): Markup | false {
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (
     ['connected', 'speaking'].includes(call.state43) &&
-    html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} Try again</button>`}
-      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} Go ahead</button>`
+    html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} ${lineWords('Try again')}</button>`}
+      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} ${lineWords('Go ahead')}</button>`
   )
 }
 
