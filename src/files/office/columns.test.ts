@@ -88,6 +88,22 @@ test('charts, other sheets and the width of columns follow', async () => {
   expect(widths(now('xl/worksheets/sheet1.xml'))).toEqual(widths(before('xl/worksheets/sheet1.xml')))
 })
 
+test('the name of a new column stands beside the others, also below a title', async () => {
+  const text = (cell: string, said: string) => `<c r="${cell}" t="inlineStr"><is><t>${said}</t></is></c>`
+  const file = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    `<worksheet><sheetData><row r="1">${text('A1', 'Our costs')}</row><row r="3">${text('A3', 'What')}${text('B3', 'Euro')}</row><row r="4">${text('A4', 'Rent')}<c r="B4"><v>900</v></c></row></sheetData></worksheet>`,
+  )
+  for (const values of [
+    ['VAT', '=B4*0.19'],
+    ['', 'VAT', '=B4*0.19'],
+    ['', '', 'VAT', '=B4*0.19'],
+  ]) {
+    const after = await changeTable(file, { strips: [column(2, ...values)] })
+    expect(await listCells(after!)).toContain('3 | What | Euro | VAT\n4 | Rent | 900 | =B4*0.19')
+  }
+})
+
 test('a column goes although a chart draws it, and what was drawn of it goes too', async () => {
   const table = '| What | Jan | Feb |\n|-|-|-|\n| Rent | 900 | 900 |\n| Tea | 5 | 7 |\n| Bread | 9 | 8 |'
   const made = await officeOf('sheet', `# Costs\n\n${table}\n\nChart: bar`, { title: 'Costs' })

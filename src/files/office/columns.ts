@@ -156,7 +156,7 @@ function newValues(opened: Opened, target: Sheet, strips: readonly Strip[], move
     const earlier = before.get(place) ?? 0
     before.set(place, earlier + 1)
     const column = moves.shift.next(place) + earlier
-    const values = valuesDown(strip, column, rows, moves)
+    const values = valuesDown({ ...strip, values: belowTitles(strip.values, rows) }, column, rows, moves)
     for (const { first, last, top } of tables) {
       const isInside = place > first && place <= last + 1
       if (isInside && top > 0 && !values.get(top)) values.set(top, newName(column))
@@ -167,6 +167,14 @@ function newValues(opened: Opened, target: Sheet, strips: readonly Strip[], move
       value,
     }))
   })
+}
+
+/** Models begin with the name of a column also where titles or empty rows stand above the names: it belongs beside these. */
+function belowTitles(values: readonly string[], rows: readonly Row[]): string[] {
+  const isHead = ({ cells }: Row) => Array.from(cells.values()).filter(({ inner }) => inner).length > 1
+  const head = (rows.find(isHead)?.number ?? 1) - 1
+  const start = values.findIndex(Boolean)
+  return [...Array.from({ length: start < 0 ? 0 : head - start }, () => ''), ...values]
 }
 
 /** By row. The last formula goes on as far as there is something to work with, and totals are those of the neighbours. */
