@@ -20,6 +20,9 @@ test.each([
   ['before talk', 'B2 = 500\n\nI changed the price of the paint.'],
   ['beside the old value', 'B2 = 412.5 => 500'],
   ['in quotation marks', 'B2 = "500"'],
+  ['with a word before it', 'Zelle B2 = 500'],
+  ['behind a colon', '- **B2**: 500'],
+  ['in a table', '| Cell | New |\n|---|---|\n| B2 | 500 |'],
   ['as a row', '| 2 | Paint | 500 |'],
   ['as the whole table', shown.replace('412.5', '500')],
 ])('a cell is read %s', (_, reply) => {
@@ -30,9 +33,14 @@ test.each([
   ['only talk', 'I changed the price of the paint to 500.'],
   ['a remark in the cell', 'B2 = 500 (was 412.5)'],
   ['a sheet that isn’t there', 'Prices!B2 = 500'],
+  ['talk about a cell', 'B2: changed from 412.5 to 500'],
   ['another table', '| Paint | 500 |'],
 ])('%s changes nothing', (_, reply) => {
   expect(readCells(reply, shown)).toBeNull()
+})
+
+test('a row belongs to the sheet whose name stands above it', () => {
+  expect(readCells('[Sheet Rooms]\n1 | Bath', shown)?.cells).toEqual([{ sheet: 'Rooms', cell: 'A1', value: 'Bath' }])
 })
 
 test('a row that was not shown is only changed along with others', () => {
@@ -74,6 +82,7 @@ test('columns come and go, and cells get colours', () => {
       { sheet: 'Rooms', cell: 'A1', fill: '' },
     ],
   })
+  expect(readCells('look A1 = fill light blue', shown)?.looks).toMatchObject([{ fill: 'DDEBF7' }])
   expect(readCells('look A1 = fill constructor', shown)).toBeNull()
   expect(readCells('column F-', shown)).toBeNull()
 })

@@ -7,6 +7,13 @@ const setting =
 /** "412.5 (was 400)" */
 const withRemark = /^[-+]?\d[\d.,]*\s*(?:\(|#|\/\/|←|<-)/
 
+/** "Cell B2 = 5", "B2: 5" and "| B2 | 5 |". Behind a colon only what is surely a value: "B2: changed to 5" is talk. */
+const withCell = /^\|? *(?:cell|zelle|celda|célula|cellule|cella|单元格) +(?=\S+ *[=:|])/i
+const listed =
+  /^\|? *((?:'[^']+'!|[^!|:=]+!)?\$?[A-Z]{1,3}\$?\d{1,7}) *[:|] *([-+]?\d[\d.,]*(?: ?[%€$£])?|=[^|]+|"[^"|]*")[ |]*$/
+
+const asSetting = (line: string) => line.replace(withCell, '').replace(listed, '$1 = $2')
+
 const place = /(?:(?:'([^']+)'|([^!=|]+?))!)?/.source
 /** "row 5+ = Internet | 40", "column C+ = Tax | =B2*0.19", "row 7-" and "column D-" */
 const wholeStrip = new RegExp(
@@ -38,14 +45,16 @@ const looking = new RegExp(`^look +${place}(\\$?[A-Z]{1,3}\\$?\\d[A-Z\\d$:, ]*?)
 /** Small models call colours by their names. */
 const colours: Readonly<Record<string, string>> = {
   ...{ black: '000000', white: 'FFFFFF', gray: 'BFBFBF', grey: 'BFBFBF', red: 'FF0000', orange: 'FFC000' },
+  ...{ lightgray: 'EDEDED', lightgrey: 'EDEDED', lightred: 'F8CBAD', lightorange: 'FCE4D6', lightyellow: 'FFF2CC' },
+  ...{ lightgreen: 'E2EFDA', lightblue: 'DDEBF7', darkred: 'C00000', darkgreen: '375623', darkblue: '1F4E79' },
   ...{ yellow: 'FFFF00', green: '00B050', blue: '0070C0', purple: '7030A0', pink: 'FF99CC', brown: '964B00' },
   none: '',
 }
 
-const colourIn = (word: string) =>
-  Object.hasOwn(colours, word.toLowerCase())
-    ? colours[word.toLowerCase()]
-    : /^#?([\dA-F]{6})$/i.exec(word)?.[1]?.toUpperCase()
+function colourIn(words: string): string | undefined {
+  const name = words.toLowerCase().replace(/[\s-]/g, '')
+  return Object.hasOwn(colours, name) ? colours[name] : /^#?([\da-f]{6})$/.exec(name)?.[1]?.toUpperCase()
+}
 
 /** Null for one with a part that is not known. */
 function looksIn(line: string): LookEdit[] | null {
@@ -53,7 +62,7 @@ function looksIn(line: string): LookEdit[] | null {
   if (!cells) return []
   const look: Partial<LookEdit> = {}
   for (const part of said.split(',').map((one) => one.trim())) {
-    const [, what, word = ''] = /^(fill|text) +(\S+)$/i.exec(part) ?? []
+    const [, what, word = ''] = /^(fill|text) +(.+)$/i.exec(part) ?? []
     const colour = colourIn(word)
     if (/^(?:not )?bold$/i.test(part)) look.isBold = !/^not/i.test(part)
     else if (!what || colour === undefined) return null
@@ -72,7 +81,10 @@ function looksIn(line: string): LookEdit[] | null {
 
 /** What an answer changes, or null for one in which a part is not recognised. `shown` is what the model has seen. */
 export function readCells(reply: string, whole: string, shown: string = whole): TableChange | null {
-  const said = reply.split('\n').map((line) => line.replace(/^(?:[\s>•*`-]+)(?=[\w'$])|[\s`]+$|\*\*/g, ''))
+  const said = reply
+    .split('\n')
+    .map((line) => line.replace(/^(?:[\s>•*`-]+)(?=[\w'$])|[\s`]+$|\*\*/g, ''))
+    .map(asSetting)
   const exchanges = said.flatMap(exchangeIn)
   const looks = said.flatMap((line) => looksIn(line) ?? [null])
   if (!looks.every((look) => look !== null)) return null
@@ -84,9 +96,12 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
       ? [{ sheet: (quoted ?? plain ?? '').trim(), cell: (column + row + last).toUpperCase(), value: value.trim() }]
       : []
   })
-  const before = rowsOf(shown)
+  const first = /^\[Sheet (.*)\]$/m.exec(whole)?.[1] ?? ''
+  const before = rowsOf(shown, first)
   const strips = said.flatMap(stripIn)
-  const found = (cells.length + strips.length + looks.length > 0 ? cells : changedRows(before, reply)).map((one) => ({
+  const found = (
+    cells.length + strips.length + looks.length > 0 ? cells : changedRows(before, rowsOf(reply, first))
+  ).map((one) => ({
     ...one,
     value: newOf(one, before),
   }))
@@ -131,8 +146,8 @@ function sheetIn(text: string, name: string): string | null {
 }
 
 /** Small models give back whole rows, in the form in which they were shown. */
-function changedRows(before: ReadonlyMap<string, string[]>, reply: string): SheetEdit[] {
-  return [...rowsOf(reply)].flatMap(([place, cells]) => {
+function changedRows(before: ReadonlyMap<string, string[]>, given: ReadonlyMap<string, string[]>): SheetEdit[] {
+  return [...given].flatMap(([place, cells]) => {
     const old = before.get(place)
     // Another number of cells is another table, or a text that looks like two.
     if (!old || cells.length !== old.length) return []
@@ -143,17 +158,13 @@ function changedRows(before: ReadonlyMap<string, string[]>, reply: string): Shee
   })
 }
 
-/** By sheet and number. Rows before any name of a sheet belong to the first. */
-function rowsOf(text: string): Map<string, string[]> {
+/** By sheet and number. The first sheet goes without its name, and so do rows before any. */
+function rowsOf(text: string, first: string): Map<string, string[]> {
   const rows = new Map<string, string[]>()
   let sheet = ''
-  let count = 0
   for (const line of text.split('\n')) {
     const title = /^\[Sheet (.*)\]$/.exec(line.trim())?.[1]
-    if (title !== undefined) {
-      count += 1
-      sheet = count === 1 ? '' : title
-    }
+    if (title !== undefined) sheet = title === first ? '' : title
     const [, row, cells] = /^\s*\|?\s*(\d{1,7}) \|(.*)$/.exec(line) ?? []
     if (!row || cells === undefined) continue
     const values = cells

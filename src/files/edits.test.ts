@@ -160,6 +160,15 @@ test('a model that gives back whole rows of a table is understood too', async ()
   expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
 })
 
+test('totals that a model has worked out itself don’t take the place of their formulas', async () => {
+  const answer = 'C2 = 500\nC4 = 537\nrow 3+ = Ladder |  | 80 | 12.9%'
+  const message = await edit('The paint was 500', [real('costs.xlsx')], answer)
+  const cells = await listCells(made(message))
+  expect(cells).toContain('4 | Ladder |  | 80 | =C4/C5\n5 | Total |  | =SUM(C2:C4)')
+  const alone = await edit('The total is 600', [real('costs.xlsx')], 'C4 = 600')
+  expect(await listCells(made(alone))).toContain('4 | Total |  | 600')
+})
+
 test('slides come and go beside other changes', async () => {
   const answer = 'slide 2-\n`slide 1+ = Costs | Hives cost 200 €`\n1| Bees in town'
   const message = await edit('Add one about costs, drop the second', [real('talk.pptx')], answer)

@@ -8,6 +8,7 @@ import {
   cellsIn,
   changeCells,
   formulaIn,
+  formulaPattern,
   moved,
   rowPattern,
 } from '#files/office/cells'
@@ -15,7 +16,7 @@ import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
-import { type Changed, withNewResults } from '#files/office/results'
+import { type Changed, readersOf, withNewResults } from '#files/office/results'
 import {
   countsFrom1904,
   stringsOf,
@@ -28,6 +29,7 @@ import { changedSlides, withoutSections } from '#files/office/slide-changes'
 import type { SheetEdit, WordEdit } from '#files/office/table-change'
 import { headingLevels } from '#files/office/word'
 import { replaceMembers } from '#files/rezip'
+import { isFigure } from '#files/tables/table'
 import { largestOf } from '#rules/largest'
 
 /** As much of one part as can be changed. */
@@ -348,17 +350,21 @@ export async function changeWorkbook(
   const sheets = sheetsOf(opened)
   const formats = xlsxNumberFormats20(office)
   const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
-  const changed = new Map<string, string>()
-  const cells = new Map<number, Changed>()
   const read = cellReader(opened)
+  const planned: CellEdit[][] = []
   for (const { path } of sheets) {
     const here = edits.filter(({ sheet }) => sheetNamed(opened, sheet)?.path === path)
-    if (here.length === 0 && exchanges.length === 0) continue
-    const rows = rowsIn(text(path))
+    const rows = here.length + exchanges.length > 0 ? rowsIn(text(path)) : new Map()
     const spread = here.map((edit) => spreadOut(edit, rows))
     if (spread.includes(null)) return null
-    let own = [...exchangedIn(rows, exchanges, read), ...spread.flatMap((some) => some ?? [])]
-    if (own.length === 0) continue
+    planned.push([...exchangedIn(rows, exchanges, read), ...spread.flatMap((some) => some ?? [])])
+  }
+  const changed = new Map<string, string>()
+  const cells = new Map<number, Changed>()
+  for (const [place, some] of withFormulas(opened, planned).entries()) {
+    if (some.length === 0) continue
+    const { path } = sheets[place]!
+    let own = some
     for (const one of tablesOf(opened, path)) {
       const { edits, table } = withHeads(one, own)
       own = edits
@@ -367,10 +373,7 @@ export async function changeWorkbook(
     const sheet = changeCells(text(path), own, workbook)
     if (sheet === null) return null
     changed.set(path, sheet)
-    cells.set(
-      sheets.findIndex((one) => one.path === path),
-      cellsOf(own),
-    )
+    cells.set(place, cellsOf(own))
   }
   if (changed.size === 0) return null
   for (const [path, xml] of newResults(opened, cells, changed)) changed.set(path, xml)
@@ -378,6 +381,27 @@ export async function changeWorkbook(
   for (const [path, xml] of [...changed, ...withoutChain(opened)]) changes.set(path, xml === null ? null : bytes(xml))
   return replaceMembers(file, changes)
 }
+
+/**
+ * Models like to work out the totals of what they change. A number never takes the place of a formula that reads one of the
+ * other cells: it comes to the right one by itself.
+ */
+function withFormulas(opened: Opened, planned: readonly CellEdit[][]): readonly CellEdit[][] {
+  const sheets = sheetsOf(opened).map(({ name, path }) => ({ name, xml: opened.text(path) }))
+  const isResult = planned.map((edits, place) => {
+    const rows = edits.some(({ value }) => isFigure(value)) ? rowsIn(sheets[place]!.xml) : new Map()
+    return ({ cell, value }: CellEdit) =>
+      isFigure(value) && formulaPattern.test(rows.get(rowOf(cell))?.get(xlsxCellRefCol20(cell))?.inner ?? '')
+  })
+  if (!planned.some((edits, place) => edits.some(isResult[place]!))) return planned
+  const others = planned.map((edits, place) => edits.filter((edit) => !isResult[place]!(edit)))
+  const isReader = readersOf(sheets, new Map(others.map((edits, place) => [place, cellsOf(edits)])))
+  return planned.map((edits, place) =>
+    edits.filter((edit) => !isResult[place]!(edit) || !isReader(place, rowOf(edit.cell), xlsxCellRefCol20(edit.cell))),
+  )
+}
+
+const rowOf = (cell: string) => Number(/\d+$/.exec(cell)![0])
 
 /** The sheets that show other results now. */
 function newResults(
@@ -401,7 +425,7 @@ export async function workOut(file: Blob): Promise<Blob | null> {
 function cellsOf(edits: readonly CellEdit[]): Changed {
   const rows = new Map<number, Set<number>>()
   for (const { cell } of edits) {
-    const row = Number(/\d+$/.exec(cell)![0])
+    const row = rowOf(cell)
     rows.set(row, (rows.get(row) ?? new Set()).add(xlsxCellRefCol20(cell)))
   }
   return rows

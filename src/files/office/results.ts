@@ -109,8 +109,8 @@ class Book {
     return isOpen ? null : areas
   }
 
-  /** Takes away the results that no longer hold. False where one formula fills several cells, which can't be told apart. */
-  drop(changed: ReadonlyMap<number, Changed>): boolean {
+  /** The formulas that come to something else now, and those for which `isOwn` holds. */
+  private hangingOn(changed: ReadonlyMap<number, Changed>, isOwn: (formula: Formula) => boolean): Formula[] {
     const touched = this.sheets.map(() => new Map<number, Set<number>>())
     const touch = (sheet: number, row: number, column: number) => {
       const rows = touched[sheet]!.get(column) ?? new Set()
@@ -136,19 +136,32 @@ class Book {
       }
       return false
     }
+    const found: Formula[] = []
     let open = this.formulas
     for (let round = 0, before = -1; open.length !== before; round += 1) {
       before = open.length
       open = open.filter((formula) => {
-        const { sheet, row, column, reads, cell } = formula
-        const isOwn = !hasResult(cell) || touched[sheet]!.get(column)?.has(row)
-        if (!isOwn && round < mostRounds && reads && !reads.some(isHit)) return true
+        const { sheet, row, column, reads } = formula
+        const isTouched = isOwn(formula) || touched[sheet]!.get(column)?.has(row)
+        if (!isTouched && round < mostRounds && reads && !reads.some(isHit)) return true
         touch(sheet, row, column)
-        this.put(formula, undefined)
+        found.push(formula)
         return false
       })
     }
-    return !this.formulas.some((formula) => isSpread(formula.cell) && !open.includes(formula))
+    return found
+  }
+
+  /** Takes away the results that no longer hold. False where one formula fills several cells, which can't be told apart. */
+  drop(changed: ReadonlyMap<number, Changed>): boolean {
+    const stale = this.hangingOn(changed, ({ cell }) => !hasResult(cell))
+    for (const formula of stale) this.put(formula, undefined)
+    return !stale.some(({ cell }) => isSpread(cell))
+  }
+
+  /** The cells whose formulas hang on others, as "sheet row column". */
+  readersOf(changed: ReadonlyMap<number, Changed>): Set<string> {
+    return new Set(this.hangingOn(changed, () => false).map(({ sheet, row, column }) => `${sheet} ${row} ${column}`))
   }
 
   /** Works out what has no result, as far as all that it reads is known. */
@@ -259,6 +272,15 @@ const isSimple = (formula: string) =>
 export function withoutStale(sheets: readonly OpenSheet[], changed: ReadonlyMap<number, Changed>): string[] {
   const book = new Book(sheets, [])
   return book.drop(changed) ? book.written() : sheets.map(({ xml }) => withoutResults(xml))
+}
+
+/** Finds out whether a cell is worked out of those that change. */
+export function readersOf(
+  sheets: readonly OpenSheet[],
+  changed: ReadonlyMap<number, Changed>,
+): (sheet: number, row: number, column: number) => boolean {
+  const places = new Book(sheets, []).readersOf(changed)
+  return (sheet, row, column) => places.has(`${sheet} ${row} ${column}`)
 }
 
 /** The same, with new ones instead. */
