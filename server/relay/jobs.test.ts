@@ -46,11 +46,13 @@ test('a job is done once, however often it was sent, and its device alone reads 
   expect(await ask('?since=0', undefined, stranger)).toEqual({ jobs: [] })
 })
 
-test('with a provider alone, its model does the work', async () => {
+test('the model of a provider does the work of a chat that has chosen it', async () => {
   const none = 'http://127.0.0.1:9/v1'
   const ask = asking(localApp({ MODEL_URL: none, DEEPSEEK_URL: models.url, DEEPSEEK_KEY: 'k' }))
   models.when(() => true, 'Herons stand still.')
-  const { id } = await ask('', research('Write a poem about herons'))
+  const messages = [{ role: 'user', content: 'Write a poem about herons' }]
+  const payload = { messages, model: 'provider:deepseek/scripted-model', chatId: 'c1' }
+  const { id } = await ask('', { type: 'turn', payload, idempotency_key: 'herons' })
   expect(await ask(`/${id}/wait`, {})).toMatchObject({ status: 'completed' })
   expect(await ask(`/${id}/result`)).toMatchObject({ result: 'Herons stand still.' })
 })

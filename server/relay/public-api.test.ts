@@ -58,6 +58,14 @@ test('programs ask the models of a provider too, in whichever form it speaks', a
   expect((await call('chat/completions', { model: 'provider:deepseek/x', messages })).status).toBe(404)
 })
 
+test('what was meant for a model at home goes to no provider while that is away', async () => {
+  const { models, call } = await setUp((url) => ({
+    ...{ MODEL_URL: 'http://127.0.0.1:9/v1', OPENAI_URL: url, OPENAI_KEY: 'o-key' },
+  }))
+  expect((await call('chat/completions', { model: 'home-model', messages })).status).toBe(503)
+  expect(models.asked).toEqual([])
+})
+
 test('a key lets a program in, until it is taken back', async () => {
   const { models, app, call } = await setUp()
   expect((await call('models', undefined, {})).status).toBe(401)

@@ -40,6 +40,21 @@ test('a server that has answered before is away for a moment, not missing', asyn
   })
 })
 
+test.each([
+  [false, '', 'openai'],
+  [true, '', undefined],
+  [true, 'provider:openai/m', 'openai'],
+])('with a home model set up (%s) that is away, “%s” is answered by %s', async (isSet, model, leg) => {
+  const provider = await startModels()
+  onTestFinished(provider.close)
+  const home = { id: 'local', url: 'http://127.0.0.1:9/v1', key: '', model: '', isSet }
+  const openai = { id: 'openai', url: provider.url, key: 'k', model: 'm', isProvider: true as const }
+  const asked = readChatRequest({ messages: [{ role: 'user', content: 'Hi' }], model })!
+  const models = connectModels([home], { providers: [openai] })
+  const outcome = await models.whole({ ...asked, asksProviders: true }, new AbortController().signal)
+  expect('leg' in outcome ? outcome.leg : undefined).toBe(leg)
+})
+
 const request = readChatRequest({ messages: [{ role: 'user', content: 'I found a lump' }], stream: true })!
 
 /** The first leg is the user's own model, the second a service elsewhere. */

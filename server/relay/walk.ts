@@ -102,8 +102,15 @@ export function connectModels(all: readonly Leg[], tools: Tools = {}): Models {
 
   const rests = (id: string) => (restsUntil.get(id) ?? 0) > clock()
 
+  /** A provider is paid, and hears what was meant for a model at home: it is asked by name, or where there is no other. */
+  function standIns(request: ChatRequest): readonly Leg[] {
+    const isConnected = legs.some(({ id, isSet }) => id !== LOCAL || isSet || known.has(id))
+    const named = atProvider(request.model)?.route
+    return isConnected ? providers.filter(({ id }) => id === named) : providers
+  }
+
   async function walk<Reply>(request: ChatRequest, signal: AbortSignal, ask: Ask<Reply>): Promise<Outcome<Reply>> {
-    const tries = triesFor(request, request.asksProviders ? [...legs, ...providers] : legs, rests)
+    const tries = triesFor(request, request.asksProviders ? [...legs, ...standIns(request)] : legs, rests)
     const failures: LegFailure[] = []
     if (tries.length === 0)
       failures.push({ leg: legFor(request), failure: new ModelFailure('MODEL_NOT_ALLOWED', true) })
