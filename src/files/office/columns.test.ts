@@ -146,6 +146,17 @@ test('what holds for a whole column does so to the end of the sheet, and what he
   )
 })
 
+test('an empty sheet gets its first row or column', async () => {
+  const empty = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    '<worksheet><sheetData/></worksheet>',
+  )
+  const row: Strip = { sheet: '', along: 'rows', place: 0, kind: 'add', values: ['Tea', '5'] }
+  const after = (strip: Strip) => changeTable(empty, { strips: [strip] }).then((file) => listCells(file!))
+  expect(await after(row)).toContain('1 | Tea | 5')
+  expect(await after(column(0, 'Tea', '5'))).toContain('1 | Tea\n2 | 5')
+})
+
 test('a list that Excel knows as such gets the column too, with a name of its own, and so do its filters', async () => {
   const cell = (name: string, text: string) => `<c r="${name}" t="inlineStr"><is><t>${text}</t></is></c>`
   const file = bookOf(

@@ -88,7 +88,8 @@ function* movedParts(
       (_, start: string, formula: string) => start + encode(formulaAfter(decode(formula), moves)),
     )
   for (const path of office.paths) {
-    if (path === own) yield [path, sheet(text(path))]
+    // An empty sheet gets its first row, too.
+    if (path === own) yield [path, sheet(text(path).replace(/<sheetData\s*\/>/, '<sheetData></sheetData>'))]
     else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
       yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, withOwnFormulas(text(path)))]
     } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) {
