@@ -1,15 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { followPermissions } from '#connectors/background'
 import { connectorCall } from '#connectors/call'
 import { changeConnector } from '#connectors/records'
+import { deviceDataStore150 } from '#core/device-data'
 import { late } from '#core/late'
+import { peopleIn } from '#rules/records/mails'
 import { isPaused, schedulerMirrorRead20 } from '#schedule/mirror'
 import type { Asked } from '#talk/asked'
 import { setReading } from '#understand/branches/connections'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { freshState } from '../../../tests/support/fresh-state'
 
+vi.mock(import('#chats/ask-once'), async (real) => ({ ...(await real()), askOnce74: vi.fn() }))
 vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
 
 beforeEach(() => {
@@ -91,6 +95,23 @@ test('somebody whom no mail and no contact knows is asked for, and not watched i
   })
   const { said } = await watchMail('Mails', 'vom Vermieter', text, ['Vermieter Ott <ott@haus.example>'])
   expect(said).toMatch(/^Ich achte jetzt auf Mails von Vermieter\. Ich sehe jede Stunde nach/)
+})
+
+test.each([
+  [
+    'a shop with many addresses',
+    ['Kettles <news@kettles.example>', 'Kettles <orders@kettles.example>'],
+    'from:Kettles',
+  ],
+  ['two people at one provider', ['Anna Lee <anna@gmail.com>', 'Anna Berg <aberg@gmail.com>'], 'from:aberg@gmail.com'],
+])('who is meant by a name: %s', async (_, mails, q) => {
+  vi.mocked(askOnce74).mockResolvedValue('1')
+  const contacts = ['Anna Lee <anna@gmail.com>', 'Anna Berg <aberg@gmail.com>']
+    .flatMap(peopleIn)
+    .map(({ name, address }) => ({ name, emails: [address] }))
+  deviceDataStore150('gcontacts', 'listConnections', {}, contacts)
+  const name = mails[0]!.split(' ')[0]!
+  expect((await watchMail('mail', name, `Tell me when ${name} writes`, mails)).kept?.params).toEqual({ q })
 })
 
 test('the connecting flight is looked up too, and kept with the watch', async () => {

@@ -129,6 +129,10 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
 
 const fromNamed = (who: string) => `from:${who.includes(' ') ? `(${who})` : who}`
 
+/** Where everybody can have an address. */
+const ofAnybody =
+  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|gmx|web|t-online|freenet|proton(?:mail)?|pm|aol|orange|free|laposte|libero|virgilio|uol|bol|terra|qq|163|126)\.[a-z.]+$/
+
 /**
  * "My landlord" has an address, and maybe no mail that says "landlord". Who has written under this name is meant by it;
  * otherwise it is looked up as for a mail that is sent. Null where nobody is found, or the user has gone on.
@@ -138,8 +142,9 @@ async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<W
   const senders = mailsIn(recordOf(found).messages).flatMap(({ from }) => peopleIn(from))
   const hosts = new Set(senders.map(({ address }) => address.toLowerCase().split('@')[1]))
   const addresses = new Set(senders.map(({ address }) => address.toLowerCase()))
+  const [host = '', ...otherHosts] = hosts
   // A shop writes from many addresses, and two Annas are two people.
-  if (addresses.size === 1 || hosts.size === 1) return watch
+  if (addresses.size === 1 || (host && otherHosts.length === 0 && !ofAnybody.test(host))) return watch
   const person = peopleIn(who)[0] ?? (await addresseeOf(chat, who))
   if (!person) return null
   if ('unknown' in person) return addresses.size > 0 ? watch : 'unknown'
