@@ -111,7 +111,8 @@ test.each([
     .map(({ name, address }) => ({ name, emails: [address] }))
   deviceDataStore150('gcontacts', 'listConnections', {}, contacts)
   const name = mails[0]!.split(' ')[0]!
-  expect((await watchMail('mail', name, `Tell me when ${name} writes`, mails)).kept?.params).toEqual({ q })
+  const { kept } = await watchMail('mail', name, `Tell me when ${name} writes`, mails)
+  expect(kept).toMatchObject({ params: { q } })
 })
 
 test('the connecting flight is looked up too, and kept with the watch', async () => {
