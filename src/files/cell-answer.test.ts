@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { readCells } from '#files/cell-answer'
+import { onMeantSheet } from '#files/meant-sheet'
 
 const shown = `[Sheet Costs]
   | A | B
@@ -85,4 +86,19 @@ test('columns come and go, and cells get colours', () => {
   expect(readCells('look A1 = fill light blue', shown)?.looks).toMatchObject([{ fill: 'DDEBF7' }])
   expect(readCells('look A1 = fill constructor', shown)).toBeNull()
   expect(readCells('column F-', shown)).toBeNull()
+})
+
+test.each([
+  ['In February the rent is 950', 'B2 = 950', 'February'],
+  ['In February the rent is 950', 'January!B2 = 950', 'January'],
+  ['The rent is 950', 'B2 = 950', ''],
+  ['Put the total of February into B2', 'B2 = =February!B3', ''],
+  ['Put the total of February into B9', 'B9 = 950', ''],
+  ['Add the train in February', 'row 2+ = Train | 49', 'February'],
+  ['Compare January and February', 'B2 = 950', ''],
+])('“%s” and %s: the sheet is "%s"', (request, reply, sheet) => {
+  const month = (name: string) => `[Sheet ${name}]\n  | A | B\n1 | Item | Euro\n2 | Rent | 900\n3 | Total | =SUM(B2:B2)`
+  const whole = ['January', 'February', 'March'].map(month).join('\n\n')
+  const { cells, strips } = onMeantSheet(readCells(reply, whole)!, request, whole)
+  expect([...cells, ...strips].map((edit) => edit.sheet)).toEqual([sheet])
 })

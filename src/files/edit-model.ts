@@ -5,6 +5,7 @@ import { atDesk } from '#files/desk/call'
 import { readAnswer, readPartAnswer } from '#files/edit-answer'
 import { editRepliesIn } from '#files/edit-replies'
 import { type LineEdit, numbered } from '#files/line-edits'
+import { onMeantSheet } from '#files/meant-sheet'
 import type { TableChange } from '#files/office/table-change'
 import { gapSign } from '#files/passages'
 import { adapters } from '#models/adapters'
@@ -198,5 +199,9 @@ export async function editCells(
 ): Promise<Edited<TableChange>> {
   const shown = await partOf(whole, order.request, order)
   const rules = isPart(shown, whole) ? `${cellRules}\n${partOfTable}` : cellRules
-  return converse(order, { rules, shown, read: (reply) => readCells(reply, whole, shown) }, services)
+  const read = (reply: string) => {
+    const change = readCells(reply, whole, shown)
+    return change && onMeantSheet(change, order.request, whole)
+  }
+  return converse(order, { rules, shown, read }, services)
 }
