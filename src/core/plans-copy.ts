@@ -105,7 +105,7 @@ function joinNotes(name: string, here?: Thing, there?: Thing, known = ''): boole
   const note = state.notes74.find(({ id }) => id === mine?.id)
   if (!mine || !theirs || !note) return false
   const [, ...former] = known.split(' ')
-  note.text = joinLines(mine.text, theirs.text, (line) => former.includes(hash76(line)))
+  note.text = joinLines(mine.text, theirs.text, former)
   return note.text !== mine.text
 }
 

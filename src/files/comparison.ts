@@ -1,4 +1,4 @@
-import { stretchesBetween } from '#files/line-edits'
+import { stretchesBetween } from '#rules/text-changes'
 
 /** Two versions of one text have at least so much in common. */
 const mostlySame = 0.6

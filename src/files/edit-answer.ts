@@ -1,8 +1,9 @@
 import { isDiff, patched } from '#files/diff-answer'
-import { editsBetween, type LineEdit, type Stretch, stretchesBetween } from '#files/line-edits'
+import { editsBetween, type LineEdit } from '#files/line-edits'
 import { codeBlocks } from '#rules/builds/reply-files'
 import { escapePattern } from '#rules/phrases'
 import { withoutMarks } from '#rules/text'
+import { type Stretch, stretchesBetween } from '#rules/text-changes'
 
 /** The text that a model was asked to change. */
 export interface Original {

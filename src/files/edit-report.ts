@@ -1,8 +1,8 @@
 import type { EditReplies } from '#files/edit-replies'
-import { stretchesBetween } from '#files/line-edits'
 import { lettersOf } from '#files/office/letters'
 import type { Strip, TableChange } from '#files/office/table-change'
 import { largestOf } from '#rules/largest'
+import { stretchesBetween } from '#rules/text-changes'
 
 /** So many lines are shown as they were and as they are. */
 const mostShown = 12

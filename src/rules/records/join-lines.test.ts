@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { hash76 } from '#rules/hash'
 import { joinLines } from '#rules/records/join-lines'
 
 const former = '- milk\n- eggs\n- bread'
@@ -15,9 +16,17 @@ test.each([
   ],
   ['both write the same', `${former}\n- tea`, `${former}\n- tea`, `${former}\n- tea`],
 ])('%s', (_, mine, theirs, joined) => {
-  expect(joinLines(mine, theirs, (line) => former.split('\n').includes(line))).toBe(joined)
+  expect(joinLines(mine, theirs, former.split('\n').map(hash76))).toBe(joined)
 })
 
 test('of texts that never were the same, both stay', () => {
-  expect(joinLines('- milk', '- eggs', () => false)).toBe('- eggs\n- milk')
+  expect(joinLines('- milk', '- eggs', [])).toBe('- eggs\n- milk')
+})
+
+test('a letter keeps its order, and its blank lines', () => {
+  const letter = ['Plan', '', 'First we paint.', '', 'Then we move in.']
+  const mine = letter.with(2, 'First we paint the hall.')
+  expect(joinLines(mine.join('\n'), [...letter, '', 'At last we rest.'].join('\n'), letter.map(hash76))).toBe(
+    [...mine, '', 'At last we rest.'].join('\n'),
+  )
 })
