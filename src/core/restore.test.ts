@@ -151,7 +151,7 @@ test('a browser that has lost its data gets back what the server on its machine 
   await stored()
   await syncPush76()
   expect([found, isUnanswered(), syncKey150() === lostKey]).toEqual([[1], true, false])
-  expect(await restoreLostBrowser()).toBe(true)
+  expect(await restoreLostBrowser()).toEqual({ wasPaired: false })
   expect([Object.keys(state.chats), state.notes74.map(({ id }) => id)]).toEqual([['a'], ['new', 'one']])
   endOffer()
   // One place is enough for both from now on, or what is deleted later would come back.

@@ -2,7 +2,7 @@ import { noteTakenPlans } from '#core/backup'
 import { guard } from '#core/guard'
 import { hasMore, joinChat } from '#core/join-chat'
 import { late } from '#core/late'
-import { hasMorePlans, isPlans, takePlans } from '#core/plans-copy'
+import { hasMorePlans, isPlans, sharedPlace, takePlans } from '#core/plans-copy'
 import { count, isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { endOffer, isAnswered, isWanted, noteAsked } from '#core/restore-answer'
@@ -103,16 +103,19 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
   return isSaved
 }
 
-/** What the server kept for a browser of this machine that has lost its data goes on here, with all that is still to come. */
-export async function restoreLostBrowser(): Promise<boolean> {
+/**
+ * What the server kept for a browser of this machine that has lost its data goes on here, with all that is still to come.
+ * Null when it could not be had. Its pairing code is known to nobody but its other devices.
+ */
+export async function restoreLostBrowser(): Promise<{ wasPaired: boolean } | null> {
   const services = await takeLostBrowser()
   const copy = services && (await firstCopy(syncKey150()))
-  if (!copy) return false
+  if (!copy) return null
   void guard('Taking up connected services', async () => late.servicesCameBack?.(services), undefined)
   const kept = Object.entries(copy).filter(([id]) => isPlans(id) || !id.startsWith('__'))
-  if (!(await restoreChats76(Object.fromEntries(kept)))) return false
+  if (!(await restoreChats76(Object.fromEntries(kept)))) return null
   void late.schedulerPoll20?.(openChat())
-  return true
+  return { wasPaired: Object.hasOwn(copy, sharedPlace) }
 }
 
 const timeOf = (envelope: unknown) => count(recordOf(envelope).updatedAt) ?? 0

@@ -29,11 +29,15 @@ export function offerLostBrowser({ chats, seenAt }: { chats: number; seenAt: num
   const question = 'Was what you had in this browser cleared? Your server may still have it.'
   showOffer(question, async () => {
     if (!(await confirmDlg132('Is this yours?', whose, 'It is mine', 'primary'))) return null
-    const isRestored = await restoreLostBrowser()
-    if (isRestored) setTimeout(lookForMore)
-    return isRestored
+    const restored = await restoreLostBrowser()
+    if (restored) setTimeout(lookForMore)
+    if (restored?.wasPaired) showBanner({ id: 'pairAgain', text: pairAgain, dismissible: true })
+    return restored !== null
   })
 }
+
+const pairAgain =
+  'Everything is back, but this browser is no longer paired. Enter the code of your other device under Settings → Devices, and both hold the same again.'
 
 /** From Settings, where whoever has said "Not now" finds it again. False when there is nothing to bring back, null when nobody could say. */
 export async function offerOnceMore(): Promise<boolean | null> {
