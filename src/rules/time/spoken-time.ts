@@ -69,6 +69,11 @@ const letter = /\p{L}/u
 /** Chinese puts no blanks between words. */
 const isolated = /\p{Script=Han}/u
 
+/** "Mon frère" is no Monday. */
+const isMy = /^mon\s+(?!(?:at|and|to)\s)\p{L}/u
+const french =
+  /(?<![\p{L}'])(?:[djlmn]'\p{L}|qu'|(?:de|du|des|les|un|une|pour|avec|chez|que|à|et|ma|mes|moi|demain|ce soir|ce matin)(?!\p{L}))/u
+
 export function piecesOf(text: string): Piece[] {
   const plain = text.toLowerCase().replaceAll('’', "'")
   const pieces: Piece[] = []
@@ -93,7 +98,7 @@ export function piecesOf(text: string): Piece[] {
       take(number.length, number.piece)
       continue
     }
-    const form = formAt(rest)
+    const form = isMy.test(rest) && french.test(plain) ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
     else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
   }
