@@ -361,3 +361,28 @@ test('what a model writes of a meeting is a record of it, unless it wants one to
     ...['record', 'record', 'recap', 'recap', 'follow_up'],
   ])
 })
+
+/** "-" is left to a model: nobody knows yet whether the list is meant. */
+test.each(
+  `
+  actually take the bread off | - milk, - uova
+  anzi no, le uova toglile | - milk, - bread
+  no, take off the milk | - bread, - uova
+  and add two lemons | - two lemons
+  Add butter and jam too | - butter, - jam
+  take the train | -
+  add a bit of humour | -
+  did you take the bread off? | -
+  don't take the bread off | -
+  write a mail to Anna | -
+  add milk to the other one tomorrow | -`
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(' | ') as [string, string]),
+)('right after a list, “%s” leaves or adds %s', (text, lines) => {
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- bread\n- uova' }]
+  const note105 = { action: 'create', note: 'Shopping list', text: '- milk' } as const
+  const lastUnderstanding20 = { intent: 'note_action', what_user_wants: '', requirements: [], note105 } as const
+  const chat = newChat('Chat', { id: 'a', conv20: { lastUnderstanding20 } as never })
+  expect(ordered(text, chat)?.note105?.text?.replaceAll('\n', ', ') ?? '-').toBe(lines)
+})

@@ -4,6 +4,7 @@ import { userZone } from '#core/zone'
 import { changeWishes, progressIn } from '#memory/change-wishes'
 import { findRecords } from '#memory/find-record'
 import { knownAs } from '#memory/known-as'
+import { changeAtHand, isList } from '#memory/list-at-hand'
 import { logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
@@ -35,7 +36,6 @@ function titleOf(name: string): string {
 
 /** "The list" is the one that is there, whatever it is called. */
 const justList = /^(?:list|liste|lista|清单)$/i
-const isList = ({ text }: { text: string }) => text.split('\n').every((line) => line.startsWith('- '))
 
 /** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
 function noteNamed(name: string, isThere: boolean) {
@@ -288,10 +288,13 @@ export const wishes: Wish[] = [
         'what turn task',
         'rename what',
         'what rename name',
+        '*',
       ],
     ],
     isPossible: isKeptHere,
-    isSure(found, clause) {
+    needsNoOrder: (_, clause, chat) => changeAtHand(clause, chat) !== null,
+    isSure(found, clause, chat) {
+      if (changeAtHand(clause, chat)) return true
       if (found.rename) return renamed(found, clause) !== null
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
@@ -303,9 +306,14 @@ export const wishes: Wish[] = [
       return isList && pieces.length <= 8 && !pointsBack(what) && !isOfTalk(what) && listOrder(found, clause) !== null
     },
     reads: ({ what, way }) => !what || way === 'show',
-    order: (found, clause) =>
-      (found.rename && renamed(found, clause)) ||
-      listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!,
+    order(found, clause, chat) {
+      const here = changeAtHand(clause, chat)
+      if (here) return listOrder(here, clause)!
+      return (
+        (found.rename && renamed(found, clause)) ||
+        listOrder(found.task ? { ...found, list: found.task, put: '' } : found, clause)!
+      )
+    },
   },
   {
     name: 'note',

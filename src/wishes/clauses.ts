@@ -1,6 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion } from '#wishes/answers'
-import { folded, is, type Piece, said } from '#wishes/said'
+import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -25,16 +25,30 @@ function begins(pieces: readonly Piece[]): boolean {
 }
 
 /** A question of its own, which the order beside it doesn't answer. */
-const asksBeside = (clause: string) => isQuestion(clause) && !isToldAsOrder(clause)
+const asksBeside = (clause: string, message: string) =>
+  (isQuestion(clause) && !isToldAsOrder(clause)) || tellsBeside(clause, message)
+
+/**
+ * "Set a timer, and tell me what 15% of 80 is". "Read my mails, and tell me who is coming" and "Wake me at 7, and tell me how
+ * the weather is" are one wish.
+ */
+function tellsBeside(clause: string, message: string): boolean {
+  const [first, second] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
+  return is(first, 'tell') && is(second, 'asks') && !says(message, ...lookedInto) && !says(clause, ...oneWish)
+}
+const lookedInto: readonly Mark[] = [
+  ...(['site', 'mail', 'calendar', 'stored', 'search', 'read', 'page', 'open', 'every', 'watch', 'research'] as const),
+]
+const oneWish: readonly Mark[] = ['it', 'sky', 'fresh', 'price', 'when', 'time', 'own', 'wrote', 'person']
 
 /** The part of a message that holds an order, by the words that the order has taken from it. */
 export function clauseOf(found: Found, message: string): string {
   const clauses = clausesOf(message)
   // "At 6:45, no, at 7" is one order.
-  if (!clauses.some(asksBeside)) return message
+  if (!clauses.some((clause) => asksBeside(clause, message))) return message
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
-  const told = held.filter((clause) => !asksBeside(clause))
+  const told = held.filter((clause) => !asksBeside(clause, message))
   const [only, ...others] = told.length > 0 ? told : held
   return only && others.length === 0 ? only : message
 }
@@ -49,7 +63,10 @@ export function askedBeside(message: string, done: readonly string[]): string {
     !/[?？]$/.test(clause) && message.includes(`, ${clause}`) && done.some((one) => sitesIn(one).length > 0)
   const left = clausesOf(message).filter(
     (clause) =>
-      !done.some((one) => one.includes(clause)) && asksBeside(clause) && clause.length > shortest && !isOfSite(clause),
+      !done.some((one) => one.includes(clause)) &&
+      asksBeside(clause, message) &&
+      clause.length > shortest &&
+      !isOfSite(clause),
   )
   return left.join(' ')
 }

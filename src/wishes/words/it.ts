@@ -16,7 +16,7 @@ export const it = {
   put: `aggiungi, aggiungere, metti, scrivi, inserisci, segna, è finito, è finita, sono finiti, manca, mancano, servono`,
   onto: `a, in, alla, nella, sulla`,
   off: `da, dalla, dal, di`,
-  take: `smetti di controllare, togli, rimuovi, cancella, elimina, depenna, leva, annulla`,
+  take: `toglilo, toglila, toglili, toglile, levalo, levala, smetti di controllare, togli, rimuovi, cancella, elimina, depenna, leva, annulla`,
   list: `lista, liste, lista della spesa, elenco, spesa`,
   keep: `annota, annota che, annotami, prendi nota, prendi nota che, segnati, segnati che, appunta, appuntati, fai una nota, salva questo, nota`,
   notes: `nota, note, appunti`,

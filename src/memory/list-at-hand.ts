@@ -1,0 +1,59 @@
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { findRecords } from '#memory/find-record'
+import { liveNotes } from '#memory/notes'
+import { isQuestion } from '#wishes/answers'
+import { is, type Piece, said } from '#wishes/said'
+import { isNegated } from '#wishes/told'
+import type { Found } from '#wishes/wish'
+
+type Note = ReturnType<typeof liveNotes>[number]
+
+/** A note with a line for each thing. */
+export const isList = ({ text }: { text: string }): boolean => text.split('\n').every((line) => line.startsWith('- '))
+
+/** The list that was changed or shown right before. */
+function listAtHand(chat?: Chat): Note | undefined {
+  const { note, text = '' } = chat?.conv20?.lastUnderstanding20?.note105 ?? {}
+  if (!note) return undefined
+  const [found, ...others] = findRecords(liveNotes(state.notes74).filter(isList), note)
+  return found && others.length === 0 && (text === '' || isList({ text })) ? found : undefined
+}
+
+/** "No, take it off" begins anew, and "don't take it off" forbids it. */
+const isAround = (piece: Piece | undefined, next?: Piece) =>
+  is(piece, 'mend', 'please', 'and', 'end') || (is(piece, 'no') && is(next, 'end'))
+const also = /\s+(?:too|as well|auch|noch|también|aussi|anche|também)$/iu
+const isLink = (piece: Piece | undefined) => is(piece, 'off', 'onto', 'little') && !is(piece, 'take', 'put')
+
+/**
+ * "Actually, take the bread off" and "anzi no, il pane toglilo", right after a list: the change without the name of the
+ * list. What is taken off has to stand there, and what is added is little: "Add a bit of humour" may be for a text.
+ */
+export function changeAtHand(clause: string, chat?: Chat): Found | null {
+  const note = listAtHand(chat)
+  if (!note) return null
+  const pieces = [...said(clause).pieces]
+  while (isAround(pieces[0], pieces[1]) && !is(pieces[0], 'take', 'put')) pieces.shift()
+  while (is(pieces.at(-1), 'end', 'please')) pieces.pop()
+  const isVerb = (piece: Piece) => is(piece, 'take', 'put') && !is(piece, 'words', 'make', 'compose', 'write')
+  const verb = [pieces[0], pieces.at(-1)].find((piece) => piece && isVerb(piece))
+  const rest = pieces.filter((piece) => piece !== verb)
+  while (isLink(rest[0])) rest.shift()
+  while (isLink(rest.at(-1))) rest.pop()
+  if (!verb || rest.length === 0 || rest.length > mostPieces) return null
+  const text = clause.trim()
+  const what = text.slice(rest[0]!.start, rest.at(-1)!.end).replace(also, '')
+  if (
+    isQuestion(text) ||
+    isNegated(text.slice(pieces[0]!.start)) ||
+    rest.some((piece) => is(piece, 'it', 'site', 'time', 'list'))
+  )
+    return null
+  const isThere = note.text.toLowerCase().split('\n').includes(`- ${what.toLowerCase()}`)
+  if (is(verb, 'take')) return isThere ? { list: note.title, way: 'remove', what } : null
+  return rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
+    ? { list: note.title, way: 'add', what }
+    : null
+}
+const mostPieces = 6
