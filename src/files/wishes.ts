@@ -86,7 +86,7 @@ export const wishes: Wish[] = [
     holds: ['rework'],
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
-      (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs) && !isQuestion(message)),
+      (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs, 'draw') && !isQuestion(message)),
     sure: [`${verbs.join('/')} what`, 'what repair/take/put what?', 'sets what'],
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
     isPossible: (_, __, chat) => holdsFiles(chat),
