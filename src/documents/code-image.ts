@@ -20,7 +20,7 @@ const line = { height: 21, font: '14px Menlo, Consolas, "Liberation Mono", monos
 const label = { color: '#7f848e', font: '12px Menlo, Consolas, monospace' }
 const edge = { side: 24, top: 44, bottom: 20 }
 const widest = 1200
-/** In pixels. Browsers draw nothing at all on a larger surface, phones first. */
+/** In pixels. Phones draw nothing at all on a larger surface. */
 const tallest = 13_000
 /** Room for the three dots and the name of the language. */
 const narrowest = 200
@@ -33,8 +33,13 @@ export async function render({ code, language = '' }: { code: string; language?:
     throw new Error(`that code is too long for one image (${code.length} characters — the limit is ${longest})`)
   }
   await loadHighlighter76()
-  const canvas = draw(tokenizeLines40(code.replaceAll('\t', '  '), language), cut(language.trim(), 30))
-  const blob = await new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'))
+  const lines = tokenizeLines40(code.replaceAll('\t', '  '), language)
+  const drawn = (most: number) => {
+    const canvas = draw(lines, cut(language.trim(), 30), most)
+    return new Promise<Blob | null>((done) => canvas.toBlob(done, 'image/png'))
+  }
+  const whole = await drawn(Number.POSITIVE_INFINITY)
+  const blob = whole?.size ? whole : await drawn(tallest)
   if (!blob?.size) throw new Error(blob ? 'carbon image came back empty' : 'carbon image could not be written')
   return { blob, filename: 'code.png' }
 }
@@ -94,7 +99,7 @@ function fitting({ text, color }: Token, widthOf: (text: string) => number, most
   return pieces
 }
 
-function draw(code: readonly Token[][], language: string): HTMLCanvasElement {
+function draw(code: readonly Token[][], language: string, most: number): HTMLCanvasElement {
   const canvas = document.createElement('canvas')
   const pen = canvas.getContext('2d')
   if (!pen) throw new Error('canvas 2d is unavailable')
@@ -105,7 +110,7 @@ function draw(code: readonly Token[][], language: string): HTMLCanvasElement {
   const width = Math.min(widest, Math.max(narrowest, Math.ceil(Math.max(...widths)) + 2 * edge.side))
   const height = edge.top + line.height * lines.length + edge.bottom
   // Twice as fine, so that it stays sharp on a phone and on paper.
-  const scale = height > 8000 ? Math.min(1, tallest / height) : 2
+  const scale = height > 8000 ? Math.min(1, most / height) : 2
   canvas.width = width * scale
   canvas.height = height * scale
   pen.scale(scale, scale)
