@@ -69,6 +69,7 @@ test.each([
   ['帮我写一封信，'.repeat(12), /^(?:帮我写一封信，)+.*…$/],
   ['x'.repeat(80), `${'x'.repeat(63)}…`],
   [`${'y'.repeat(59)} four`, `${'y'.repeat(59)} four`],
+  ['Why does this fail?\n```py\nprint(1)\n```', 'Why does this fail?'],
 ])('no word of the title is cut: %s', (text, title) => {
   const chat = newChat()
   nameByMessage(chat, text)

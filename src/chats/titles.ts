@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { promptSheet176 } from '#kit/dialogs'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { cut, oneLine, shortenTitle, withoutMarks } from '#rules/text'
 
 const longest = 60
@@ -16,7 +17,9 @@ export function nameByMessage(chat: Chat, text: string): void {
   chat.title = firstWords(text) || 'Untitled chat'
 }
 
-function firstWords(text: string): string {
+function firstWords(message: string): string {
+  // Code says little in a title, unless there is nothing else.
+  const text = intentTextOf(message).trim() || message
   const line = withoutMarks(text.replace(/^\/(?:image|video)\s+/i, ''))
   return shortenTitle(oneLine(line), mostOfMessage)
 }
