@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import type { SentFile } from '#chats/message-fields'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
+import { wishes } from '#files/wishes'
 import { read } from '#wishes/read'
 import { says } from '../../tests/support/conversation'
 
@@ -136,4 +137,19 @@ test('a change that was stopped may be ordered again without the file', () => {
 
 test('one document of several is none that is changed', () => {
   expect(changesFile('Make one document of both files', slides)).toBe(false)
+})
+
+test.each([
+  ['Use the offline model', true],
+  ['Nimm das Offline-Modell', true],
+  ['Usa el modelo sin conexión', true],
+  ['Look at it with the model on my phone', true],
+  ['Don’t use the offline model', false],
+  ['What is the offline model?', false],
+  ['I am offline', false],
+])('“%s” has the picture looked at on the device: %s', (text, isSo) => {
+  const waiting = says('assistant', 'Nobody could look.', { smolvlm: { images: ['data:x'], question: '' } })
+  const offline = wishes.find(({ name }) => name === 'offline')!
+  const orders = (chat: Chat) => offline.isSure!({}, text, chat) && offline.needsNoOrder!({}, text, chat)
+  expect([newChat('A', { messages: [waiting] }), newChat()].map(orders)).toEqual([isSo, false])
 })

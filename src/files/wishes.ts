@@ -6,7 +6,14 @@ import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { isQuestion } from '#wishes/answers'
 import { said, says } from '#wishes/said'
+import { isNegated } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
+
+const waitsForEyes = ({ messages }: Chat) => messages.some(({ smolvlm }) => smolvlm)
+
+/** "Use the offline model", "Nimm das Modell auf diesem Gerät" */
+const ofThisDevice =
+  /offline[ -]mod|mod[eè]l\p{L}* (?:offline|on (?:this|my) (?:device|phone|computer)|auf (?:diesem|meinem) (?:gerät|handy)|sin conexión|hors ligne|sem conexão|de este dispositivo)|离线模型/iu
 
 /** In a chat that builds, "the picture" may stand in the app. */
 function isOfPhoto(text: string, chat?: Chat): boolean {
@@ -75,7 +82,12 @@ export const wishes: Wish[] = [
     name: 'offline',
     told: { way: 'look at the picture that could not be seen with the model on this device' },
     isThere: () => DEVICE_VISION !== '',
-    isNear: ({ messages }) => messages.some(({ smolvlm }) => smolvlm),
+    isNear: waitsForEyes,
+    // Where nothing else can look at it, no model may be there to read the order either.
+    sure: ['*'],
+    isSure: (_, clause, chat) =>
+      chat !== undefined && waitsForEyes(chat) && ofThisDevice.test(clause) && !isNegated(clause),
+    needsNoOrder: (_, clause) => !/^\W*(?:what|why|how|is|was|warum|wie|ist|qué|por qué)(?!\p{L})/iu.test(clause),
     makes: () => true,
     order: () => ({ intent: 'offline_vision' }),
   },
