@@ -7,8 +7,11 @@ export function around(control: Element): string {
     const text = controls.reduce((text, one) => text.replace(textOf(one), ''), textOf(box))
     return text.replace(/\s+/g, ' ').trim()
   }
+  const label = textOf(control)
+  // A whole page with thousands of links is no row, and takes long to look through.
   const isInRow = (box: Element) =>
-    Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === textOf(control)).length < 2
+    textOf(box).length < 3000 &&
+    Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === label).length < 2
   let box = control.parentElement
   while (box && !besides(box)) box = box.parentElement
   if (!box) return ''
