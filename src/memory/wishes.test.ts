@@ -386,3 +386,14 @@ test.each(
   const chat = newChat('Chat', { id: 'a', conv20: { lastUnderstanding20 } as never })
   expect(ordered(text, chat)?.note105?.text?.replaceAll('\n', ', ') ?? '-').toBe(lines)
 })
+
+test.each([
+  ['Vergiss, dass ich keinen Kaffee trinke', 'ich keinen Kaffee trinke'],
+  ['vergiss dass ich in Porto wohne', 'ich in Porto wohne'],
+  ["Oublie que mon chat s'appelle Minou", "mon chat s'appelle Minou"],
+])('“%s” needs no model', (text, fact) => {
+  state.facts = [fact]
+  expect(ordered(text)?.memory?.action).toBe('forget')
+  state.facts = ['The user sails']
+  expect(ordered(text)).toBeNull()
+})

@@ -113,10 +113,10 @@ const lacks = /^(?:without|ohne|sin|sans|senza|sem)$/i
 /** Whether it holds a "not" or "never". */
 export const isNegated = (text: string): boolean => said(text).pieces.some(negates)
 
-/** "Remember that …", "Note: …" */
+/** "Remember that …", "Note: …", "Forget that …" */
 function keepsAll(part: readonly Piece[]): boolean {
   const at = leadOf(part)
-  return is(part[at], 'know', 'keep') && !isRefusedBehind(part.slice(at + 1))
+  return is(part[at], 'know', 'keep', 'drop') && !isRefusedBehind(part.slice(at + 1))
 }
 
 /**
@@ -154,7 +154,8 @@ function isOrder(part: readonly Piece[]): boolean {
   if (is(lead, 'bell')) return isLabelled(rest)
   if (lead.text === '把') return !/[了吗]$/.test(rest.at(-1)?.text ?? '')
   if (is(lead, 'could')) return !is(rest[0], 'asks')
-  if (isVerb(lead)) return !subject.test(rest[0]?.text ?? '') && !/吗/.test(rest.at(-1)?.text ?? '')
+  if (isVerb(lead))
+    return !(subject.test(rest[0]?.text ?? '') && !/ dass$/i.test(lead.text)) && !/吗/.test(rest.at(-1)?.text ?? '')
   return (endsInVerb(part) || part.some((piece) => is(piece, 'begs'))) && !part.some(isTelling)
 }
 

@@ -69,10 +69,10 @@ const letter = /\p{L}/u
 /** Chinese puts no blanks between words. */
 const isolated = /\p{Script=Han}/u
 
-/** "Mon frère" is no Monday. */
-const isMy = /^mon\s+(?!(?:at|and|to)\s)\p{L}/u
-const french =
-  /(?<![\p{L}'])(?:[djlmn]'\p{L}|qu'|(?:de|du|des|les|un|une|pour|avec|chez|que|à|et|ma|mes|moi|demain|ce soir|ce matin)(?!\p{L}))/u
+/** "Mon frère" is no Monday, and "mon evening" and "call Ann mon about it" are. */
+const isMy = /^mon\s+(?!(?:morning|noon|afternoon|evening|night)(?!\p{L}))\p{L}/u
+const english =
+  /(?<![\p{L}'])(?:the|to|at|my|i|with|for|about|and|of|is|from|by|it|this|next|every|remind|call|buy|get)(?![\p{L}'])|\d\s?[ap]m(?!\p{L})/u
 
 export function piecesOf(text: string): Piece[] {
   const plain = text.toLowerCase().replaceAll('’', "'")
@@ -98,7 +98,7 @@ export function piecesOf(text: string): Piece[] {
       take(number.length, number.piece)
       continue
     }
-    const form = isMy.test(rest) && french.test(plain) ? undefined : formAt(rest)
+    const form = isMy.test(rest) && !english.test(plain) ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
     else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
   }
