@@ -1,3 +1,4 @@
+import { isAsking } from '#chats/ask-once'
 import { isAnswering } from '#core/running'
 import '#chats/browser-cards'
 import { late } from '#core/late'
@@ -38,6 +39,7 @@ export function chatActivity164(chat: Chat | null | undefined): Activity | null 
   const open = tasks.filter(({ ended, sessionClosed14 }) => !ended && !sessionClosed14)
   const live = open.find(({ status }) => status === 'needs-you' || status === 'working')
   if (live?.status === 'needs-you') return { kind: 'review', text: 'Needs review' }
+  if (isAsking(chat.id)) return { kind: 'review', text: 'Needs review' }
   if (live) return { kind: 'browsing', text: 'Browsing…' }
 
   // What is merely listed there is done by this page, which knows more of it.

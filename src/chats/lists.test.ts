@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatActivity164, readChatPending164 } from '#chats/activity'
 import { toggleArchive103, undoChatClose164 } from '#chats/archive'
+import { askOnce74 } from '#chats/ask-once'
 import { renderChatList, toggleArchiveList } from '#chats/chat-list'
 import { isInPlace, listedChats, railPanelGroup177 } from '#chats/listed-chats'
 import { newChat } from '#chats/new-chat'
@@ -51,6 +52,14 @@ describe('what a chat tells of itself', () => {
     ],
   ])('%s', (_, fields, text) => {
     expect(chatActivity164(addChat('a', fields))?.text).toBe(text)
+  })
+
+  test('a question that waits for the user is no work', async () => {
+    const chat = addChat('a')
+    genStart('a')
+    expect(chatActivity164(chat)?.text).toBe('Working…')
+    void askOnce74(chat, { text: 'Throw it away?' })
+    await vi.waitFor(() => expect(chatActivity164(chat)?.text).toBe('Needs review'))
   })
 
   test.each([
