@@ -11,6 +11,7 @@ import {
   formulaPattern,
   moved,
   rowPattern,
+  withoutResults,
 } from '#files/office/cells'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
@@ -39,6 +40,23 @@ export interface Opened {
   office: OfficePackage
   /** The whole of a part. */
   text(path: string): string
+  /** What its formulas come to isn't known yet. */
+  isUnworked: boolean
+}
+
+/**
+ * Some programs write 0 for each formula and leave it to Excel to work them all out. As soon as one has come to something
+ * else, they have been.
+ */
+function isUnworked({ paths }: OfficePackage, text: (path: string) => string): boolean {
+  if (
+    !paths.includes('xl/workbook.xml') ||
+    !/<calcPr\b[^<>]*\sfullCalcOnLoad="(?:1|true)"/.test(text('xl/workbook.xml'))
+  ) {
+    return false
+  }
+  const sheets = paths.filter((path) => /^xl\/worksheets\/[^/]+\.xml$/.test(path))
+  return sheets.every((path) => !/<\/f>\s*<v>(?!0?<)/.test(text(path)))
 }
 
 export async function open(file: Blob): Promise<Opened> {
@@ -60,7 +78,9 @@ export async function open(file: Blob): Promise<Opened> {
     if (found === null) throw new Error(`${path} is too long to be changed`)
     return found
   }
-  return { office, text }
+  if (!isUnworked(office, text)) return { office, text, isUnworked: false }
+  const known = (path: string) => (path.startsWith('xl/worksheets/') ? withoutResults(text(path)) : text(path))
+  return { office, text: known, isUnworked: true }
 }
 
 /** The parts whose paragraphs can be changed, with their names for a model. */
@@ -412,7 +432,7 @@ function newResults(
   const sheets = sheetsOf(opened)
   const now = sheets.map(({ name, path }) => ({ name, xml: changed.get(path) ?? opened.text(path) }))
   return withNewResults(now, cells, stringsOf(opened.office)).flatMap((xml, place) =>
-    xml === now[place]!.xml ? [] : [[sheets[place]!.path, xml]],
+    xml === now[place]!.xml && !opened.isUnworked ? [] : [[sheets[place]!.path, xml]],
   )
 }
 
