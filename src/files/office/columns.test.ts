@@ -104,6 +104,11 @@ test('the name of a new column stands beside the others, also below a title', as
   }
 })
 
+test('a number beside days is no day, and a day beside amounts is one', async () => {
+  const after = await changeTable(costs(), { strips: [column(2, 'No', '1', '2'), column(3, 'Due', '2026-04-01')] })
+  expect(await listCells(after!)).toContain(`2 | Paint | 2026-03-14 | 1 | 412.5 | 2026-04-01 |`)
+})
+
 test('a column goes although a chart draws it, and what was drawn of it goes too', async () => {
   const table = '| What | Jan | Feb |\n|-|-|-|\n| Rent | 900 | 900 |\n| Tea | 5 | 7 |\n| Bread | 9 | 8 |'
   const made = await officeOf('sheet', `# Costs\n\n${table}\n\nChart: bar`, { title: 'Costs' })

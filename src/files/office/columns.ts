@@ -4,7 +4,7 @@ import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { decode, encode } from '#files/office/paragraphs'
 import { type Row, rowsOf, rowXml } from '#files/office/rows'
-import { xlsxCellRefCol20 } from '#files/office/sheets'
+import { xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
 import { isFigure } from '#files/tables/table'
@@ -23,7 +23,7 @@ export async function changeColumns(file: Blob, strips: readonly Strip[]): Promi
   try {
     values = newValues(before, target, strips, moves)
     const made = await withMoved(file, withTables(opened, target, moves), target, moves, (xml) =>
-      movedSheet(xml, moves),
+      movedSheet(xml, moves, looksOf(strips, xlsxNumberFormats20(before.office))),
     )
     return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
   } catch (error) {
@@ -58,7 +58,25 @@ export function withColumns(rows: readonly Strip[], columns: readonly Strip[]): 
   })
 }
 
-function movedSheet(sheet: string, moves: Moves): string {
+/** Which cell of its row one of a new column looks like. */
+type Likes = (beside: Cell | undefined, row: ReadonlyMap<number, Cell>, place: number, at: number) => Cell | undefined
+
+const day = /^\d{4}-\d\d-\d\d/
+
+/** Usually the one beside it. But as a day, the number 3 would read "2 January 1900", and a day as an amount is none. */
+function looksOf(strips: readonly Strip[], formats: readonly (string | null)[]): Likes {
+  const isOfDays = (cell: Cell) => xlsxIsDateFormat20(formats[Number(attributeOf(cell.attributes, 's'))])
+  const added = strips.filter(({ kind }) => kind === 'add')
+  return (beside, row, place, at) => {
+    const values = added.filter((strip) => strip.place === place)[at]?.values ?? []
+    const hasDays = values.some((value) => day.test(value))
+    if (!beside || !(hasDays || values.some(isFigure)) || isOfDays(beside) === hasDays) return beside
+    const fitting = Array.from(row.values()).find((cell) => cell.inner && isOfDays(cell) === hasDays)
+    return fitting ?? (hasDays ? beside : undefined)
+  }
+}
+
+function movedSheet(sheet: string, moves: Moves, likes: Likes): string {
   const { shift, name } = moves
   const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
   // One formula over several cells at once can't be moved here.
@@ -67,20 +85,21 @@ function movedSheet(sheet: string, moves: Moves): string {
   const bases: Bases = new Map()
   const rows = rowsOf(data).map(({ number, attributes, cells }) => {
     const now: [number, Cell, string][] = []
-    const fresh = (like: Cell | undefined, start: number, count: number) => {
-      const style = attributeOf(like?.attributes ?? '', 's')
-      const look = { xml: '', attributes: style && ` s="${style}"`, inner: '' }
-      for (let column = start; style && column < start + count; column += 1) now.push([column - 1, look, ''])
+    const fresh = (beside: Cell | undefined, place: number, start: number) => {
+      for (let at = 0; at < shift.behind(place); at += 1) {
+        const style = attributeOf(likes(beside, cells, place, at)?.attributes ?? '', 's')
+        if (style) now.push([start + at - 1, { xml: '', attributes: ` s="${style}"`, inner: '' }, ''])
+      }
     }
     // What comes before all others looks like the first of them.
-    fresh(cells.get(0), 1, shift.behind(0))
+    fresh(cells.get(0), 0, 1)
     for (const [column, cell] of [...cells].sort(([one], [other]) => one - other)) {
       const place = column + 1
       const formula = formulaIn(cell, number, column, bases)
       if (!shift.isGone(place)) {
         now.push([shift.at(place) - 1, cell, formula && columnFormula(formula, shift, { name, place })])
       }
-      fresh(cell, shift.next(place), shift.behind(place))
+      fresh(cell, place, shift.next(place))
     }
     return rowXml(attributes, number, now)
   })
