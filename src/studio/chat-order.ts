@@ -5,6 +5,7 @@ import { fileFrom } from '#files/blobs'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
+import { tongueOfOrder } from '#studio/making-words'
 import { captionOf, orderFor } from '#studio/run'
 import { allows } from '#studio/settings'
 import { shapeIn } from '#studio/shape-words'
@@ -36,7 +37,7 @@ export async function orderInChat(
     createdAt: Date.now(),
   }
   const isWithoutFiles = files.length > 0 && media.length === 0
-  const caption = captionOf({ kind: surface, prompt })
+  const caption = captionOf({ kind: surface, prompt }, tongueOfOrder(prompt, chat))
   const message = await postAssistant20(chat, isWithoutFiles ? `${caption}\n\nMade from your words alone.` : caption)
   orderFor(plane, chat, message)
   return message

@@ -7,7 +7,7 @@ import { shouldQueue } from '#relay/connection'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { makerOf } from '#studio/makers'
-import { makingWords } from '#studio/making-words'
+import { makingWords, tongueOfOrder, whyInWords } from '#studio/making-words'
 import type { RunRecord } from '#studio/types'
 
 declare module '#core/records' {
@@ -22,17 +22,18 @@ const { genCancelRun136, orderAgain } = onFirstCall(() => import('#studio/run'),
 const runOf = (id?: string) => (id ? state.genRuns136.list.find((run) => run.id === id) : undefined)
 
 addPieces({
-  making: ({ making }) => {
-    const run = runOf(making)
+  making: (message, chat) => {
+    const run = runOf(message.making)
     const row = run?.rows[0]
     if (!run || !row) return null
-    const words = makingWords(run.prompt)
+    const tongue = tongueOfOrder(run.prompt, chat, message)
+    const words = makingWords(tongue)
     if (row.status === 'running') {
       const look = `--ratio: ${run.ratio || 1}; background: ${genArtFor138(run.id, run.kind)}`
       const doing = shouldQueue() ? words.waits : words[run.kind === 'video' ? 'video' : 'picture']
       return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>${words.cancel}</button></div>`
     }
-    const why = row.status === 'canceled' ? words.stopped : row.error || words.failed
+    const why = row.status === 'canceled' ? words.stopped : whyInWords(tongue, row.error) || words.failed
     const connect =
       makerOf(run.model) === null &&
       html`<button type="button" class="button" data-connect-maker>${words.connect}</button>`

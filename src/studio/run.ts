@@ -201,9 +201,9 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
 }
 
 /** What a model reads of the picture later, and people above it. */
-export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>): string {
+export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>, tongue = tongueOf(prompt)): string {
   const shown = shorten(oneLine(prompt), 140)
-  const own = captions[tongueOf(prompt)]
+  const own = captions[tongue]
   if (own) return `${own[kind === 'video' ? 1 : 0]}: “${shown}”`
   return `${kind === 'video' ? 'Video' : 'Image'} for: “${shown}”`
 }

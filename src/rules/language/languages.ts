@@ -40,7 +40,7 @@ const understood = {
     from you your are have save add make done goal task hours days open close connect publish
     how why where who which can could should please would give help show write send build create translate explain find
     play want need we they there come here weather book recipe`,
-  de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine jeden jede alle morgen heute uhr erinnere
+  de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
     wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz

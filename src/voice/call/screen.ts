@@ -11,7 +11,7 @@ import { byId, findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
-import { makingWords } from '#studio/making-words'
+import { makingWords, tongueOfOrder, whyInWords } from '#studio/making-words'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
 import { lineWords } from '#voice/call/line-words'
@@ -213,14 +213,16 @@ function transcript(): Markup[] {
 const pictures = new Map<string, string>()
 
 /** What was made is seen at once, not only after hanging up. */
-function pictureIn({ role, making, imageUrl, imageSourceUrl, localImage40, madePicture }: Message): Markup | null {
+function pictureIn(message: Message): Markup | null {
+  const { role, making, imageUrl, imageSourceUrl, localImage40, madePicture } = message
   if (role !== 'assistant') return null
   const run = making && state.genRuns136.list.find(({ id }) => id === making)
   if (run) {
     const [row] = run.rows
-    const words = makingWords(run.prompt)
+    const tongue = tongueOfOrder(run.prompt, openChat(), message)
+    const words = makingWords(tongue)
     const doing = words[run.kind === 'video' ? 'video' : 'picture']
-    return html`<span class="call-picture">${row?.status === 'running' ? doing : row?.error || words.failed}</span>`
+    return html`<span class="call-picture">${row?.status === 'running' ? doing : whyInWords(tongue, row?.error ?? '') || words.failed}</span>`
   }
   const source = localImage40?.blobUrl || madePicture?.dataUrl || imageSourceUrl || imageUrl
   if (!source) return null
