@@ -15,6 +15,7 @@ import {
 } from '#files/office/cells'
 import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
+import { type ColumnName, type NamedAreas, namesColumns, withColumnNames } from '#files/office/named-areas'
 import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } from '#files/office/package'
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
 import { type Changed, readersOf, withNewResults } from '#files/office/results'
@@ -381,14 +382,17 @@ export async function changeWorkbook(
   }
   const changed = new Map<string, string>()
   const cells = new Map<number, Changed>()
+  const renames: ColumnName[] = []
   for (const [place, some] of withFormulas(opened, planned).entries()) {
     if (some.length === 0) continue
     const { path } = sheets[place]!
     let own = some
     for (const one of tablesOf(opened, path)) {
-      const { edits, table } = withHeads(one, own)
+      const { edits, table, renamed } = withHeads(one, own)
       own = edits
-      if (table) changed.set(...table)
+      if (!table) continue
+      renames.push(...renamed)
+      changed.set(...table)
     }
     const sheet = changeCells(text(path), own, workbook)
     if (sheet === null) return null
@@ -396,6 +400,13 @@ export async function changeWorkbook(
     cells.set(place, cellsOf(own))
   }
   if (changed.size === 0) return null
+  if (renames.length > 0) {
+    for (const path of office.paths.filter((path) => namesColumns.test(path))) {
+      const before = changed.get(path) ?? text(path)
+      const now = withColumnNames(before, renames)
+      if (now !== before) changed.set(path, now)
+    }
+  }
   for (const [path, xml] of newResults(opened, cells, changed)) changed.set(path, xml)
   const changes = new Map<string, Uint8Array | null>()
   for (const [path, xml] of [...changed, ...withoutChain(opened)]) changes.set(path, xml === null ? null : bytes(xml))
@@ -431,9 +442,32 @@ function newResults(
 ): [path: string, xml: string][] {
   const sheets = sheetsOf(opened)
   const now = sheets.map(({ name, path }) => ({ name, xml: changed.get(path) ?? opened.text(path) }))
-  return withNewResults(now, cells, stringsOf(opened.office)).flatMap((xml, place) =>
+  const text = (path: string) => changed.get(path) ?? opened.text(path)
+  return withNewResults(now, cells, stringsOf(opened.office), areasOf({ ...opened, text })).flatMap((xml, place) =>
     xml === now[place]!.xml && !opened.isUnworked ? [] : [[sheets[place]!.path, xml]],
   )
+}
+
+/** What formulas may call by a name. */
+function areasOf(opened: Opened): NamedAreas {
+  const area = /^(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*)!\$[A-Z]+\$\d+(?::\$[A-Z]+\$\d+)?$/u
+  const book = opened.office.has('xl/workbook.xml') ? opened.text('xl/workbook.xml') : ''
+  const names = new Map<string, string>()
+  for (const [, attributes = '', given = ''] of book.matchAll(/<definedName\b([^<>]*)>([^<]*)</g)) {
+    const name = decode(attributeOf(attributes, 'name')).toLowerCase()
+    if (area.test(decode(given)) && !/\slocalSheetId=/.test(attributes)) names.set(name, decode(given))
+  }
+  const tables = sheetsOf(opened).flatMap(({ name: sheet, path }) =>
+    tablesOf(opened, path).map(({ xml, first, top: head }) => {
+      const [, attributes = ''] = /<table\b([^<>]*)>/.exec(xml) ?? []
+      const [start = 0, end = start] = attributeOf(attributes, 'ref').match(/\d+/g)?.map(Number) ?? []
+      const total = Number(attributeOf(attributes, 'totalsRowCount')) > 0 ? end : 0
+      const columns = Array.from(xml.matchAll(columnName), ([, , column]) => decode(column!))
+      const rows = [start + Number(head > 0), end - Number(total > 0)] as const
+      return { name: decode(attributeOf(attributes, 'displayName')), sheet, first, head, total, rows, columns }
+    }),
+  )
+  return { names, tables }
 }
 
 /** Works out the formulas that have no result yet. */
@@ -511,6 +545,9 @@ function withHeads({ path, xml, first, last, top }: Table, edits: readonly CellE
     const name = names[place]!
     for (let number = 2; others.has(key(names[place]!)); number += 1) names[place] = `${name} ${number}`
   }
+  const table = decode(/<table\b[^<>]*\sdisplayName="([^"]*)"/.exec(xml)?.[1] ?? '')
+  const old = Array.from(xml.matchAll(columnName), ([, , name]) => decode(name!))
+  const renamed = old.flatMap((name, at) => (name === names[at] ? [] : { table, old: name, now: names[at]! }))
   let place = -1
   const written = xml.replace(columnName, (_, start: string) => {
     place += 1
@@ -519,5 +556,6 @@ function withHeads({ path, xml, first, last, top }: Table, edits: readonly CellE
   return {
     edits: edits.map((edit) => (placeOf(edit) < 0 ? edit : { ...edit, value: names[placeOf(edit)]!, isText: true })),
     table: changed.length > 0 ? ([path, written] as const) : null,
+    renamed,
   }
 }

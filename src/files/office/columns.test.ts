@@ -185,6 +185,27 @@ test('a list that Excel knows as such gets the column too, with a name of its ow
   expect(sheet).toContain('topLeftCell="B1"')
 })
 
+test('formulas that read a column of a list by its name follow a new name, and keep the column from going', async () => {
+  const text = (cell: string, said: string) => `<c r="${cell}" t="inlineStr"><is><t>${said}</t></is></c>`
+  const formula = 'Sales[[#This Row],[Price]]*Sales[[#This Row],[Pieces]]'
+  const file = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    `<worksheet><sheetData><row r="1">${text('A1', 'Pieces')}${text('B1', 'Price')}${text('C1', 'All')}</row><row r="2"><c r="A2"><v>2</v></c><c r="B2"><v>5</v></c><c r="C2"><f>${formula}</f><v>10</v></c></row></sheetData></worksheet>`,
+    {
+      'xl/worksheets/_rels/sheet1.xml.rels':
+        '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="http://x/table"/></Relationships>',
+      'xl/tables/table1.xml': `<table id="1" displayName="Sales" ref="A1:C2"><tableColumns count="3"><tableColumn id="1" name="Pieces"/><tableColumn id="2" name="Price"/><tableColumn id="3" name="All"><calculatedColumnFormula>${formula}</calculatedColumnFormula></tableColumn></tableColumns></table>`,
+    },
+  )
+  const renamed = await partsOf(await changeTable(file, { cells: [{ sheet: '', cell: 'B1', value: 'Euro' }] }))
+  const now = '>Sales[[#This Row],[Euro]]*Sales[[#This Row],[Pieces]]<'
+  expect(renamed('xl/worksheets/sheet1.xml')).toContain(`${now}/f><v>10</v>`)
+  expect(renamed('xl/tables/table1.xml')).toContain(now)
+  const emptied = await changeTable(file, { strips: [column(2)] })
+  expect(await listCells(emptied!)).toContain('2 | 2 |  | =Sales[[#This Row],[Column 2]]*')
+  expect(await listCells((await changeTable(file, { strips: [column(3)] }))!)).toContain('2 | 2 | 5')
+})
+
 test('cells get colours, and keep the form of their numbers', async () => {
   const before = await partsOf(costs())
   const after = await changeTable(costs(), {

@@ -2,6 +2,7 @@ import { attributeOf, type Bases, type Cell, formulaIn, formulaPattern, isNumber
 import { changeWorkbook, type Opened, open, type Sheet, sheetNamed, tablesOf, workOut } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
+import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { type Row, rowsOf, rowXml } from '#files/office/rows'
 import { xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
@@ -25,6 +26,7 @@ export async function changeColumns(file: Blob, strips: readonly Strip[]): Promi
     const made = await withMoved(file, withTables(opened, target, moves), target, moves, (xml) =>
       movedSheet(xml, moves, looksOf(strips, xlsxNumberFormats20(before.office))),
     )
+    if (made && (await isReadByName(made, namesOf(before, target, gone)))) throw new Lost()
     return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
   } catch (error) {
     if (!(error instanceof Lost)) throw error
@@ -40,6 +42,23 @@ export async function changeColumns(file: Blob, strips: readonly Strip[]): Promi
     const without = emptied.length > 0 ? await changeWorkbook(file, emptied) : null
     return without && added.length > 0 ? changeColumns(without, added) : without
   }
+}
+
+/** What lists call their columns that go. */
+function namesOf(opened: Opened, { path }: Sheet, gone: ReadonlySet<number>): ColumnName[] {
+  return tablesOf(opened, path).flatMap(({ xml, first }) => {
+    const table = decode(/\sdisplayName="([^"]*)"/.exec(xml)?.[1] ?? '')
+    const columns = xml.match(/<tableColumn\b[^<>]*>/g) ?? []
+    return columns.flatMap((column, at) =>
+      gone.has(first + at) ? { table, old: decode(attributeOf(column, 'name')), now: '' } : [],
+    )
+  })
+}
+
+async function isReadByName(made: Blob, gone: readonly ColumnName[]): Promise<boolean> {
+  if (gone.length === 0) return false
+  const { office, text } = await open(made)
+  return office.paths.some((path) => namesColumns.test(path) && withColumnNames(text(path), gone) !== text(path))
 }
 
 /** New rows by the columns that are there now. */

@@ -9,6 +9,7 @@ import {
   withoutResults,
   writtenRow,
 } from '#files/office/cells'
+import { type NamedAreas, withAreas } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
 import { type CellReader, parsed, type Value } from '#files/office-writer/formula-parser'
@@ -69,6 +70,7 @@ class Book {
   constructor(
     private readonly sheets: readonly OpenSheet[],
     private readonly strings: readonly string[],
+    private readonly areas: NamedAreas = { names: new Map(), tables: [] },
   ) {
     this.places = new Map(sheets.map(({ name }, place) => [name.toLowerCase(), place]))
     this.rows = sheets.map(({ xml }, sheet) => this.read(xml, sheet))
@@ -84,11 +86,19 @@ class Book {
       rows.set(row, { head, cells })
       for (const [column, cell] of cells) {
         if (!formulaPattern.test(cell.inner)) continue
-        const text = withRows(formulaIn(cell, row, column, bases))
+        const text = this.plainly(formulaIn(cell, row, column, bases), sheet, row)
         this.formulas.push({ sheet, row, column, text, reads: this.areasIn(text, sheet), cell })
       }
     }
     return rows
+  }
+
+  /** With cells in the place of names. A total of a list without hidden rows is their sum. */
+  private plainly(formula: string, sheet: number, row: number): string {
+    const { name, xml } = this.sheets[sheet]!
+    const isWhole = formula.includes('SUBTOTAL(') && !/<row\b[^<>]*\shidden="(?:1|true)"/.test(xml)
+    const plain = isWhole ? formula.replace(/\bSUBTOTAL\(1?09,(?=[^(),]*\[)/g, 'SUM(') : formula
+    return withRows(withAreas(plain, this.areas, name, row))
   }
 
   private areasIn(formula: string, own: number): Area[] | null {
@@ -288,8 +298,9 @@ export function withNewResults(
   sheets: readonly OpenSheet[],
   changed: ReadonlyMap<number, Changed>,
   strings: readonly string[],
+  areas?: NamedAreas,
 ): string[] {
-  const book = new Book(sheets, strings)
+  const book = new Book(sheets, strings, areas)
   if (!book.drop(changed)) return sheets.map(({ xml }) => withoutResults(xml))
   book.fill()
   return book.written()
