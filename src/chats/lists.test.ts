@@ -1,7 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { chatActivity164, readChatPending164 } from '#chats/activity'
 import { toggleArchive103, undoChatClose164 } from '#chats/archive'
-import { askOnce74 } from '#chats/ask-once'
+import { askOnce74, cancelPendingAsks74 } from '#chats/ask-once'
 import { renderChatList, toggleArchiveList } from '#chats/chat-list'
 import { isInPlace, listedChats, railPanelGroup177 } from '#chats/listed-chats'
 import { newChat } from '#chats/new-chat'
@@ -10,7 +10,7 @@ import { ageGroup } from '#chats/relative-date'
 import { setChatSearch } from '#chats/search'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { genStart } from '#core/running'
+import { genEnd81, genStart } from '#core/running'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -56,10 +56,12 @@ describe('what a chat tells of itself', () => {
 
   test('a question that waits for the user is no work', async () => {
     const chat = addChat('a')
-    genStart('a')
+    const generation = genStart('a')
     expect(chatActivity164(chat)?.text).toBe('Working…')
     void askOnce74(chat, { text: 'Throw it away?' })
     await vi.waitFor(() => expect(chatActivity164(chat)?.text).toBe('Needs review'))
+    cancelPendingAsks74('a')
+    genEnd81(generation)
   })
 
   test.each([
