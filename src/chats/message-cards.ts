@@ -135,7 +135,8 @@ addPieces({
     )
   }),
 
-  confirm: answer(({ confirm74, content }) => {
+  confirm: answer((message, chat) => {
+    const { confirm74, content } = message
     if (!confirm74) return null
     const { id, text, buttons = [], resolved, fields, editable = [] } = confirm74
     const question = text && text !== content && html`<p dir="auto">${text}</p>`
@@ -143,7 +144,8 @@ addPieces({
       const choice = buttons.find((button) => button.id === resolved)?.label ?? resolved
       const subject = fields?.subject ? ` — “${fields.subject}”` : ''
       const expired = 'This question has expired — ask again if you still want it.'
-      return html`<div class="confirm74 settled">${question}<p class="card-note">${resolved === 'expired' ? expired : `You chose: ${choice}${subject}`}</p></div>`
+      const outcome = stepWordsOf(message, chat)(resolved === 'expired' ? expired : `You chose: ${choice}${subject}`)
+      return html`<div class="confirm74 settled">${question}<p class="card-note">${outcome}</p></div>`
     }
     return html`<div class="card confirm74">${question}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
       (button, place) =>
@@ -151,12 +153,14 @@ addPieces({
     )}</div></div>`
   }),
 
-  code: answer(
-    ({ codeWait74 }) =>
-      codeWait74 &&
-      !codeWait74.done &&
-      html`<div class="card code-wait"><p>The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.</p><form method="dialog" class="card-line"><input class="input" placeholder="Paste the code here" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="submit" class="button primary" data-codewait74-send>Send code</button></form></div>`,
-  ),
+  code: answer((message, chat) => {
+    const { codeWait74 } = message
+    if (!codeWait74 || codeWait74.done) return null
+    const inWords = stepWordsOf(message, chat)
+    const wanted =
+      'The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.'
+    return html`<div class="card code-wait"><p>${inWords(wanted)}</p><form method="dialog" class="card-line"><input class="input" placeholder="${inWords('Paste the code here')}" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="submit" class="button primary" data-codewait74-send>${inWords('Send code')}</button></form></div>`
+  }),
 
   translation: answer(({ translation20 }) => {
     const { text, lang = '', same, error } = translation20 ?? {}

@@ -119,13 +119,14 @@ addPieces({
     if (role !== 'user' || !sendState20) return null
     // While it is being answered, the answer's own place says so.
     if (runningGenerations().some(({ messageId20 }) => messageId20 && messageId20 === message.id20)) return null
+    const inWords = stepWordsOf(message, chat)
     if (sendState20 === 'sending') {
-      return html`<div class="send-status" role="status">${message.queueId20 ? 'Waiting for the connection' : 'sending...'}</div>`
+      return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : 'sending...')}</div>`
     }
     // The failed answer below says what was the matter, and has the button.
     const next = chat.messages[chat.messages.indexOf(message) + 1]
     if (next?.role === 'assistant' && isFailed(next)) return null
-    return html`<div class="send-status failed">Couldn't send. <button type="button" class="button quiet" data-retry-send>Try again</button></div>`
+    return html`<div class="send-status failed">${inWords("Couldn't send.")} <button type="button" class="button quiet" data-retry-send>${inWords('Try again')}</button></div>`
   },
 })
 

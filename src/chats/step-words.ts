@@ -1,15 +1,21 @@
 import type { Chat, Message } from '#core/records'
-import { tongueBefore } from '#rules/language/languages'
+import { latestTongue, tongueBefore } from '#rules/language/languages'
 import { phraseBook } from '#rules/language/phrase-book'
 
 /** What an answer tells of its own making, in the language that its user has written before it. */
 export function stepWordsOf(message: Message, chat: Pick<Chat, 'messages'> | undefined): (english: string) => string {
   let tongue: string | undefined
   return (english) => {
-    tongue ??= (chat && tongueBefore(message, chat.messages)) ?? ''
+    tongue ??= (chat && tongueAt(message, chat.messages)) ?? ''
     const [, mark = '', text = english] = /^([✓✕⏸🔧↻⚠◷] )?(.*)$/su.exec(english) ?? []
     return mark + book(tongue, text)
   }
+}
+
+/** What a user has just written tells it too. */
+function tongueAt(message: Message, messages: readonly Message[]): string | null {
+  if (message.role !== 'user') return tongueBefore(message, messages)
+  return latestTongue(messages.slice(0, messages.indexOf(message) + 1))
 }
 
 /** Of two that fit, the first holds: what is told more closely stands above. */
@@ -25,6 +31,15 @@ Ran <1> steps | <1> Schritte erledigt | <1> pasos hechos | <1> étapes faites | 
 Memory | Gedächtnis | Memoria | Mémoire | Memoria | Memória | 记忆
 Web results · 1 source | Aus dem Web · 1 Quelle | De la web · 1 fuente | Du web · 1 source | Dal web · 1 fonte | Da web · 1 fonte | 网页结果 · 1 个来源
 Web results · <1> sources | Aus dem Web · <1> Quellen | De la web · <1> fuentes | Du web · <1> sources | Dal web · <1> fonti | Da web · <1> fontes | 网页结果 · <1> 个来源
+sending... | wird gesendet… | enviando… | envoi… | invio… | enviando… | 正在发送…
+Waiting for the connection | Wartet auf die Verbindung | Esperando la conexión | En attente de la connexion | In attesa della connessione | Aguardando a conexão | 正在等待连接
+Couldn't send. | Nicht gesendet. | No se ha enviado. | Non envoyé. | Non inviato. | Não enviado. | 未能发送。
+Try again | Noch einmal versuchen | Intentarlo otra vez | Réessayer | Riprova | Tentar de novo | 再试一次
+This question has expired — ask again if you still want it. | Diese Frage ist abgelaufen. Frag noch einmal, wenn du es noch möchtest. | Esta pregunta ha caducado. Pídelo otra vez si aún lo quieres. | Cette question a expiré. Redemande si tu le veux toujours. | Questa domanda è scaduta. Chiedi di nuovo se lo vuoi ancora. | Esta pergunta expirou. Peça de novo se ainda quiser. | 这个问题已过期。如果仍然需要，请再说一次。
+You chose: <1> | Du hast gewählt: <1> | Has elegido: <1> | Tu as choisi : <1> | Hai scelto: <1> | Você escolheu: <1> | 你选择了：<1>
+The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself. | Die Seite hat einen Code an deine E-Mail oder dein Telefon geschickt. Füg ihn hier ein, dann trage ich ihn ein. Oder gib ihn selbst im Browser ein. | El sitio ha enviado un código a tu correo o teléfono. Pégalo aquí y lo escribo por ti, o escríbelo tú en el navegador. | Le site a envoyé un code à ton e-mail ou ton téléphone. Colle-le ici et je le saisis, ou saisis-le toi-même dans le navigateur. | Il sito ha inviato un codice alla tua e-mail o al tuo telefono. Incollalo qui e lo inserisco io, oppure inseriscilo tu nel browser. | O site enviou um código para o seu e-mail ou telefone. Cole-o aqui e eu digito, ou digite você no navegador. | 网站已将验证码发送到你的邮箱或手机。粘贴到这里，我来填写；你也可以自己在浏览器中输入。
+Paste the code here | Code hier einfügen | Pega aquí el código | Colle le code ici | Incolla qui il codice | Cole o código aqui | 在此粘贴验证码
+Send code | Code senden | Enviar el código | Envoyer le code | Invia il codice | Enviar o código | 发送验证码
 You stopped this answer. | Du hast diese Antwort angehalten. | Has parado esta respuesta. | Tu as arrêté cette réponse. | Hai fermato questa risposta. | Você parou esta resposta. | 你停止了这个回答。
 The answer broke off here. | Hier brach die Antwort ab. | La respuesta se cortó aquí. | La réponse s'est interrompue ici. | La risposta si è interrotta qui. | A resposta foi interrompida aqui. | 回答在此中断。
 Show more | Mehr anzeigen | Mostrar más | Afficher plus | Mostra altro | Mostrar mais | 显示更多
