@@ -35,12 +35,13 @@ test.each([
 })
 
 const told =
-  'Where Region is "East": 812 rows; Amount: sum 1,433,794.05\nAll rows: 3,000 rows; Amount: sum 4,030,435.05\n2024-03-12 | Acme | 512.30'
+  'Where Region is "East": 812 rows; Amount: sum 1,433,794.05\nAll rows: 3,000 rows; Amount: sum 4,030,435.05\n2024-03-12 | Acme | 512.30 | 100%'
 
 test.each([
   ['East sold 1,433,794.05.', match],
   ['Im Osten waren es 1.433.794,05 €, also rund 1,4 Millionen.', match],
   ['All others sold 2,596,641.00 together.', match],
+  ['East sold 1,433,694.05.', ''],
   ['That is about 4,000,000 in 2024.', ''],
   ['East sold 512,300.10.', /: 512,300\.10 stands neither in the file nor among its sums — please recheck/],
 ])('with the sums of a table before it, a model says "%s"', (answer, note) => {

@@ -18,10 +18,10 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
   return safely(() => {
     if (!/\d/.test(answer)) return found
     checkSums(answer, found)
-    if (told) checkSources(answer, told, found)
-    else checkTotal(answer, texts, found)
+    const isSure = !told || checkSources(answer, told, found)
+    if (!told) checkTotal(answer, texts, found)
     if (found.bad.length > 0) found.note = `Check against the file: ${found.bad.join('; ')} — please recheck.`
-    else if (found.checked > 0) found.note = 'Checked against the file: the figures match.'
+    else if (found.checked > 0 && isSure) found.note = 'Checked against the file: the figures match.'
     return found
   }, found)
 }
@@ -82,18 +82,29 @@ const anyNumber = /(?<![\w.,])\d(?:[\d.,]*\d)?(?![\w]|[.,]\d)/g
 /** "About 4,000,000" is rounded, and the number of a year or of a page comes from anywhere. */
 const exactDigits = 5
 
-/** A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. */
-function checkSources(answer: string, told: string, found: FigureCheck): void {
+/**
+ * A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. False
+ * when one may be right only by chance: whoever adds up wrongly is often wrong by 100, which stands in many a file.
+ */
+function checkSources(answer: string, told: string, found: FigureCheck): boolean {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
   const values = [...new Set([...known].flatMap(readingsOf))]
+  const telling = values.filter((value) => digitsOf(String(value)) >= 4)
   const exact = new Set(Array.from(answer.matchAll(anyNumber), ([written]) => written)).values()
+  let isSure = true
   for (const written of exact) {
-    if (written.replace(/\D/g, '').replace(/^0+|0+$/g, '').length < exactDigits) continue
+    if (digitsOf(written) < exactDigits) continue
     found.checked += 1
-    if (known.has(written) || readingsOf(written).some((stated) => isFrom(stated, written, values))) continue
-    found.bad.push(`${written} stands neither in the file nor among its sums`)
+    const isAmong = (some: readonly number[]) => readingsOf(written).some((stated) => isFrom(stated, written, some))
+    if (known.has(written) || isAmong(telling)) continue
+    if (isAmong(values)) isSure = false
+    else found.bad.push(`${written} stands neither in the file nor among its sums`)
   }
+  return isSure
 }
+
+/** Without the zeros at both ends, which say nothing. */
+const digitsOf = (written: string) => written.replace(/\D/g, '').replace(/^0+|0+$/g, '').length
 
 /** Each notation has its own form: "512,300.10" is no number with a comma before its cents. */
 const forms = [/^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/, /^(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/]

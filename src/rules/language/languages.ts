@@ -65,7 +65,7 @@ const understood = {
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
-      quê bem tudo receita quando avise avisa pare`,
+      quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe`,
 }
 
 /** The same in others that are easily taken for one of them: their words mean something else there. */
