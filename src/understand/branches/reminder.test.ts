@@ -232,6 +232,9 @@ test('of two that could be meant the user names the one', async () => {
   expect(await say('Move the buy reminder to Friday')).toBe(
     'More than one scheduled task matches "buy": "Buy milk", "Buy eggs" — which one do you mean?',
   )
+  const [first, second] = chat.messages.at(-1)?.options104?.options ?? []
+  expect([first?.label, second?.label]).toEqual(['Buy milk (tomorrow at 8:00)', 'Buy eggs (tomorrow at 9:00)'])
+  expect(await say(second!.text, second!.order as Partial<Understanding>)).toContain('Buy eggs')
   expect(await say('Move the eggs reminder to Friday at 10')).toContain('on Friday at 10:00 instead: Buy eggs.')
   expect(read('Remove the login reminder', chat).sure).toEqual([])
   isAway = true

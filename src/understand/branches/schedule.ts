@@ -36,7 +36,7 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { isSure } from '#understand/branches/records'
+import { isSure, offer } from '#understand/branches/records'
 import { isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
@@ -44,6 +44,7 @@ import { phrase } from '#understand/phrases'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
 import type { Understanding } from '#wishes/intents'
+import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['schedule105']>
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
@@ -75,16 +76,28 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const [task, ...others] = await find(reference)
   if (!task) return say(chat, own?.unknown(reference) ?? `I could not find a scheduled task called "${reference}".`)
   if (others.length > 0) {
-    const titles = [task, ...others].slice(0, 5).map(({ title }) => `"${title}"`)
-    if (own) return say(chat, own.several(titles.join(', ')))
-    const question = `More than one scheduled task matches "${reference}": ${titles.join(', ')}`
-    return say(chat, `${question} — which one do you mean?`)
+    const found = [task, ...others].slice(0, 5)
+    const titles = found.map(({ title }) => `"${title}"`).join(', ')
+    const question = `More than one scheduled task matches "${reference}": ${titles} — which one do you mean?`
+    // Two may be called the same, so each is told with its time.
+    const ways = found.map((one) => {
+      const label = `${one.title}${comesAt(one, asked.said)}`
+      return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
+    })
+    return offer(chat, own?.several(titles) ?? question, ways)
   }
   return act(asked, task, {
     ...wish,
     ...(order?.when && { when: order.when }),
     ...(order?.text && { text: order.text }),
   })
+}
+
+/** The same order, for the one that was meant. */
+function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: string): Order {
+  return reminderOrder
+    ? { intent, reminderOrder: { ...reminderOrder, task } }
+    : { intent, schedule105: { ...schedule105, task } }
 }
 
 async function find(reference: string): Promise<Task[]> {
