@@ -14,6 +14,7 @@ import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/bloc
 import { askedBeside, clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { likelyBeside, type Ordered } from '#wishes/read'
+import { said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -38,7 +39,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   if (generation.stopped) return 'next'
   const clauses = wanted.map(({ clause }) => clause)
   const beside = dispatch?.handled ? askedBeside(text, clauses) : ''
-  const isAnswer = rest.length >= leastAnswer || (beside !== '' && rest !== '' && !claimsDeed(text, rest, true))
+  const isAnswer = rest.length >= leastAnswer || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
   if (!answer.content && !isOver) {
@@ -48,6 +49,13 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** "Sure, I'll take care of that!" beside an order has nothing of the question. */
+function answersTo(question: string, reply: string): boolean {
+  const there = reply.toLowerCase()
+  const telling = said(question).pieces.filter(({ marks }) => marks.size === 0 || marks.has('amount'))
+  return telling.some(({ text }) => /[\p{L}\p{N}]/u.test(text) && there.includes(text.toLowerCase()))
 }
 
 /** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
