@@ -14,6 +14,7 @@ import { isAble } from '#models/abilities'
 import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
+import { withMendedTime } from '#rules/asks/mended-times'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
@@ -127,7 +128,7 @@ export function readAlone(now: Situation, generation: Generation): Reading | nul
   if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
   // Files that come along are what the message is about.
   const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
-  const words = read(respelled(own), now.chat, isMeant)
+  const words = read(withMendedTime(respelled(own)), now.chat, isMeant)
   // A question about files that were sent earlier stays with them, unless the web is named.
   // The same holds for the page that was just read.
   const isFound = ({ wish, found }: Ordered) =>

@@ -210,7 +210,7 @@ export const withoutSeconds = (text: string): string => oneLine(text.replace(sec
 
 /** The time stands before the thing or after it. Null where two times could each be the one. */
 function part(rest: string): { time: SpokenTime | null; thing: string } | null {
-  const timer = /^(?:for|auf|für|de|von|:)\s+/i.exec(rest)?.[0].length ?? 0
+  const timer = /^(?:for|auf|für|de|von|di|da|per|:)\s+/i.exec(rest)?.[0].length ?? 0
   const first =
     timeFrom(piecesOf(rest), 0) ??
     (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : wholeTime(rest))

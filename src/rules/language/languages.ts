@@ -60,7 +60,8 @@ const understood = {
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
-    dello degli delle a idee ricetta avvisami smetti`,
+    dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
+    cercami trovami mostrami consigliami`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça

@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { withMendedTime } from '#rules/asks/mended-times'
+
+test.each([
+  ['tomorrow at 9 to call the dentist, no, at 10', 'tomorrow to call the dentist at 10'],
+  ['domani alle 9 di chiamare il dentista, anzi alle 10', 'domani di chiamare il dentista alle 10'],
+  ['Wake me at 7, no, at half past 7', 'Wake me at half past 7'],
+  ['mañana a las 9 llamar a Eva, perdón, a las 10', 'mañana llamar a Eva a las 10'],
+  ['um 9 Anna anrufen, nein, morgen um 10', 'Anna anrufen morgen um 10'],
+  ['Remind me at 6, no wait, at 7 to call mum', 'Remind me to call mum at 7'],
+  ['Remind me at 6 to call mum, actually 7.', 'Remind me to call mum at 7'],
+  ['at 9 to say no to Tom', 'at 9 to say no to Tom'],
+  ['at 9 to call Tom, no later', 'at 9 to call Tom, no later'],
+  ['to feed the cat, no, at 10', 'to feed the cat, no, at 10'],
+])('“%s” means “%s”', (text, meant) => {
+  expect(withMendedTime(text)).toBe(meant)
+})

@@ -1,0 +1,42 @@
+import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
+
+/** "No", said in the middle of a sentence: what follows puts the hour right. */
+const slip =
+  /[\s,.;–—-]+(?:(?:ah|oh|äh|eh|no|nein|nee|non|não|anzi|aliás|actually|rather|or rather|sorry|scusa|perdón|pardon|desculpa|wait|i mean|make (?:it|that)|ich mein|ich meine|besser|lieber|doch lieber|quiero decir|digo|mejor|je veux dire|plutôt|volevo dire|meglio|quer dizer|melhor)[\s,.–—-]+)+/giu
+
+/** "Tomorrow at 9 call the dentist, no, at 10": the same with the hour that is meant. The day stays where none is named. */
+export function withMendedTime(text: string): string {
+  const whole = text.replace(/[\s.!]+$/, '')
+  const [last] = [...whole.matchAll(slip)].slice(-1)
+  if (!last) return text
+  const before = whole.slice(0, last.index)
+  const behind = whole.slice(last.index + last[0].length)
+  const [old, ...others] = timesIn(before).filter(({ said }) => said.clock)
+  const hour = /^\d{1,2}(?:[:.]\d\d)?$/.test(behind)
+  const [time] = hour ? [{ start: 0, end: behind.length, said: { clock: true } }] : timesIn(behind)
+  if (!old || others.length > 0 || time?.start !== 0 || !time.said.clock) return text
+  const was = before.slice(old.start, old.end)
+  const day = dayOf(was)
+  const isWhole = Object.keys(time.said).some((name) => name !== 'clock' && name !== 'part')
+  // "Actually 7" leaves out the "at".
+  const lead = hour ? /^\D*/.exec(was.replace(day, '').trim())![0] : ''
+  return [
+    ...[before.slice(0, old.start), isWhole ? '' : day, before.slice(old.end), behind.slice(time.end)],
+    lead + behind.slice(0, time.end),
+  ]
+    .map((part) => part.trim())
+    .filter(Boolean)
+    .join(' ')
+}
+
+/** "Tomorrow", in "tomorrow at 9". */
+function dayOf(time: string): string {
+  const words = time.split(/\s+/)
+  for (let length = words.length - 1; length > 0; length -= 1) {
+    for (const part of [words.slice(0, length), words.slice(-length)]) {
+      const day = wholeTime(part.join(' '))
+      if (day && !day.said.clock) return part.join(' ')
+    }
+  }
+  return ''
+}
