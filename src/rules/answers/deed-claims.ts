@@ -10,7 +10,7 @@ interface Speech {
 
 const polite = anyOf(
   `please, hey, ok, can you, could you, would you, will you, and, now, bitte, kannst du, könntest du, würdest du, und, jetzt,
-  por favor, puedes, podrías, y, ahora, s'il te plaît, peux-tu, pourrais-tu, et, maintenant, per favore, puoi, potresti, e, adesso`,
+  por favor, puedes, podrías, y, ahora, s'il te plaît, peux-tu, pourrais-tu, et, maintenant, per favore, puoi, potresti, e, adesso, pode, podes, poderia, agora`,
 ).source
 const order = (begins: string) => new RegExp(`^(?:(?:${polite})[\\s,]+)*(?:${begins})(?!\\p{L})`, 'iu')
 const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
@@ -33,6 +33,8 @@ const envoye =
   '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
 const inviato =
   '(?:prenotat|ordinat|mandat|inviat|comprat|pagat|acces|spent|annullat|cancellat|stampat|pubblicat|bloccat)[oaie]'
+const feito =
+  '(?:enviad|mandad|reservad|encomendad|comprad|ligad|desligad|apagad|cancelad|impress|publicad|bloquead|agendad)[oa]s?|pag[oa]s?'
 
 const languages: readonly Speech[] = [
   {
@@ -86,18 +88,29 @@ const languages: readonly Speech[] = [
       claim(`(?:è|sono|è stat[oa]|sono stat[ie])(?: già| ora)? (?:${inviato}|in arrivo)`),
     ],
   },
+  {
+    orders: order(
+      '(?:(?:envi|mand|deslig|reserv|encomend|compr|apag|cancel|bloquei|agend|imprim|public|lig|pag)(?:a|e|ar|ir)|(?:desli|apa|li|pa)gue|publique) (?:uma?|[oa]s?|ao|à|para|meus?|minhas?|\\d+)',
+    ),
+    claims: [
+      claim(
+        '(?:enviei|mandei|liguei|desliguei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|adicionei)',
+      ),
+      claim(`(?:foi|foram|está|estão)(?: já| agora)? (?:${feito}|a caminho)`),
+    ],
+  },
 ]
 
 /** "Delete the last sentence": that is done in words. */
 const ofWords =
-  /(?<!\p{L})(?:sentences?|paragraphs?|words?|lines?|titles?|headings?|poems?|essays?|sections?|bullets?|commas?|letters?|cv|table of|sätze?|satz|absatz|absätze|wort|wörter|zeilen?|überschrift|frase|párrafo|palabra|phrase|paragraphe|mot|riga|parola)(?!\p{L})/iu
+  /(?<!\p{L})(?:sentences?|paragraphs?|words?|lines?|titles?|headings?|poems?|essays?|sections?|bullets?|commas?|letters?|cv|table of|sätze?|satz|absatz|absätze|wort|wörter|zeilen?|überschrift|frase|párrafo|palabra|phrase|paragraphe|mot|riga|parola|parágrafo|palavra|linha)(?!\p{L})/iu
 
 /** What is written for the user to send says so of them. */
 const drafts =
   /["“„«][^"“”„«»]{25}|```|(?:^|\n)>|(?:^|\n)(?:subject|betreff|asunto|objet|oggetto)\s*:|(?:^|\n)(?:dear|hi|hello|hallo|liebe[r]?|hola|bonjour|ciao) [^\n]{1,40},/iu
 /** "I can't book it. Once it is booked …" */
 const refuses = claim(
-  "(?:can't|cannot|can not|unable|kann (?:ich )?(?:\\p{L}+ ){0,3}(?:nicht|keine?n?)|no puedo|ne peux pas|non posso)",
+  "(?:can't|cannot|can not|unable|kann (?:ich )?(?:\\p{L}+ ){0,3}(?:nicht|keine?n?)|no puedo|ne peux pas|non posso|não (?:posso|consigo))",
 )
 const opening = 240
 
@@ -123,6 +136,10 @@ const denials: Readonly<Record<string, { deed: string; look: string }>> = {
   it: {
     deed: 'Da qui non posso farlo, quindi non è stato fatto nulla. Posso aiutarti con le parole.',
     look: 'Non ho potuto verificarlo e tirerei solo a indovinare. Chiedimelo di nuovo tra un momento.',
+  },
+  pt: {
+    deed: 'Não consigo fazer isso daqui, por isso nada foi feito. Posso ajudar com as palavras.',
+    look: 'Não consegui verificar isso e estaria só a adivinhar. Pergunte de novo daqui a pouco.',
   },
 }
 
