@@ -6,6 +6,7 @@ import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { detectVideoExplain } from '#rules/asks/video-asks'
 import { type AnsweringTurn, isResolved, type Outcome, type UnderstoodTurn } from '#talk/context'
+import { broken } from '#talk/failure-lines'
 import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { answerDance } from '#turn/dance'
@@ -65,11 +66,6 @@ async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
   return has || detectVideoExplain(text) ? (await import('#turn/media')).lookAtPictures(turn) : 'next'
 }
 
-const broken: Partial<Message> = {
-  content: 'That answer could not come through: something broke on the way. Try again.',
-  failure: { kind: 'fault' },
-}
-
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
 export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
@@ -97,7 +93,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
     }
   } catch (error) {
     if (!isStop(error)) failureLog.report('Answering', error)
-    if (!generation.stopped) Object.assign(turn.answer, broken)
+    if (!generation.stopped) Object.assign(turn.answer, broken(text))
     isCut = error instanceof NotLoaded || isNetworkShaped72(error)
   }
   turn.partial = generation.partial ?? ''

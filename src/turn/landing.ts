@@ -152,9 +152,9 @@ function keep(answer: Message, text: string, step: string): void {
   answer.steps = [...(answer.steps ?? []), step]
 }
 
-function settleBlank({ answer, chat }: AnsweringTurn): void {
+function settleBlank({ answer, chat, text }: AnsweringTurn): void {
   if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesAnswer(answer, chat)) return
-  Object.assign(answer, unfinished)
+  Object.assign(answer, unfinished(text))
 }
 
 function settleLabel(turn: AnsweringTurn): void {
