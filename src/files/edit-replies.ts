@@ -96,7 +96,7 @@ const english: EditReplies = {
   notFound: (name) =>
     `I couldn’t find the place in ${name} that you want changed. Please name some words that stand there, and I will try again.`,
   cellsAlone: (name) =>
-    `I couldn’t change ${name} that way. I can change its cells and their colours, and add or take out rows and columns. I can’t draw charts in it or move its columns. For a chart, ask for a new workbook of its numbers with one.`,
+    `I couldn’t change ${name} that way. I can change its cells and their colours, and add or take out rows and columns. I can’t draw charts in it, sort it or move its columns. For a chart, ask for a new workbook of its numbers with one.`,
   pages: (name, pages, count) =>
     `Here is ${name} with ${pages.length === 1 ? 'page' : 'pages'} ${pages.join(', ')} of ${count}.`,
   filled: (name) => `Here is ${name}, filled in:`,
@@ -178,7 +178,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     notFound: (name) =>
       `Ich finde die Stelle in ${name} nicht, die du meinst. Nenne mir ein paar Wörter, die dort stehen.`,
     cellsAlone: (name) =>
-      `So konnte ich ${name} nicht ändern. Ich kann Zellen und ihre Farben ändern und Zeilen oder Spalten einfügen oder herausnehmen. Diagramme zeichnen und Spalten verschieben kann ich darin nicht. Für ein Diagramm bitte mich um eine neue Excel-Datei mit diesen Zahlen.`,
+      `So konnte ich ${name} nicht ändern. Ich kann Zellen und ihre Farben ändern und Zeilen oder Spalten einfügen oder herausnehmen. Diagramme zeichnen, sortieren und Spalten verschieben kann ich darin nicht. Für ein Diagramm bitte mich um eine neue Excel-Datei mit diesen Zahlen.`,
     pages: (name, pages, count) =>
       `Hier ist ${name} mit ${pages.length === 1 ? 'Seite' : 'den Seiten'} ${pages.join(', ')} von ${count}.`,
     filled: (name) => `Hier ist ${name}, ausgefüllt:`,
@@ -251,7 +251,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'Lo que volvió no era el archivo entero con tu cambio, así que no lo envío. Dímelo de otra forma y lo intento de nuevo.',
     notFound: (name) => `No encuentro en ${name} el lugar que quieres cambiar. Dime algunas palabras que estén ahí.`,
     cellsAlone: (name) =>
-      `No pude cambiar ${name} de ese modo. Puedo cambiar celdas y sus colores, y añadir o quitar filas y columnas. No puedo dibujar gráficos en él ni mover sus columnas. Para un gráfico, pídeme un libro de Excel nuevo con esos números.`,
+      `No pude cambiar ${name} de ese modo. Puedo cambiar celdas y sus colores, y añadir o quitar filas y columnas. No puedo dibujar gráficos en él, ordenarlo ni mover sus columnas. Para un gráfico, pídeme un libro de Excel nuevo con esos números.`,
     pages: (name, pages, count) =>
       `Aquí está ${name} con ${pages.length === 1 ? 'la página' : 'las páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aquí está ${name}, rellenado:`,
@@ -324,7 +324,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     notFound: (name) =>
       `Je ne trouve pas dans ${name} l'endroit que tu veux modifier. Dis-moi quelques mots qui s'y trouvent.`,
     cellsAlone: (name) =>
-      `Je n'ai pas pu modifier ${name} de cette façon. Je peux changer des cellules et leurs couleurs, et ajouter ou enlever des lignes et des colonnes. Je ne peux pas y dessiner de graphiques ni déplacer ses colonnes. Pour un graphique, demande-moi un nouveau classeur avec ces chiffres.`,
+      `Je n'ai pas pu modifier ${name} de cette façon. Je peux changer des cellules et leurs couleurs, et ajouter ou enlever des lignes et des colonnes. Je ne peux pas y dessiner de graphiques, le trier ni déplacer ses colonnes. Pour un graphique, demande-moi un nouveau classeur avec ces chiffres.`,
     pages: (name, pages, count) =>
       `Voici ${name} avec ${pages.length === 1 ? 'la page' : 'les pages'} ${pages.join(', ')} sur ${count}.`,
     filled: (name) => `Voici ${name}, rempli :`,
@@ -398,7 +398,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'Quello che è tornato non era il file intero con la tua modifica, quindi non lo mando. Dimmelo in un altro modo e riprovo.',
     notFound: (name) => `Non trovo in ${name} il punto che vuoi modificare. Dimmi qualche parola che sta lì.`,
     cellsAlone: (name) =>
-      `Non sono riuscito a cambiare ${name} in questo modo. Posso cambiare celle e i loro colori, e aggiungere o togliere righe e colonne. Non posso disegnarvi grafici né spostare le sue colonne. Per un grafico, chiedimi un nuovo file Excel con questi numeri.`,
+      `Non sono riuscito a cambiare ${name} in questo modo. Posso cambiare celle e i loro colori, e aggiungere o togliere righe e colonne. Non posso disegnarvi grafici, ordinarlo né spostare le sue colonne. Per un grafico, chiedimi un nuovo file Excel con questi numeri.`,
     pages: (name, pages, count) =>
       `Ecco ${name} con ${pages.length === 1 ? 'la pagina' : 'le pagine'} ${pages.join(', ')} di ${count}.`,
     filled: (name) => `Ecco ${name}, compilato:`,
@@ -469,7 +469,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
       'O que voltou não era o arquivo inteiro com a sua alteração, então não envio. Diga de outra forma e eu tento de novo.',
     notFound: (name) => `Não encontro em ${name} o lugar que você quer alterar. Diga algumas palavras que estão lá.`,
     cellsAlone: (name) =>
-      `Não consegui alterar ${name} dessa forma. Posso alterar células e as suas cores, e acrescentar ou tirar linhas e colunas. Não consigo desenhar gráficos nele nem mover as suas colunas. Para um gráfico, peça-me um novo arquivo do Excel com esses números.`,
+      `Não consegui alterar ${name} dessa forma. Posso alterar células e as suas cores, e acrescentar ou tirar linhas e colunas. Não consigo desenhar gráficos nele, ordená-lo nem mover as suas colunas. Para um gráfico, peça-me um novo arquivo do Excel com esses números.`,
     pages: (name, pages, count) =>
       `Aqui está ${name} com ${pages.length === 1 ? 'a página' : 'as páginas'} ${pages.join(', ')} de ${count}.`,
     filled: (name) => `Aqui está ${name}, preenchido:`,
@@ -532,7 +532,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     unclear: '返回的不是包含你修改的完整文件，所以我没有发送。请换个说法，我再试一次。',
     notFound: (name) => `在 ${name} 里找不到你要修改的地方。请告诉我那里的几个词。`,
     cellsAlone: (name) =>
-      `我无法这样修改 ${name}。我可以修改单元格及其颜色，并增删行和列；我无法在其中绘制图表或移动列。需要图表时，请让我用这些数字新建一个 Excel 文件。`,
+      `我无法这样修改 ${name}。我可以修改单元格及其颜色，并增删行和列；我无法在其中绘制图表、排序或移动列。需要图表时，请让我用这些数字新建一个 Excel 文件。`,
     pages: (name, pages, count) => `这是 ${name}，保留了第 ${pages.join('、')} 页，原共 ${count} 页。`,
     filled: (name) => `这是填好的 ${name}：`,
     blank: '（空）',

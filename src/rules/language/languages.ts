@@ -45,7 +45,8 @@ const understood = {
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
     wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
-    hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept`,
+    hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
+    nach neue neuer neues unten oben dazu summe spalte zeile tabelle`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
