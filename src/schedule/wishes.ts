@@ -173,6 +173,14 @@ function reworded(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   return last && text !== null ? { wants: 'reword', task: last.localId, text } : null
 }
 
+/** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */
+const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
+  take !== undefined &&
+  planned !== '' &&
+  !what &&
+  !all &&
+  (/(?:s|en)$/i.test(planned) || (/^promemoria$/i.test(planned) && !/(?<!\p{L})(?:il|quel|questo) /iu.test(clause)))
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
@@ -259,6 +267,7 @@ export const wishes: Wish[] = [
         'take all planned',
         'take what planned',
         'take planned what',
+        'take planned',
         'take what',
         'take alarm',
       ],
@@ -278,7 +287,9 @@ export const wishes: Wish[] = [
     isSure: (found, clause, chat) =>
       reworded(clause, chat) !== null ||
       asksOfSpan(clause) ||
-      (planned(found, chat) !== null && (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
+      (planned(found, chat) !== null &&
+        !isOfMany(found, clause) &&
+        (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
       reworded(clause, chat) !== null ||
       asksOfSpan(clause) ||

@@ -93,7 +93,7 @@ export const it = {
   pass: `condividi, dammi il link di, link di, link del, link della`,
   stars: `stelle, stars, forks`,
   before: `ti ho detto, ti avevo detto, ti ho raccontato, abbiamo parlato di, abbiamo deciso, cosa ho detto, l'ultima volta`,
-  chats: `le mie chat, le nostre chat, altre chat, tutte le chat, vecchie chat, conversazioni precedenti, altre conversazioni, le mie conversazioni, un'altra chat, le mie vecchie chat, mie vecchie chat, le mie vecchie conversazioni`,
+  chats: `nelle mie chat, nelle nostre chat, nelle altre chat, nelle mie conversazioni, le mie chat, le nostre chat, altre chat, tutte le chat, vecchie chat, conversazioni precedenti, altre conversazioni, le mie conversazioni, un'altra chat, le mie vecchie chat, mie vecchie chat, le mie vecchie conversazioni`,
   me: `cosa sai di me, che cosa sai di me, cosa ricordi di me`,
   mail: `mail, email, e-mail, posta, posta in arrivo, gmail, casella di posta`,
   write: `scrivi a, scrivigli, scrivile, rispondi, rispondigli, rispondile, manda, mandagli, mandale, avvisa, digli, dille`,
