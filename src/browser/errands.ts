@@ -55,7 +55,7 @@ export function siteAsked(text: string): string {
   const site = placeOf(text)
   const rest = text.replace(site, ' ')
   const first = firstOf(said(rest).pieces, 'and')
-  const isAsked = /[?？]\s*$/.test(text) || is(first, 'asks', 'tell', 'check', 'price')
+  const isAsked = /[?？]/.test(rest) || is(first, 'asks', 'tell', 'check', 'price')
   // A whole address is read as it stands.
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.

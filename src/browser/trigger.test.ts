@@ -345,6 +345,8 @@ test.each(
   museum.example | Quanto costa l'ingresso a museum.example?
   museum.example | How much is the entry at museum.example?
   museum.example | Ciao! Sai quanto costa l'ingresso a museum.example per due adulti?
+  museum.example | Scusa, mi puoi dire quanto costa entrare su museum.example? Grazie!
+  - | I was at museum.example yesterday. What else can I do today?
   museum.example | ¿A qué hora abre museum.example?
   museum.example | was kostet der Eintritt im museum.example?
   museum.example | When does museum.example open on Sundays?
