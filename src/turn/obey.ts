@@ -1,5 +1,5 @@
 import { createOptions104 } from '#render/options'
-import { claimsDeed } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { latestTongue } from '#rules/language/languages'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
@@ -31,7 +31,14 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
   const { orders, rest } = await ordered(turn)
-  if (orders.length === 0 && rest) return 'next'
+  if (orders.length === 0 && rest) {
+    const untrue = claimedOfFile(turn, rest)
+    if (untrue) {
+      answer.content = ''
+      offerLeft(turn, [untrue])
+    }
+    return 'next'
+  }
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge(turn, orders)
   turn.hasOrdered = true
   const deeds = wanted.map((order) => deedOf(order, chat))
@@ -49,6 +56,14 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** "I have coloured the header", where it ordered nothing and the file is as it was. */
+function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Ordered | null {
+  const wish = generation.likely?.find(({ name }) => name === 'rework')
+  const isUntrue =
+    wish && (!toolContext || toolContext === figures) && reply.length < leastAnswer && claimsChange(reply)
+  return isUntrue ? { wish, found: {}, clause: text } : null
 }
 
 /** "Sure, I'll take care of that!" beside an order has nothing of the question. */

@@ -92,3 +92,15 @@ test('“Add a column for tax” gives a workbook one that is worked out, and lo
   expect(xml).toMatch(/<col min="3" max="3" width="11"/)
   expect(/<c r="C1" s="(\d+)"/.exec(xml)?.[1]).toBe(/<c r="B1" s="(\d+)"/.exec(xml)?.[1])
 })
+
+test('a model that only says that it has changed the file is not believed, and the change has its button', async () => {
+  writes(slides, 'all| grow => rise', '```document\nslides | sales\n```')
+  await around.say('Make a presentation about our sales')
+  const chatId = openChat()!.id
+  await around.say('Thanks. How many people are in Bonn?', chatId)
+  const text = 'Color it all yellow'
+  around.models.when(({ messages }) => JSON.stringify(messages.slice(-3)).includes(text), 'I have coloured it yellow.')
+  const answer = await around.say(text, chatId)
+  expect(answer.content).toBe('Shall I do this for you?')
+  expect(JSON.stringify(answer)).toContain('Change the file')
+})

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { claimsDeed, claimsLook } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsLook } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
@@ -92,3 +92,17 @@ test.each([
   ['Ich habe es nicht nachgesehen.', false],
   ['I ran a marathon in this story.', false],
 ])('“%s” claims a look: %s', (reply, claims) => expect(claimsLook(reply)).toBe(claims))
+
+test.each([
+  ['Ich habe die Kopfzeile gelb gefärbt.', true],
+  ["I've coloured the header yellow.", true],
+  ['The header row is now yellow.', true],
+  ['Listo, he cambiado el total.', true],
+  ["J'ai supprimé la deuxième colonne.", true],
+  ['Ho aggiunto una riga.', true],
+  ['Pronto, mudei o nome.', true],
+  ['I can’t colour cells. Once it has been opened in Excel, you can.', false],
+  ['Ich habe das nicht geändert.', false],
+  ['Which header do you mean?', false],
+  ['The header has three columns: Name, Rent and Power.', false],
+])('“%s” says that a file was changed: %s', (reply, claims) => expect(claimsChange(reply)).toBe(claims))

@@ -163,6 +163,22 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   )
 }
 
+const changed: readonly RegExp[] = [
+  /^(?:done|all set|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)(?!\p{L})/iu,
+  claim("i(?:'ve| have)(?: just| now)? \\p{L}+(?:ed|t|n|de)|(?:is|are) now|has been|have been"),
+  claim(
+    '(?:ich habe|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?\\p{L}*ge\\p{L}+(?:t|en)|(?:ist|sind) (?:jetzt|nun)|wurden?',
+  ),
+  claim("(?:he|se ha|j'ai|ho) \\p{L}+(?:d[oa]|t[oa]|s[oa]|é|i|u|is)"),
+  claim('(?:mudei|alterei|troquei|pintei|apaguei|adicionei|coloquei|corrigi|atualizei)'),
+]
+
+/** Said of a file that is at hand, whatever was to be done with it. */
+export function claimsChange(reply: string): boolean {
+  const start = reply.slice(0, opening).replaceAll('’', "'")
+  return !drafts.test(reply) && !refuses.test(start) && changed.some((one) => one.test(start))
+}
+
 const outside = (places: string) => `(?:\\p{L}+ ){0,4}(?:${places})`
 const looks: readonly RegExp[] = [
   claim(
