@@ -1,3 +1,5 @@
+import { remembered } from '#rules/remembered'
+
 const scripts: readonly [RegExp, string][] = [
   [/[\u3040-\u30FF]/, 'ja'],
   [/[\uAC00-\uD7AF]/, 'ko'],
@@ -82,6 +84,7 @@ const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...unde
   ([code, words]) => [code, new Set(words.split(/\s+/))],
 )
 
+const told = new Map(tells)
 /** With and without their accents. */
 const plain = new Map(
   tells.map(([code, words]) => [
@@ -102,21 +105,22 @@ const unspoken = /(?<!\S)--?[a-z]\S*|\S*\w\.\w\S*|\bto-do\b/gi
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
 
-const wordsOf = (text: string): string[] =>
-  text
-    .slice(0, enough)
-    .replace(unspoken, ' ')
-    .toLowerCase()
-    .match(/\p{L}+/gu) ?? []
+const wordsOf = remembered((text): readonly string[] => {
+  const spoken = text.slice(0, enough).replace(unspoken, ' ')
+  return spoken.toLowerCase().match(/\p{L}+/gu) ?? []
+})
 
-/** All that a text may be written in: "Change la couleur" alone could be of three. */
-function tonguesOf(text: string): readonly string[] {
+/**
+ * All that a text may be written in: "Change la couleur" alone could be of three. Each line of a chat asks for the
+ * language of the messages before it.
+ */
+const tonguesOf = remembered((text): readonly string[] => {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
   const said = wordsOf(text)
   const counts = tells.map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
   const most = Math.max(...counts.map(({ count }) => count))
   return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
-}
+})
 
 interface Said {
   role: string
@@ -149,7 +153,7 @@ function isClearly(code: string, text: string, before: string): boolean {
   if ([code, before].includes('zh')) return true
   const said = wordsOf(text)
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
-  const [own, other] = [count(plain.get(before)), count(new Map(tells).get(code))]
+  const [own, other] = [count(plain.get(before)), count(told.get(code))]
   const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
   return other >= own + (isPlain ? 1 : 2)
 }

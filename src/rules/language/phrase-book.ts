@@ -1,4 +1,5 @@
 import { escapePattern, listed } from '#rules/phrases'
+import { remembered } from '#rules/remembered'
 
 /** A fixed text as people of that language read it. What the book doesn't have stays as it is. */
 export type PhraseBook = (tongue: string, english: string) => string
@@ -23,16 +24,19 @@ export function phraseBook(rows: string): PhraseBook {
     if (english.includes('<1>')) varying.push({ form: formOf(english), others })
     else fixed.set(english, others)
   }
+  const rowOf = remembered((text) => {
+    const same = fixed.get(text)
+    if (same) return { others: same, gaps: [] }
+    for (const { form, others } of varying) {
+      const gaps = form.exec(text)
+      if (gaps) return { others, gaps }
+    }
+    return null
+  })
   return (tongue, text) => {
     const at = tongues.indexOf(tongue)
-    if (at < 0) return text
-    const same = fixed.get(text)
-    if (same) return same[at] ?? text
-    for (const { form, others } of varying) {
-      const found = form.exec(text)
-      if (found) return (others[at] ?? text).replace(/<(\d)>/g, (_, place: string) => found[Number(place)] ?? '')
-    }
-    return text
+    const row = at < 0 ? null : rowOf(text)
+    return row?.others[at]?.replace(/<(\d)>/g, (_, place: string) => row.gaps[Number(place)] ?? '') ?? text
   }
 }
 
