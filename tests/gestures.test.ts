@@ -101,7 +101,7 @@ test.for(ways)(
     await expect
       .poll(() => page.getByRole('textbox', { name: 'Message' }).inputValue())
       .toBe('Name a bird\n\nAnd a fish')
-    expect(await page.locator('.message').count()).toBe(0)
+    await expect.poll(() => page.locator('.message').count()).toBe(0)
   },
 )
 
