@@ -52,6 +52,16 @@ test('a model that is connected on the page answers from then on, also after a r
   expect(await (await app.ask('/relay/model', { method: 'DELETE' })).json()).toMatchObject({ from: 'nowhere' })
 })
 
+test('what is meant for a connected model goes to no provider while that is away after a restart', async () => {
+  const [own, provider] = [await startModels(), await model()]
+  const app = localApp()
+  await app.ask('/relay/model', { body: { url: own.url } })
+  await own.close()
+  const again = localApp({ DATA_DIR: app.dataDir, OPENAI_URL: provider.url, OPENAI_KEY: 'o-key' })
+  await again.ask('/relay/deepseek/translate', { body: { text: 'Guten Morgen', targetLanguage: 'en' } })
+  expect(provider.asked).toEqual([])
+})
+
 test.each([
   [{ url: 'models.example' }, 200, 'ADDRESS'],
   [{ url: 'https://models.example/v1?key=sk-1' }, 200, 'ADDRESS'],

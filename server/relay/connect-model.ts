@@ -45,7 +45,7 @@ export const connectModel: Capability = (relay, { models, secrets, settings }) =
   })
 }
 
-const legAt = ({ url, key, model }: Server): Leg => ({ id: LOCAL, url, key, model })
+const legAt = ({ url, key, model }: Server): Leg => ({ id: LOCAL, url, key, model, isSet: true })
 
 const question = taskFor('Answer with one word.', 'Are you there?', { max_tokens: 16 })
 

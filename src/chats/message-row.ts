@@ -197,9 +197,10 @@ function feedOf(message: Message, inWords: InWords): Log | null {
 }
 
 function ownSteps({ steps = [], stepsSummary }: Message, inWords: InWords): Log {
+  if (steps.length === 0) return { title: '', rows: [] }
   const rows = steps.map((step) => ({ icon: stepIcon(step), text: inWords(step.replace(/^[✓✕›]\s*/, '')) }))
   const title = inWords(stepsSummary || `Ran ${counted(steps.length, 'step')}`)
-  return { title: rows.length > 0 ? `✓ ${title}` : '', rows }
+  return { title: `✓ ${title}`, rows }
 }
 
 /** A line that opens and closes what it sums up. The message remembers under that name whether it's open. */

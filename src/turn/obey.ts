@@ -15,7 +15,7 @@ import { askedBeside, clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { likelyBeside, type Ordered } from '#wishes/read'
 import { said } from '#wishes/said'
-import { isNegated } from '#wishes/told'
+import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */
@@ -61,8 +61,9 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */
 function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Ordered | null {
   const wish = generation.likely?.find(({ name }) => name === 'rework')
-  const isUntrue =
-    wish && (!toolContext || toolContext === figures) && reply.length < leastAnswer && claimsChange(reply)
+  // "How many rows are there?" may well be answered by "There are now 12".
+  const isOrder = isToldAsOrder(text) && !isQuestion(text) && (!toolContext || toolContext === figures)
+  const isUntrue = wish && isOrder && reply.length < leastAnswer && claimsChange(reply)
   return isUntrue ? { wish, found: {}, clause: text } : null
 }
 

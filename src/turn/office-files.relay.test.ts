@@ -103,4 +103,6 @@ test('a model that only says that it has changed the file is not believed, and t
   const answer = await around.say(text, chatId)
   expect(answer.content).toBe('Shall I do this for you?')
   expect(JSON.stringify(answer)).toContain('Change the file')
+  around.models.when(({ messages }) => JSON.stringify(messages.at(-1)).includes('How many'), 'There are now 12 rows.')
+  expect((await around.say('How many rows are there?', chatId)).content).toBe('There are now 12 rows.')
 })

@@ -57,7 +57,8 @@ function isUnworked({ paths }: OfficePackage, text: (path: string) => string): b
     return false
   }
   const sheets = paths.filter((path) => /^xl\/worksheets\/[^/]+\.xml$/.test(path))
-  return sheets.every((path) => !/<\/f>\s*<v>(?!0?<)/.test(text(path)))
+  const hasFormulas = sheets.some((path) => text(path).includes('</f>') || /<f\b[^<>]*\/>/.test(text(path)))
+  return hasFormulas && sheets.every((path) => !/<\/f>\s*<v>(?!0?<)/.test(text(path)))
 }
 
 export async function open(file: Blob): Promise<Opened> {

@@ -14,6 +14,7 @@ test.each([
   ['0.1 * 3', '0.1 × 3 = **0.3**'],
   ['What is 15% of 80?', '15% × 80 = **12**'],
   ['Quanto fa 17% di 84,50?', '17% × 84,50 = **14,365**'],
+  ['Was ist 0,125 * 8?', '0,125 × 8 = **1**'],
   ['¿Cuánto es 3,5 por 2,25?', '3,5 × 2,25 = **7,875**'],
 ])('%s', (text, expected) => {
   expect(exactSum(text)).toBe(expected)
@@ -35,6 +36,9 @@ test.each([
   '1234 5678',
   'Room 1204 + breakfast',
   'What is 1%?',
+  'What is 17 % 5?',
+  'What is 100% - 20?',
+  'Was ist 12,5 * 1,125?',
   'How much is 20% off 50?',
 ])('%s is no sum for us', (text) => {
   expect(exactSum(text)).toBeNull()

@@ -14,6 +14,7 @@ const asks = anyOf(
 )
 const asksElsewhere = /计算|計算|等于多少|等於多少|是多少|多少|はいくつ|は？|[=?？.!。\s¿]+$|^¿/g
 
+/** "15% of" has a sign of its own: a bare "%" may be a remainder. */
 const words: readonly (readonly [RegExp, string])[] = [
   [anyOf('to the power of, hoch, elevado a, puissance, alla', 'gi'), '^'],
   [/\*\*/g, '^'],
@@ -33,7 +34,7 @@ const words: readonly (readonly [RegExp, string])[] = [
   [/[−–]|减|減/g, '-'],
   [
     /\s*(?:%|percent|prozent|por ciento|pour cent|per cento|por cento)\s*(?:of|von|vom|de|du|di|del|da)(?![a-z])/gi,
-    '%',
+    '‰',
   ],
 ]
 
@@ -51,13 +52,15 @@ export function exactSum(text: string): string | null {
   const isAsked = said !== message.replace(/[=?？.!\s]+$/, '').trim()
   let sum = said
   for (const [word, sign] of words) sum = sum.replace(word, ` ${sign} `)
-  sum = sum.replace(/(?<=\d),(?=\d{3}(?!\d))/g, '').replace(/\s+/g, '')
-  const hasCommas = /\d,\d/.test(sum) && !sum.includes('.')
+  const plain = sum.replace(/\s+/g, '')
+  // "1,234" has a thousand, and "0,125" less than one. Both kinds in one sum may mean anything.
+  sum = plain.replace(/(?<=\d)(?<!(?<!\d)0),(?=\d{3}(?!\d))/g, '')
+  const hasCommas = sum === plain && /\d,\d/.test(sum) && !sum.includes('.')
   if (hasCommas) sum = sum.replaceAll(',', '.')
-  if (!/^[\d.()+\-*/^%]+$/.test(sum) || !/\d\)*[+\-*/^%]/.test(sum)) return null
+  if (!/^[\d.()+\-*/^‰]+$/.test(sum) || !/\d\)*[+\-*/^‰]/.test(sum)) return null
   // Without spaces or a question these may be anything.
   if (!isAsked && /^[\d./-]+$/.test(said)) return null
-  const isHard = /\d{4}|[\^%]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
+  const isHard = /\d{4}|[\^‰]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
   const result = isHard ? resultOf(sum) : null
   const told = result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
   return told && hasCommas ? told.replaceAll('.', ',') : told
@@ -65,11 +68,11 @@ export function exactSum(text: string): string | null {
 
 const spaced = (sum: string) =>
   sum
-    .replaceAll('%', '% × ')
+    .replaceAll('‰', '% × ')
     .replace(/(?<=[\d)])[+\-*/]/g, (sign) => ` ${{ '*': '×', '/': '÷', '-': '−' }[sign] ?? sign} `)
 
 function resultOf(sum: string): { text: string; isWhole: boolean } | null {
-  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^%]/g) ?? []
+  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^‰]/g) ?? []
   if (tokens.join('') !== sum) return null
   let at = 0
   const next = (...signs: string[]) => (signs.includes(tokens[at] ?? '') ? tokens[at++] : undefined)
@@ -86,11 +89,11 @@ function resultOf(sum: string): { text: string; isWhole: boolean } | null {
   }
   const factors = (): Exact | null => {
     let value = power()
-    for (let sign = next('*', '/', '%'); sign && value; sign = next('*', '/', '%')) {
+    for (let sign = next('*', '/', '‰'); sign && value; sign = next('*', '/', '‰')) {
       const other = power()
       if (!other || (sign === '/' && other.over === 0n)) return null
       const [over, under] = sign === '/' ? [other.under, other.over] : [other.over, other.under]
-      value = { over: value.over * over, under: value.under * under * (sign === '%' ? 100n : 1n) }
+      value = { over: value.over * over, under: value.under * under * (sign === '‰' ? 100n : 1n) }
     }
     return value
   }

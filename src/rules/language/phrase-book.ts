@@ -17,6 +17,20 @@ interface Row {
  * reader in their own words.
  */
 export function phraseBook(rows: string): PhraseBook {
+  // Whoever reads English never needs it.
+  let rowOf: RowOf | undefined
+  return (tongue, text) => {
+    const at = tongues.indexOf(tongue)
+    if (at < 0) return text
+    rowOf ??= readRows(rows)
+    const row = rowOf(text)
+    return row?.others[at]?.replace(/<(\d)>/g, (_, place: string) => row.gaps[Number(place)] ?? '') ?? text
+  }
+}
+
+type RowOf = (english: string) => { others: readonly string[]; gaps: readonly string[] } | null
+
+function readRows(rows: string): RowOf {
   const fixed = new Map<string, readonly string[]>()
   const varying: Row[] = []
   for (const line of rows.trim().split('\n')) {
@@ -24,7 +38,7 @@ export function phraseBook(rows: string): PhraseBook {
     if (english.includes('<1>')) varying.push({ form: formOf(english), others })
     else fixed.set(english, others)
   }
-  const rowOf = remembered((text) => {
+  return remembered((text) => {
     const same = fixed.get(text)
     if (same) return { others: same, gaps: [] }
     for (const { form, others } of varying) {
@@ -33,11 +47,6 @@ export function phraseBook(rows: string): PhraseBook {
     }
     return null
   })
-  return (tongue, text) => {
-    const at = tongues.indexOf(tongue)
-    const row = at < 0 ? null : rowOf(text)
-    return row?.others[at]?.replace(/<(\d)>/g, (_, place: string) => row.gaps[Number(place)] ?? '') ?? text
-  }
 }
 
 /** The gaps of an English text come in their order. */

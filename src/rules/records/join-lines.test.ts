@@ -30,3 +30,10 @@ test('a letter keeps its order, and its blank lines', () => {
     [...mine, '', 'At last we rest.'].join('\n'),
   )
 })
+
+test('what was joined before is not joined once more', () => {
+  const [mine, theirs] = [`${former}\n\n- tea`, `${former}\n\n- rice`]
+  const hashes = former.split('\n').map(hash76)
+  const once = joinLines(mine, theirs, hashes)
+  expect(joinLines(once, theirs, hashes)).toBe(once)
+})

@@ -12,11 +12,17 @@ export function joinLines(mine: string, theirs: string, former: readonly string[
   const joined: string[] = []
   for (let place = 0; place <= former.length; place += 1) {
     const [first = [], second = []] = sides.map(({ added }) => added.get(place))
-    joined.push(...first, ...(first.join('\n') === second.join('\n') ? [] : second.filter(isNewTo(first))))
+    joined.push(...bothOf(first, second))
     const line = known.get(former[place]!)
     if (line !== undefined && !sides.some(({ gone }) => gone.has(place))) joined.push(line)
   }
   return joined.join('\n')
+}
+
+/** What one has of the other already, as after a join that was only half stored, isn't added again. */
+function bothOf(first: readonly string[], second: readonly string[]): readonly string[] {
+  const [shorter, longer] = first.length < second.length ? [first, second] : [second, first]
+  return shorter.every((line, place) => line === longer[place]) ? longer : [...first, ...second.filter(isNewTo(first))]
 }
 
 const isNewTo = (lines: readonly string[]) => (line: string) => !line.trim() || !lines.includes(line)
