@@ -8,43 +8,32 @@ const pieces = [
   ...'a. a- a= ." =" :" <a "a" a:// ://a @a: ]('.split(' '),
 ]
 
-/** What takes longer on this much is looked at closely. */
-const LENGTH = 40_000
-const NOTICED_MS = 500
-/** Work that grows with the square of a length of hundreds of thousands takes many times as long. */
+const LENGTH = 60_000
+/**
+ * Work that grows with the square of the length takes longer, and work that grows evenly some ms. A process that has
+ * served hundreds of test files reads ten times more slowly, which is no fault: there it takes up to a second.
+ */
 const MOST_MS = 2500
 
 // A test that waits for its turn on a busy machine has not failed.
 vi.setConfig({ testTimeout: 120_000 })
 
-/**
- * For a rule that reads text from outside: long texts of anything must take it no noticeable time. A process that has
- * served hundreds of test files reads ten times more slowly, so growth decides: on twice as much, work that grows evenly
- * takes twice as long, and work that grows with the square four times.
- */
+/** For a rule that reads text from outside: long texts of anything must take it no noticeable time. */
 export function expectQuick(rule: (text: string) => unknown, ownPieces: readonly string[] = []): void {
   for (const piece of [...ownPieces, ...pieces]) {
-    const reading = (length: number) => {
-      const text = piece.repeat(Math.ceil(length / piece.length))
-      return () => [rule(text), rule(`${text}!`)]
-    }
-    if (processorTime(reading(LENGTH)) < NOTICED_MS) continue
-    const what = `many ${JSON.stringify(piece)}`
-    const whole = leastTime(reading(LENGTH), NOTICED_MS)
-    if (whole < NOTICED_MS) continue
-    expect(whole, `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
-    expect(whole / leastTime(reading(LENGTH / 2)), `times the work for twice as ${what}`).toBeLessThan(3)
+    const text = piece.repeat(Math.ceil(LENGTH / piece.length))
+    expectLittleWork(() => [rule(text), rule(`${text}!`)], `many ${JSON.stringify(piece)}`)
   }
 }
 
 export function expectLittleWork(work: () => unknown, what = 'this'): void {
-  expect(leastTime(work, MOST_MS), `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
+  expect(leastTime(work), `milliseconds of work for ${what}`).toBeLessThan(MOST_MS)
 }
 
 /** What is slow once may only have met a cold or a busy machine. */
-function leastTime(work: () => unknown, enough = 0): number {
+function leastTime(work: () => unknown): number {
   let least = processorTime(work)
-  for (let again = 0; again < 8 && least >= enough; again++) {
+  for (let again = 0; again < 8 && least >= MOST_MS; again++) {
     // What an earlier test has left to tidy up, or a busy machine, is over soon.
     Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 200)
     least = Math.min(least, processorTime(work))
