@@ -38,13 +38,7 @@ async function timeOf(page: Page, control: string): Promise<number> {
       new MutationObserver(look).observe(document, { childList: true, subtree: true })
       look()
     })
-    // A timer would wait for what the page loads in the background after the frame.
-    const shown = new MessageChannel()
-    await new Promise((painted) => {
-      shown.port1.onmessage = painted
-      requestAnimationFrame(() => shown.port2.postMessage(null))
-    })
-    return performance.now() - start
+    return (await window.painted()) - start
   }, control)
 }
 

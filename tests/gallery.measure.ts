@@ -33,9 +33,7 @@ const open = (page: Page) =>
     const press = async () => {
       const start = performance.now()
       document.querySelector<HTMLElement>('#genGalleryRow137')!.click()
-      while (!document.querySelector('#genGallery137.open .gallery-tile')) await new Promise(requestAnimationFrame)
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      return performance.now() - start
+      return (await window.painted(() => document.querySelector('#genGallery137.open .gallery-tile'))) - start
     }
     document.querySelector<HTMLElement>('#drawerSettings176')!.click()
     await new Promise((rest) => setTimeout(rest, 1000))

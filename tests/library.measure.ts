@@ -43,14 +43,11 @@ measure(
       for (let round = 0; round < 5; round++) {
         const begun = performance.now()
         document.querySelector<HTMLElement>('[data-rail173="library"]')!.click()
-        while (!document.querySelector(`${library} .library-bar`)?.textContent?.includes('2,000'))
-          await new Promise(requestAnimationFrame)
-        await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-        times.push(performance.now() - begun)
+        const isThere = () => document.querySelector(`${library} .library-bar`)?.textContent?.includes('2,000')
+        times.push((await window.painted(isThere)) - begun)
         document.querySelector<HTMLElement>(`${library} [data-screen-back]`)!.click()
         await new Promise((rest) => setTimeout(rest, 500))
       }
-      console.log(times.join(' '))
       // The first time its file comes over the network.
       return times.slice(1).sort((one, other) => one - other)[1]!
     }, library)
@@ -66,8 +63,7 @@ measure('A letter of a search through 2,000 entries', { limit: 50, unit: 'ms' },
       const begun = performance.now()
       field.value = text
       field.dispatchEvent(new Event('input', { bubbles: true }))
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      times.push(performance.now() - begun)
+      times.push((await window.painted()) - begun)
       await new Promise((rest) => setTimeout(rest, 100))
     }
     return times.sort((one, other) => one - other)[4]!

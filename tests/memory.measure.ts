@@ -31,10 +31,8 @@ measure(
       for (let round = 0; round < 5; round++) {
         const start = performance.now()
         row.click()
-        while (!document.querySelector('#settings-memory.open #memoryList20 .row'))
-          await new Promise(requestAnimationFrame)
-        await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-        times.push(performance.now() - start)
+        const isThere = () => document.querySelector('#settings-memory.open #memoryList20 .row')
+        times.push((await window.painted(isThere)) - start)
         document.querySelector<HTMLElement>('#settings-memory [data-screen-back]')!.click()
         await new Promise((rest) => setTimeout(rest, 500))
       }
@@ -53,8 +51,7 @@ measure('A letter of a search through 2,000 facts', { limit: 50, unit: 'ms' }, a
       const start = performance.now()
       field.value = text
       field.dispatchEvent(new Event('input', { bubbles: true }))
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      times.push(performance.now() - start)
+      times.push((await window.painted()) - start)
       await new Promise((rest) => setTimeout(rest, 100))
     }
     return times.sort((one, other) => one - other)[4]!

@@ -30,8 +30,7 @@ async function slowestKey(page: Page, field: string, open?: string): Promise<num
       const start = performance.now()
       input.value = text
       input.dispatchEvent(new Event('input', { bubbles: true }))
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      return performance.now() - start
+      return (await window.painted()) - start
     }
     const best = new Map<string, number>()
     for (let round = 0; round < 8; round++) {

@@ -15,9 +15,7 @@ measure('Settings, from the press to the list', { limit: 100, unit: 'ms' }, asyn
     for (let round = 0; round < 5; round++) {
       const start = performance.now()
       document.querySelector<HTMLElement>('#drawerSettings176')!.click()
-      while (!document.querySelector('#settings.open .row')) await new Promise(requestAnimationFrame)
-      await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-      times.push(performance.now() - start)
+      times.push((await window.painted(() => document.querySelector('#settings.open .row'))) - start)
       document.querySelector<HTMLElement>('#closeBtn')!.click()
       await new Promise((rest) => setTimeout(rest, 200))
     }
@@ -31,8 +29,6 @@ measure('The list of models, from the press until it stands there', { limit: 100
   return page.evaluate(async () => {
     const start = performance.now()
     document.querySelector<HTMLElement>('#modelBtn76')!.click()
-    while (!document.querySelector('#modelPickerBody76 [data-model]')) await new Promise(requestAnimationFrame)
-    await new Promise((painted) => requestAnimationFrame(() => setTimeout(painted)))
-    return performance.now() - start
+    return (await window.painted(() => document.querySelector('#modelPickerBody76 [data-model]'))) - start
   })
 })

@@ -2,22 +2,24 @@ import type { Page } from 'playwright-core'
 import { fillStore } from './support/full-store'
 import { measure } from './support/measure'
 
-/** In milliseconds of the page's own clock: the open chat and the list are there, and one can type. */
-const usable = (page: Page) =>
-  page.evaluate(
-    () =>
-      new Promise<number>((found) => {
-        const look = () => {
-          const isThere = document.querySelector('.message.assistant') && document.querySelector('.cp-row175')
-          if (isThere) found(performance.now())
-          else requestAnimationFrame(look)
-        }
-        look()
-      }),
-  )
+declare global {
+  interface Window {
+    /** In milliseconds of the page's own clock: the open chat and the list are there, and one can type. */
+    usable: Promise<number>
+  }
+}
+
+/** Noted by the page itself: whoever asks it from outside waits while it works. */
+const noteUsable = (page: Page) =>
+  page.addInitScript(() => {
+    const parts = ['#splash.ready', '.message.assistant', '[data-panel-chat175]']
+    window.usable = window.painted(() => parts.every((part) => document.querySelector(part)))
+  })
+const usable = (page: Page) => page.evaluate(() => window.usable)
 
 measure('Start with 50 million characters of chats', { limit: 1000, unit: 'ms' }, async ({ page }) => {
   await fillStore(page)
+  await noteUsable(page)
   // The browser keeps the compiled scripts of pages that are opened often.
   for (let visit = 0; visit < 3; visit += 1) {
     await page.goto('/')
@@ -30,6 +32,7 @@ measure('Start with 50 million characters of chats', { limit: 1000, unit: 'ms' }
 
 measure('Storing a changed message among 50 million characters', { limit: 10, unit: 'ms' }, async ({ page }) => {
   await fillStore(page)
+  await noteUsable(page)
   await page.goto('/')
   await usable(page)
   // By then the chats behind the open one have been read.

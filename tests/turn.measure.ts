@@ -30,16 +30,9 @@ async function timeOfEnter(page: Page): Promise<number> {
   await page.evaluate(() => {
     window.enterTook = 0
     const { length } = document.querySelectorAll('.message.user')
-    const onKey = ({ timeStamp }: KeyboardEvent) => {
-      const look = () => {
-        if (document.querySelectorAll('.message.user').length === length) return requestAnimationFrame(look)
-        const shown = new MessageChannel()
-        shown.port1.onmessage = () => {
-          window.enterTook = performance.now() - timeStamp
-        }
-        return shown.port2.postMessage(null)
-      }
-      requestAnimationFrame(look)
+    const onKey = async ({ timeStamp }: KeyboardEvent) => {
+      const isThere = () => document.querySelectorAll('.message.user').length > length
+      window.enterTook = (await window.painted(isThere)) - timeStamp
     }
     addEventListener('keydown', onKey, { capture: true, once: true })
   })

@@ -8,7 +8,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { repaint } from '#core/shows'
-import { save } from '#core/storage'
+import { keep, save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { sayFor } from '#kit/say-for'
 import { imgFallback68 } from '#render/file-cards'
@@ -20,7 +20,7 @@ addPresses({
   'data-log-head': ({ value, element, message, chat }) => {
     message[value as 'stepsOpen' | 'detailsOpen'] = toggle(element, element.nextElementSibling)
     keepRow(message)
-    save(chat)
+    keep(chat)
   },
   'data-show-more63': ({ element, row }) => {
     const text = row.querySelector<HTMLElement>('.collapsed63')

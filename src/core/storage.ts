@@ -70,6 +70,11 @@ let willLookAround = false
 export function save(chat?: Chat): boolean {
   if (chat) repaintChat(chat)
   else repaint()
+  return keep(chat)
+}
+
+/** Stores what stands on the screen already. */
+export function keep(chat?: Chat): boolean {
   if (session.resetting76 || hasLeft || savingHeld()) return false
   if (!about) return afterWrite(guard('Saving', saveText, false))
   if (chat) lookCloselyAt([chat])

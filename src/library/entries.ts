@@ -213,7 +213,10 @@ export function sortEntries105(
 ): LibraryEntry[] {
   if (sort === 'title') return entries.toSorted((one, other) => inOrder.compare(one.title, other.title))
   const last = ({ id, at }: LibraryEntry) => Math.max(at, (sort !== 'created' && openedAt(opened105, id)) || 0)
-  return entries.toSorted((one, other) => last(other) - last(one))
+  return entries
+    .map((entry) => [last(entry), entry] as const)
+    .sort(([one], [other]) => other - one)
+    .map(([, entry]) => entry)
 }
 
 /** Made once: for each pair of titles anew, thousands of them would take a second. */

@@ -42,5 +42,7 @@ function openSection(key: string): void {
 }
 
 function buttonsOf(key: string): HTMLElement[] {
-  return Array.from(document.querySelectorAll(`[data-rail173="${key}"], [data-phone-nav175="${key}"]`))
+  return Array.from(
+    document.querySelectorAll(`#rail173 [data-rail173="${key}"], #phoneNav175 [data-phone-nav175="${key}"]`),
+  )
 }
