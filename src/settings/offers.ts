@@ -13,6 +13,12 @@ async function load(): Promise<typeof import('#settings/frame')> {
   return loaded
 }
 
+/** At once if it can be, so that no frame without it comes between. */
+function withFrame(act: (frame: typeof import('#settings/frame')) => void): void {
+  if (frame) act(frame)
+  else void load().then(act)
+}
+
 const settings = {
   dropResolver105,
   recordApproval105,
@@ -24,8 +30,8 @@ const settings = {
   importChats76: async (data: unknown) => (await import('#settings/transfer')).importChats76(data),
   revokeShareLinks76: async () => (await import('#settings/chat-data')).revokeShareLinks76(),
   openProblemReport: async (text: string) => (await import('#settings/problem-report')).openProblemReport(text),
-  openSettings76: () => void load().then(({ openSettings76 }) => openSettings76()),
-  openSettingsScreen76: (id: string) => void load().then(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
+  openSettings76: () => withFrame(({ openSettings76 }) => openSettings76()),
+  openSettingsScreen76: (id: string) => withFrame(({ openSettingsScreen76 }) => openSettingsScreen76(id)),
   wireSettingsRows76: () => void setTimeout(() => load().catch(() => undefined), quietAfter),
 }
 type Settings = typeof settings

@@ -42,7 +42,8 @@ function openSection(key: string): void {
 }
 
 function buttonsOf(key: string): HTMLElement[] {
-  return Array.from(
-    document.querySelectorAll(`#rail173 [data-rail173="${key}"], #phoneNav175 [data-phone-nav175="${key}"]`),
-  )
+  const bars = { rail173: 'data-rail173', phoneNav175: 'data-phone-nav175' }
+  return Object.entries(bars).flatMap(([bar, name]) => [
+    ...byId(bar).querySelectorAll<HTMLElement>(`[${name}="${key}"]`),
+  ])
 }
