@@ -66,6 +66,15 @@ test.each<[Parameters<typeof ask>, string]>([
   expect(await ask(...asked)).toBe(answer)
 })
 
+test('who writes German is answered in German', async () => {
+  const chat = state.chats[createChat()]!
+  chat.messages.push({ role: 'user', content: 'Welche Anmeldungen hast du für mich gespeichert?', ts: 1 })
+  const answer = await answerVaultQuery20(chat, { operation: 'LIST', host: null, asks_for_secret: false })
+  expect(answer).toBe(
+    'Diese Anmeldungen sind gespeichert:\n\n- www.Shop.example · ann\n- müller.example\n\nPasswörter zeige ich nie, ich melde dich damit nur auf der Seite selbst an.',
+  )
+})
+
 test('where it has signed in is told with the time, also for a login that is gone', async () => {
   recordVaultAudit57(permsLoad6(), 'gone.example')
   recordVaultAudit57(permsLoad6(), 'shop.example', 'always')

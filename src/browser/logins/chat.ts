@@ -1,3 +1,4 @@
+import { inChatWords } from '#browser/logins/answer-words'
 import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -34,10 +35,11 @@ export async function vaultHostsContext74(): Promise<string | null> {
   ].join('\n')
 }
 
-export async function answerVaultQuery20(
-  _: Chat,
-  { operation, asks_for_secret, host }: VaultQuestion,
-): Promise<string> {
+export async function answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string> {
+  return inChatWords(await answerFor(question), chat)
+}
+
+async function answerFor({ operation, asks_for_secret, host }: VaultQuestion): Promise<string> {
   const entries = await fetchVaultEntries20().catch(() => null)
   if (!entries) return unreachable
   const isAboutOne = operation === 'CHECK_HOST' || operation === 'CHECK_ACCOUNT'
@@ -71,12 +73,13 @@ function signInsAnswer(entries: readonly SavedLogin[]): string {
 /** Does what a message wants of the saved logins, and gives the answer. A password is typed into a field, never here. */
 export async function tendLogins({ order, site, wish }: LoginOrder, chat: Chat, text: string): Promise<string> {
   const isCleared = order === 'save' && site !== '' && takeOut(chat, text, wish)
-  if (order === 'delete') return deleteLogin(site)
+  if (order === 'delete') return inChatWords(await deleteLogin(site), chat)
   if (chat.id === state.currentChatId) late.openLoginForm(site)
   const form = 'Type it into the form under Settings → Saved logins & keys: from there it goes straight to your vault.'
-  return isCleared
-    ? `${form} Passwords don't belong into the chat, so I have taken out of your message what followed.`
-    : `${form} Please never write a password into the chat.`
+  const more = isCleared
+    ? "Passwords don't belong into the chat, so I have taken out of your message what followed."
+    : 'Please never write a password into the chat.'
+  return inChatWords(`${form} ${more}`, chat)
 }
 
 async function deleteLogin(site: string): Promise<string> {

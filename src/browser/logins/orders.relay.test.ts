@@ -16,7 +16,9 @@ test.each([
 ])('a password in “%s” reaches no model and stays nowhere', async (text) => {
   late.openLoginForm = vi.fn()
   const { content } = await around.say(text)
-  expect(content).toMatch(/^Type it into the form .* taken out of your message/)
+  expect(content).toMatch(
+    /^(?:Type it into the form .* taken out of your message|Schreib es in das Formular.* genommen)/,
+  )
   expect(late.openLoginForm).toHaveBeenCalledWith('shop.example')
   const kept = JSON.stringify([state, { ...localStorage }, around.models.asked])
   expect(kept).toContain('shop.example')
@@ -31,7 +33,9 @@ test('what is saved is told and deleted in the chat, without any model', async (
   const confirm = vi.spyOn(dialogs, 'confirmDlg132').mockResolvedValue(false)
   expect((await around.say('Delete my login for shop.example')).content).toContain('stays where it is')
   confirm.mockResolvedValue(true)
-  expect((await around.say('Lösche mein Passwort für shop.example')).content).toMatch(/^Deleted: /)
+  expect((await around.say('Lösche mein Passwort für shop.example')).content).toBe(
+    'Die Anmeldung für shop.example ist gelöscht.',
+  )
   expect((await around.say('List my logins')).content).toMatch(/^Your saved-login vault is empty/)
   expect(around.models.asked).toEqual([])
 })

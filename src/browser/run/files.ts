@@ -173,6 +173,6 @@ async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought):
     return true
   }
   if (await bring().catch(() => false)) return
-  const content = `Downloaded "${literal(name)}" (${fmtBytes(bytes)}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`
+  const content = reportWordsTo(said).kept(literal(name), fmtBytes(bytes), link)
   await postAssistant20(chat, content)
 }

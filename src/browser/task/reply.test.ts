@@ -106,6 +106,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     { status: 'failed', failReason: 'crashed', goals: [goalOf('Find it', saying('price'))] },
     'I couldn\'t finish "find the price".\n\nSay "try again" and I\'ll open a fresh browser.',
   ],
+  [
+    'why it has failed is told in the language of the order',
+    'such auf shop.example den Preis',
+    {
+      ...{ status: 'failed', failReason: 'no session', goals: [goalOf('Find it', saying('price'))] },
+      lines: ["Couldn't finish: That page didn't open (shop.example takes too long to answer)."],
+    },
+    'Das konnte ich nicht zu Ende bringen: „such auf shop.example den Preis“. Die Seite hat sich nicht geöffnet (shop.example braucht zu lange für eine Antwort).\n\nSag „nochmal“, dann öffne ich einen neuen Browser.',
+  ],
 ])('%s', (_, instruction, more, reply) => {
   expect(replyOf(taskOf(instruction, more.goals, more))).toBe(reply)
 })

@@ -1,5 +1,5 @@
 import { sentBy, wantsDeed } from '#browser/task/facts'
-import { taskLine } from '#browser/task/line-words'
+import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
 import { literal } from '#rules/language/literal'
@@ -79,10 +79,10 @@ function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string
   if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
   if (declined.length > 0) return words.declined(declined.map((label) => words.quote(literal(label))).join(', '))
   // The planner gives its reason in the user's language.
-  if (known) return literal(oneLine(known)).replace(/([^.!?。！？])$/, '$1.')
+  if (known) return literal(taskLine(task, oneLine(known))).replace(/([^.!?。！？])$/, '$1.')
   const line =
     isAll && failReason !== 'not verified' && lines.findLast((one) => troubles.test(one) && !ofPage.test(one))
-  return line ? taskLine(task, lvScrub14(oneLine(line))) : ''
+  return line ? reasonIn(task, lvScrub14(oneLine(line))) : ''
 }
 
 const nextSteps: [RegExp, keyof ReportWords][] = [

@@ -24,6 +24,9 @@ const english = {
   otherAddress: "Try a different address, or ask me to open the site's home page instead.",
   extension: 'Check the extension is connected in Settings under Browser, then say "try again".',
   downloaded: (name: string) => `Downloaded "${name}".`,
+  /** Where the file is too large for the chat. */
+  kept: (name: string, size: string, link: string) =>
+    `Downloaded "${name}" (${size}) — [tap here to download it](${link}). This link works for 24 hours and only for this download — the file sits on the relay, not on your device, until you download it.`,
   steps: 'How I did it',
 }
 
@@ -55,6 +58,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     extension:
       'Sieh in den Einstellungen unter „Browser“ nach, ob die Erweiterung verbunden ist, und sag dann „nochmal“.',
     downloaded: (name) => `„${name}“ ist heruntergeladen.`,
+    kept: (name, size, link) =>
+      `„${name}“ (${size}) ist da: [hier herunterladen](${link}). Der Link gilt 24 Stunden, erst damit kommt die Datei auf dein Gerät.`,
     steps: 'So bin ich vorgegangen',
   },
   es: {
@@ -80,6 +85,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: 'Prueba otra dirección o pídeme que abra la página de inicio.',
     extension: 'Comprueba en los ajustes, en «Navegador», que la extensión está conectada, y di después «otra vez».',
     downloaded: (name) => `Descargado: «${name}».`,
+    kept: (name, size, link) =>
+      `«${name}» (${size}) está listo: [descárgalo aquí](${link}). El enlace vale 24 horas; hasta que lo uses, el archivo no está en tu dispositivo.`,
     steps: 'Cómo lo he hecho',
   },
   fr: {
@@ -106,6 +113,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     extension:
       'Vérifie dans les réglages, sous « Navigateur », que l’extension est connectée, puis dis « encore une fois ».',
     downloaded: (name) => `« ${name} » est téléchargé.`,
+    kept: (name, size, link) =>
+      `« ${name} » (${size}) est prêt : [télécharge-le ici](${link}). Le lien est valable 24 heures ; d’ici là, le fichier n’est pas sur ton appareil.`,
     steps: 'Comment j’ai fait',
   },
   it: {
@@ -131,6 +140,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: 'Prova un altro indirizzo, o chiedimi di aprire la pagina iniziale.',
     extension: 'Controlla nelle impostazioni, alla voce «Browser», che l’estensione sia collegata, poi di’ «riprova».',
     downloaded: (name) => `Scaricato: «${name}».`,
+    kept: (name, size, link) =>
+      `«${name}» (${size}) è pronto: [scaricalo qui](${link}). Il link vale 24 ore; fino ad allora il file non è sul tuo dispositivo.`,
     steps: 'Come ho fatto',
   },
   pt: {
@@ -156,6 +167,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: 'Tenta outro endereço, ou pede-me para abrir a página inicial.',
     extension: 'Vê nas definições, em “Navegador”, se a extensão está ligada, e depois diz “outra vez”.',
     downloaded: (name) => `“${name}” foi descarregado.`,
+    kept: (name, size, link) =>
+      `“${name}” (${size}) está pronto: [descarrega-o aqui](${link}). A ligação vale 24 horas; até lá, o ficheiro não está no teu dispositivo.`,
     steps: 'Como fiz',
   },
   zh: {
@@ -181,6 +194,8 @@ const others: Readonly<Record<string, ReportWords>> = {
     otherAddress: '换一个地址试试，或者让我打开网站首页。',
     extension: '请在设置的“浏览器”中检查扩展是否已连接，然后说“重试”。',
     downloaded: (name) => `已下载“${name}”。`,
+    kept: (name, size, link) =>
+      `“${name}”（${size}）已准备好：[点此下载](${link})。链接 24 小时内有效，下载后文件才会保存到你的设备。`,
     steps: '操作过程',
   },
 }

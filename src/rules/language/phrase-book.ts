@@ -14,18 +14,31 @@ interface Row {
 /**
  * Each row has a text in English and then in German, Spanish, French, Italian, Portuguese and Chinese, with bars between
  * them. `<1>` and `<2>` stand for what varies: a name, a number. So a text may be kept in English, and be shown to each
- * reader in their own words.
+ * reader in their own words. `<why>`, the last gap of its row, stands for a sentence that `reasons` has, or this book itself.
  */
-export function phraseBook(rows: string): PhraseBook {
+export function phraseBook(rows: string, reasons?: PhraseBook): PhraseBook {
   // Whoever reads English never needs it.
   let rowOf: RowOf | undefined
-  return (tongue, text) => {
+  const book: PhraseBook = (tongue, text) => {
     const at = tongues.indexOf(tongue)
     if (at < 0) return text
     rowOf ??= readRows(rows)
     const row = rowOf(text)
-    return row?.others[at]?.replace(/<(\d)>/g, (_, place: string) => row.gaps[Number(place)] ?? '') ?? text
+    const why = () => sentenceIn(reasons ?? book, tongue, row?.gaps.at(-1) ?? '')
+    return (
+      row?.others[at]?.replace(/<(\d|why)>/g, (_, gap: string) =>
+        gap === 'why' ? why() : (row.gaps[Number(gap)] ?? ''),
+      ) ?? text
+    )
   }
+  return book
+}
+
+/** Inside brackets it has lost its full stop. */
+function sentenceIn(book: PhraseBook, tongue: string, text: string): string {
+  const shown = book(tongue, text)
+  const whole = shown === text ? book(tongue, `${text}.`) : ''
+  return whole && whole !== `${text}.` ? whole.replace(/[.。]$/, '') : shown
 }
 
 type RowOf = (english: string) => { others: readonly string[]; gaps: readonly string[] } | null
@@ -35,7 +48,7 @@ function readRows(rows: string): RowOf {
   const varying: Row[] = []
   for (const line of rows.trim().split('\n')) {
     const [english = '', ...others] = line.split(' | ')
-    if (english.includes('<1>')) varying.push({ form: formOf(english), others })
+    if (/<(?:1|why)>/.test(english)) varying.push({ form: formOf(english), others })
     else fixed.set(english, others)
   }
   return remembered((text) => {
@@ -50,4 +63,4 @@ function readRows(rows: string): RowOf {
 }
 
 /** The gaps of an English text come in their order. */
-const formOf = (english: string) => new RegExp(`^${escapePattern(english).replace(/<\d>/g, '(.+?)')}$`, 's')
+const formOf = (english: string) => new RegExp(`^${escapePattern(english).replace(/<(?:\d|why)>/g, '(.+?)')}$`, 's')

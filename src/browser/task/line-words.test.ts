@@ -1,0 +1,41 @@
+import { expect, test } from 'vitest'
+import { ChromeError } from '#browser/chrome/actions'
+import { mcTrouble } from '#browser/chrome/trouble'
+import { taskOf } from '#browser/task/judging.fixture'
+import { taskLine } from '#browser/task/line-words'
+
+const inOwnChrome = (code: string) => mcTrouble(new ChromeError(code))!
+
+test.each([
+  ['Busca el precio en shop.example', "Couldn't finish: the page is gone.", 'Sin terminar: la página ya no está.'],
+  [
+    'Such den Preis auf shop.example',
+    `Couldn't finish: The browser could not open just now (there is no connection). If today's browser time is spent, it resets at 03:00.`,
+    'Nicht zu Ende gebracht: Der Browser ließ sich gerade nicht öffnen (es gibt keine Verbindung). Falls die Browserzeit für heute verbraucht ist: Um 3 Uhr beginnt sie neu.',
+  ],
+  [
+    'Cherche le prix sur shop.example',
+    `That didn't work: "Prix" did not appear on the page`,
+    "Cela n'a pas marché : « Prix » n'est pas apparu sur la page",
+  ],
+  [
+    'Such den Preis auf shop.example',
+    inOwnChrome('not_connected').line,
+    'Dein Chrome ist noch nicht verbunden. Öffne dort die Vexora-Erweiterung und drück „Connect“. Drück danach „Erledigt, weiter“.',
+  ],
+  [
+    'Cerca il prezzo su shop.example',
+    inOwnChrome('content_timeout').ending!,
+    'Non finito: La pagina nel tuo Chrome non risponde. Ricaricala e chiedimelo di nuovo.',
+  ],
+  // The planner's own words and those of a page are left alone.
+  [
+    'Such den Preis auf shop.example',
+    "Couldn't go on: Es fehlt die Größe.",
+    'Es geht nicht weiter: Es fehlt die Größe.',
+  ],
+  ['Such den Preis auf shop.example', 'Found: There is no lamp.', 'Gefunden: There is no lamp.'],
+  ['find the price', "Couldn't finish: the page is gone.", "Couldn't finish: the page is gone."],
+])('for “%s”, “%s” reads “%s”', (instruction, line, shown) => {
+  expect(taskLine(taskOf(instruction), line)).toBe(shown)
+})
