@@ -19,12 +19,23 @@ test.each([
   'accedi a club.example come ann con [Neve_2031!x] e dimmi il saldo',
   'club.example: log in ann:[Moss_5519x]',
   'Mein Passwort: [Sommerregen]. Schau nach dem Saldo',
+  'login club.example user ann pass [Moss_5519x] and tell me the balance',
+  'Benutzer anna Passwort [sonnenblume], schau bei club.example nach dem Saldo',
+  'Benutzername: anna, pw [sonnenblume]',
+  'usuario ana clave [girasol] en club.example, dime el saldo',
+  '账号ann 密码[sunflower22]',
+  'Zugangsdaten: anna / [Sommer-2031]',
+  'ann@lee.example [Moss_5519x] for club.example, check my points',
 ])('%s', (text) => {
   expect(withoutPassword(text.replace(/[[\]]/g, ''))).toBe(text.replace(/\[.*\]/, '••••••'))
 })
 
 test.each([
   'Reset my password today',
+  'The login page has no password field',
+  'Which login and password managers are free?',
+  'Ask a user for a new pass',
+  'Send ann@lee.example the E27-LED for the lamp',
   'Change the password please!',
   'Find out how long a password should be in 2026',
   'Open the password manager 1Password and compare prices',

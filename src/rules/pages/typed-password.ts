@@ -13,17 +13,20 @@ export function withoutPassword(text: string): string {
 export function strike(text: string, secrets: Iterable<string>): string {
   return [...secrets].reduce((rest, secret) => {
     const isPlain = /^[\p{L}\d]+$/u.test(secret)
-    const found = isPlain ? new RegExp(`(?<![\\p{L}\\d])${secret}(?![\\p{L}\\d])`, 'gu') : secret
+    const found = isPlain ? new RegExp(`(?<!${besideIt})${secret}(?!${besideIt})`, 'gu') : secret
     return rest.replaceAll(found, '••••••')
   }, text)
 }
+
+/** Chinese has no blanks. */
+const besideIt = '(?!\\p{Script=Han})[\\p{L}\\d]'
 
 /** The longest first, or a part of it would stay. */
 export function passwordsIn(text: string): string[] {
   const found = text.split(/\n|(?<=[.!?。？！])\s+(?=\p{Lu})/u).flatMap((sentence) => {
     if (handedOn.test(sentence)) return []
     const words = [...sentence.matchAll(/[^\s"“”„«»,;，。；]+/g)].map(({ 0: word, index }) => ({ word, index }))
-    return [...beside(sentence, words), ...whenSigningIn(sentence, words)]
+    return [...beside(sentence, words), ...behindUser(sentence), ...whenSigningIn(sentence, words)]
   })
   return [...new Set(found)].sort((one, other) => other.length - one.length)
 }
@@ -64,19 +67,30 @@ function beside(sentence: string, words: readonly Word[]): string[] {
   })
 }
 
+/** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one. */
+function behindUser(sentence: string): string[] {
+  const [, secret = ''] = pair.exec(sentence) ?? []
+  return secret && !onlyNamed.test(secret) ? [trimmed(secret)].flat() : []
+}
+const pair = new RegExp(
+  `(?<!\\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|账号|用户名)(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:${secretNames.source}|pass|密码)(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))["“„«]?([^\\s"“”„«»,;，。]{4,})`,
+  'iu',
+)
+
 /** "Log in as ann with Winter!2031", "entra con ana / Nube$4412", "login ann:Moss_5519x" */
 function whenSigningIn(sentence: string, words: readonly Word[]): string[] {
   if (!signsIn.test(sentence)) return []
   return words.flatMap(({ word }, place) => {
     const before = words[place - 1]?.word ?? ''
-    if (joins.test(before) && isSecret(word)) return trimmed(word)
+    if ((joins.test(before) || mail.test(before)) && isSecret(word)) return trimmed(word)
     const [, pair = ''] = /^[\p{L}\d._@-]+[:/](?!\/)(.+)$/u.exec(word) ?? []
     return isSecret(pair) && !isAddress.test(word) ? trimmed(pair) : []
   })
 }
 
+const mail = /^\S+@[\w-]+\.[\w.-]+$/
 const signsIn =
-  /(?<!\p{L})(?:log(?:ge?|ged)?[\s-]?(?:in|on)|sign(?:ed)?[\s-]?in|as|einloggen|anmelden|melde|logge|als|inicia\p{L}*|entra\p{L}*|accede\p{L}*|con|connecte\p{L}*|connexion|accedi|entra|inloggen|zaloguj)(?!\p{L})/iu
+  /\S@\S+ \S+ (?:for|on|at|bei|für|en|sur|su|em) |(?<!\p{L})(?:credentials|user(?:name)?|zugangsdaten|benutzer\p{L}*|credenciales|usuario|identifiants?|utilisateur|credenziali|utente|log(?:ge?|ged)?[\s-]?(?:in|on)|sign(?:ed)?[\s-]?in|as|einloggen|anmelden|melde|logge|als|inicia\p{L}*|entra\p{L}*|accede\p{L}*|con|connecte\p{L}*|connexion|accedi|entra|inloggen|zaloguj)(?!\p{L})/iu
 const joins = /^(?:with|and|mit|und|con|y|e|avec|et|met|en|z|i|\/|\||:|-)$|:$/iu
 const handedOn =
   /(?<!\p{L})(?:wi-?fi|wlan|network|guest)(?!\p{L})|^\s*(?:please |bitte |por favor |can you )?(?:write|tell|send|text|mail|email|schreib\p{L}*|sag\p{L}*|schick\p{L}*|escrib\p{L}*|envia\p{L}*|ecri\p{L}*|écri\p{L}*|envoie\p{L}*|scrivi|manda)(?!\p{L})/iu
