@@ -59,7 +59,7 @@ test.each([
 const built = (last: string) => {
   const chat = savedChat('c', ['Build a quiz', 'Done', last], {
     build: true,
-    buildJob: { status: 'done', files: { 'a.js': 'let title, button' } },
+    buildJob: { status: 'done', files: { 'a.js': 'let title, button, prices' } },
   })
   chat.messages[1]!.buildDone = true
   return chat
@@ -85,6 +85,8 @@ test.each([
   'Add due dates',
   'put some music on',
   'make me laugh',
+  'put the prices in an excel file',
+  'put the prices in a pdf',
   'take a title',
   'lösch das mit den fotos',
   'nimm das wieder aus dem internet',

@@ -186,7 +186,8 @@ function isFresh(clause: string): boolean {
     isForService(clause, askedFirst)
   )
     return false
-  return isAsked(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause))
+  // "Our opening hours are 10 to 4 now" tells it.
+  return isQuestion(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause) && !marks.has('tells'))
 }
 
 /** "Opening hours?" after the phone number of the city hall: they are those of the same place. */

@@ -22,6 +22,17 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['dog app', ['Build me an app for my dog, with walks'], 'dog app', 'dog-app'],
   ['', ['build me an app for my dog, with walks'], 'app for my dog', 'app-for-my-dog'],
   ['', ['Meine Schwester heiratet am 12. Juni, ich brauche eine Hochzeitsseite'], 'Hochzeitsseite', 'hochzeitsseite'],
+  // Why it is wanted is no name for it.
+  [
+    'wedding page',
+    ['Meine Schwester heiratet am 12. Juni, ich brauche was zum Schicken an die Gäste'],
+    'wedding page',
+    'wedding-page',
+  ],
+  ['', ['My dad is 80 and keeps forgetting his pills'], '', ''],
+  ['', ['i need something to keep score when we play cards'], '', ''],
+  ['Bin day', ['something that tells me which bin goes out'], 'Bin day', 'bin-day'],
+  ['', ['My wedding page'], 'wedding page', 'wedding-page'],
   ['', ['It is a shop for tea'], 'shop for tea', 'shop-for-tea'],
   ['', ['Es ist eine Seite für unseren Chor'], 'Seite für unseren Chor', 'seite-für-unseren-chor'],
   [

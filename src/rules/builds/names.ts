@@ -10,7 +10,7 @@ const goesOn =
   /[,;:!?()–—，。、：]|(?<!\d)\.(?!\w)|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
 
 const wants =
-  /^.*?(?<!\p{L})(?:build|make|create|code|program|develop|need|needs|want|wants|like|love|bau\w*|mach\w*|erstell\w*|programmier\w*|brauch\w*|möcht\w*|hätt\w*|will|wollen|haz\w*|crea\w*|necesit\w*|quier\w*|fais|crée\w*|veux|voudrais|besoin|voglio|vorrei|serve|faça|faz|crie|quero|preciso)(?!\p{L})[^,.;:]{0,20}?\s(?:d['’])?(?=(?:an?|eine?n?|una?|une?|uma?)\s)/iu
+  /^.*?(?<!\p{L})(?:build|make|create|code|program|develop|need|needs|want|wants|like|love|bau\w*|mach\w*|erstell\w*|programmier\w*|brauch\w*|möcht\w*|hätt\w*|will|wollen|haz\w*|crea\w*|necesit\w*|quier\w*|fais|crée\w*|veux|voudrais|besoin|voglio|vorrei|serve|faça|faz|crie|quero|preciso)(?!\p{L})[^,.;:]{0,20}?\s(?:d['’])?(?=(?:an?(?! (?:die|der|das|den|dem|alle|mein|unser))|eine?n?|una?|une?|uma?)\s|(?:something|sth|etwas|was|algo|quelque chose|qualcosa)(?!\p{L}))/iu
 
 const isOne =
   /^(?:(?:it|this)(?:['’]s| is| will be| should be)|(?:es|das) (?:ist|wird)|c['’]est|ce sera|es|será|è|sarà|é)\s+(?=(?:an?|eine?|una?|une|uma?)\s)/i
@@ -21,6 +21,16 @@ export function thingWanted(order: string): string {
   return articles.test(text) && !/^(?:my|mein|mi |mon |ma |mes |meu|minha|our|unser|nuestr|notre)/i.test(text)
     ? text
     : text.replace(wants, '')
+}
+
+/** What is wanted, and not yet told: "something to keep score", "was zum Schicken" */
+const untold = /^(?:i (?:need|want) )?(?:something|sth|stuff|thing|etwas|was|algo|quelque chose|qualcosa)(?!\p{L})/iu
+const ofSomebody =
+  /^(?:my|our|meine?n?|unsere?n?|mi|mis|nuestr[oa]|mon|ma|mes|notre|mia|mio|meu|minha|we|i|wir|ich|nous|je)\s/i
+
+/** "My sister gets married on 12 June" tells why something is wanted, and "My wedding page" what it is. */
+function isThing(told: string, thing: string): boolean {
+  return !untold.test(thing) && !(ofSomebody.test(told) && thing.split(' ').length > 3)
 }
 
 /** "A little to-do list where I can tick things off" is about a little to-do list. */
@@ -44,7 +54,8 @@ export function projectNameOf(proposed: string, claims: readonly string[]): stri
   const [first = '', next = ''] = claims
   const thing = thingIn(first)
   const whole = bare.test(thing) && next && `${thing} ${next.charAt(0).toLowerCase()}${next.slice(1)}`
-  const name = [isDrawnFrom(planned, said) && planned, whole, thing].find((one) => one && fits(one))
+  const isNamed = isThing(thingWanted(first), thing)
+  const name = [isDrawnFrom(planned, said) && planned, whole, isNamed ? thing : planned].find((one) => one && fits(one))
   return name ? asWritten(name, said) : ''
 }
 
