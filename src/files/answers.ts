@@ -118,7 +118,8 @@ export async function composeFileAnswer65(
   // What was made here says only what its user has written.
   const files = attached.filter(({ name, isOnlyCopy }) => name && !isOnlyCopy)
   if (files.length === 0) return answer
-  const frame = frames[tongueOf(text)] ?? english
+  const tongue = tongueOf(text)
+  const frame = frames[tongue] ?? english
   const whole = answer.trim()
   const head = whole.startsWith(disclosure) ? disclosure : ''
   const texts = files.map(textOf)
@@ -127,6 +128,7 @@ export async function composeFileAnswer65(
     answer,
     /\b(?:total|sum)\b/i.test(answer) ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
     told,
+    tongue,
   ])
   const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
   return [

@@ -1,6 +1,7 @@
 import { exchangeIn } from '#files/edit-answer'
 import { lettersOf } from '#files/office/letters'
 import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-change'
+import { letterToCol116 } from '#files/office-writer/cell-names'
 
 const setting =
   /^(?:(?:'([^']+)'|([^!=|]+))!)?\$?([A-Z]{1,3})\$?(\d{1,7})(?::\$?([A-Z]{1,3})\$?(\d{1,7}))? *=(?!=)(.*)$/i
@@ -29,15 +30,12 @@ function stripIn(line: string): Strip[] {
     {
       sheet: (quoted ?? plain ?? '').trim(),
       along: row ? 'rows' : 'columns',
-      place: row ? Number(row) : columnOf(column!),
+      place: row ? Number(row) : column === '0' ? 0 : letterToCol116(column!.toUpperCase()) + 1,
       kind: gone ? 'cut' : 'add',
       values: gone ? [] : cells,
     },
   ]
 }
-
-const columnOf = (letters: string) =>
-  letters === '0' ? 0 : Array.from(letters.toUpperCase()).reduce((sum, one) => sum * 26 + one.charCodeAt(0) - 64, 0)
 
 /** "look A1:D1, A9 = fill #FFEE00, text red, bold" */
 const looking = new RegExp(`^look +${place}(\\$?[A-Z]{1,3}\\$?\\d[A-Z\\d$:, ]*?) *= *(.+)$`, 'i')

@@ -8,6 +8,7 @@ import { type LineEdit, numbered } from '#files/line-edits'
 import { onMeantSheet } from '#files/meant-sheet'
 import type { TableChange } from '#files/office/table-change'
 import { gapSign } from '#files/passages'
+import { withSaidNumbers } from '#files/said-numbers'
 import { adapters } from '#models/adapters'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
@@ -26,7 +27,8 @@ export interface EditOrder {
   beside?: string
 }
 
-export type Edited<Result> = { ok: true; edits: Result } | { ok: false; error: string }
+/** `isCutOff` when the answer ran past its limit: it was a change, and less of it might fit. */
+export type Edited<Result> = { ok: true; edits: Result } | { ok: false; error: string; isCutOff: boolean }
 
 /** In characters: as much as a model is shown of a file at once. */
 export const FILE_EDIT_MAX_CHARS51 = 20_000
@@ -66,7 +68,7 @@ export async function converse<Result>(
   let error = ''
   for (let tries = 0; tries < 2; tries += 1) {
     const { text, finish } = await call(order, talk, services)
-    if (finish === 'length') return { ok: false, error: words.cutOff }
+    if (finish === 'length') return { ok: false, error: words.cutOff, isCutOff: true }
     const edits = text.trim() ? read(text) : null
     if (edits) return { ok: true, edits }
     error = text.trim() ? words.unclear : words.empty
@@ -77,7 +79,7 @@ export async function converse<Result>(
       )
     }
   }
-  return { ok: false, error }
+  return { ok: false, error, isCutOff: false }
 }
 
 export const asked = ({ request }: EditOrder): string => `The user asked: ${cut(request, longestRequest)}`
@@ -171,7 +173,7 @@ export async function fileEditModel51(
     if (!('lookFor' in edits)) return { ok: true, edits }
     wanted = edits.lookFor
   }
-  return { ok: false, error: editRepliesIn(order.chat).notFound(name) }
+  return { ok: false, error: editRepliesIn(order.chat).notFound(name), isCutOff: false }
 }
 
 const cellRules = `Columns have their letters above them and rows their numbers before them, as in every spreadsheet. Answer with the cells that change, one a line, and with nothing else:
@@ -201,7 +203,7 @@ export async function editCells(
   const rules = isPart(shown, whole) ? `${cellRules}\n${partOfTable}` : cellRules
   const read = (reply: string) => {
     const change = readCells(reply, whole, shown)
-    return change && onMeantSheet(change, order.request, whole)
+    return change && withSaidNumbers(onMeantSheet(change, order.request, whole), order.request)
   }
   return converse(order, { rules, shown, read }, services)
 }

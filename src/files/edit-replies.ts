@@ -22,7 +22,7 @@ export interface EditReplies {
   empty: string
   unclear: string
   notFound: (name: string) => string
-  /** Instead of these three, for a workbook: another wording would not help. */
+  /** Instead of the last three, for a workbook: another wording would not help. */
   cellsAlone: (name: string) => string
   /** Of a PDF. */
   pages: (name: string, pages: readonly number[], count: number) => string
@@ -40,6 +40,8 @@ export interface EditReplies {
   lines: (gone: number, all: number, made: number) => string
   cells: (count: number, first: string, last: string) => string
   looks: (cells: readonly string[]) => string
+  /** They were to hold another number. */
+  formulas: (cells: readonly string[], isMore: boolean) => string
   /** A row or a column that others need can only be emptied. */
   emptied: string
   margin: string
@@ -116,6 +118,8 @@ const english: EditReplies = {
   },
   cells: (count, first, last) => `${count.toLocaleString('en-US')} cells have changed, from ${first} to ${last}.`,
   looks: (cells) => `New colours or letters: ${cells.join(', ')}.`,
+  formulas: (cells, isMore) =>
+    `${cells.join(', ')}${isMore ? ' …' : ''}: the formula has stayed there and works out the number. If you want a fixed one instead, ask for that alone.`,
   emptied: 'Formulas elsewhere still read what I took out, so its place stays there, empty.',
   margin: 'In the margin:',
   zip: (name, files) =>
@@ -196,6 +200,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `Statt ${gone} von ${all} Zeilen stehen dort ${made} neue.`,
     cells: (count, first, last) => `${count} Zellen sind geändert, von ${first} bis ${last}.`,
     looks: (cells) => `Neu in Farbe oder Schrift: ${cells.join(', ')}.`,
+    formulas: (cells, isMore) =>
+      `${cells.join(', ')}${isMore ? ' …' : ''}: Dort ist die Formel geblieben und rechnet die Zahl aus. Wenn du stattdessen eine feste willst, sag mir nur das.`,
     emptied: 'Andere Formeln lesen noch, was ich herausgenommen habe. Deshalb bleibt sein Platz da, aber leer.',
     margin: 'Am Rand:',
     zip: (name, files) =>
@@ -269,6 +275,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `En lugar de ${gone} de ${all} líneas hay ${made} nuevas.`,
     cells: (count, first, last) => `Han cambiado ${count} celdas, de ${first} a ${last}.`,
     looks: (cells) => `Nuevo color o letra: ${cells.join(', ')}.`,
+    formulas: (cells, isMore) =>
+      `${cells.join(', ')}${isMore ? ' …' : ''}: ahí sigue la fórmula, que calcula el número. Si prefieres uno fijo, pídeme solo eso.`,
     emptied: 'Otras fórmulas todavía leen lo que he quitado, así que su lugar sigue ahí, vacío.',
     margin: 'Al margen:',
     zip: (name, files) =>
@@ -342,6 +350,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `${gone} lignes sur ${all} ont laissé place à ${made} nouvelles.`,
     cells: (count, first, last) => `${count} cellules ont changé, de ${first} à ${last}.`,
     looks: (cells) => `Nouvelle couleur ou police : ${cells.join(', ')}.`,
+    formulas: (cells, isMore) =>
+      `${cells.join(', ')}${isMore ? ' …' : ''} : la formule y est restée et calcule le nombre. Si tu en veux un fixe, demande-moi seulement cela.`,
     emptied: 'D’autres formules lisent encore ce que j’ai retiré : sa place reste donc là, vide.',
     margin: 'Dans la marge :',
     zip: (name, files) =>
@@ -416,6 +426,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
         : `Al posto di ${gone} righe su ${all} ce ne sono ${made} nuove.`,
     cells: (count, first, last) => `Sono cambiate ${count} celle, da ${first} a ${last}.`,
     looks: (cells) => `Nuovo colore o carattere: ${cells.join(', ')}.`,
+    formulas: (cells, isMore) =>
+      `${cells.join(', ')}${isMore ? ' …' : ''}: lì è rimasta la formula, che calcola il numero. Se ne vuoi uno fisso, chiedimi solo quello.`,
     emptied: 'Altre formule leggono ancora ciò che ho tolto, quindi il suo posto resta lì, vuoto.',
     margin: 'A margine:',
     zip: (name, files) =>
@@ -485,6 +497,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
       gone === made ? `${gone} de ${all} linhas mudaram.` : `No lugar de ${gone} de ${all} linhas há ${made} novas.`,
     cells: (count, first, last) => `${count} células mudaram, de ${first} a ${last}.`,
     looks: (cells) => `Nova cor ou letra: ${cells.join(', ')}.`,
+    formulas: (cells, isMore) =>
+      `${cells.join(', ')}${isMore ? ' …' : ''}: a fórmula continua ali e calcula o número. Se você quer um número fixo, peça só isso.`,
     emptied: 'Outras fórmulas ainda leem o que retirei, por isso o lugar continua lá, vazio.',
     margin: 'Na margem:',
     zip: (name, files) =>
@@ -546,6 +560,8 @@ const replies: Readonly<Record<string, EditReplies>> = {
       gone === made ? `${all} 行中有 ${gone} 行已修改。` : `${all} 行中的 ${gone} 行换成了 ${made} 行新内容。`,
     cells: (count, first, last) => `${count} 个单元格已修改，从 ${first} 到 ${last}。`,
     looks: (cells) => `颜色或字体已更改：${cells.join('、')}。`,
+    formulas: (cells, isMore) =>
+      `${cells.join('、')}${isMore ? '……' : ''}：那里仍是公式，数字由它算出。如果想要固定的数字，请单独告诉我。`,
     emptied: '其他公式仍在读取我移除的内容，所以它的位置还在，只是空了。',
     margin: '批注：',
     zip: (name, files) => `这是修改后的 ${name}，改动在 ${files}：完整的 ZIP，其他文件保持原样。`,

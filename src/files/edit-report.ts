@@ -1,6 +1,6 @@
 import type { EditReplies } from '#files/edit-replies'
 import { lettersOf } from '#files/office/letters'
-import type { Strip, TableChange } from '#files/office/table-change'
+import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import { largestOf } from '#rules/largest'
 import { stretchesBetween } from '#rules/text-changes'
 
@@ -41,17 +41,24 @@ export function reportOf(
   return { isRewritten, text: words.lines(gone, full, said.length - gone) }
 }
 
-/** The same for a workbook. Colours are not seen in what it says. */
+/** The same for a workbook. Colours are not seen in what it says, nor which cells were `left` to their formulas. */
 export function reportOfTable(
   before: string,
   after: string,
-  { strips, looks }: TableChange,
+  { strips, looks, left = [] }: Pick<TableChange, 'strips' | 'looks'> & { left?: readonly SheetEdit[] },
   words: EditReplies,
 ): Report {
   const [strip] = strips
   const report = strip ? reportOfStrips(before, after, strip.along, words) : reportOfCells(before, after, words)
   const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
-  const text = [report.text, isEmptied(before, after, strips) && words.emptied, cells.length > 0 && words.looks(cells)]
+  const hasSheets = after.split(/^(?=\[Sheet )/m).length > 1
+  const kept = left.slice(0, mostShown).map(({ sheet, cell }) => (hasSheets ? `${sheet}!${cell}` : cell))
+  const text = [
+    report.text,
+    isEmptied(before, after, strips) && words.emptied,
+    cells.length > 0 && words.looks(cells),
+    report.text && kept.length > 0 && words.formulas(kept, left.length > kept.length),
+  ]
   return { ...report, text: text.filter(Boolean).join('\n\n') }
 }
 

@@ -167,6 +167,39 @@ test('totals that a model has worked out itself don’t take the place of their 
   expect(cells).toContain('4 | Ladder |  | 80 | =C4/C5\n5 | Total |  | =SUM(C2:C4)')
   const alone = await edit('The total is 600', [real('costs.xlsx')], 'C4 = 600')
   expect(await listCells(made(alone))).toContain('4 | Total |  | 600')
+  const added = await edit('Add a ladder for 80', [real('costs.xlsx')], 'row 3+ = Ladder |  | 80\nC4 = 530')
+  expect(await listCells(made(added))).toContain('5 | Total |  | =SUM(C2:C4)')
+  expect(added.content).not.toContain('formula')
+})
+
+const total = '4 | Total |  | '
+test.each([
+  ['Set C2 to 5 and the total in C4 to 600', 'C2 = 5\nC4 = 600', `${total}600`, ''],
+  ['Setze Paint auf 5 und die Summe auf 1.600,50', 'C2 = 5\nC4 = 1600.5', `${total}1600.5`, ''],
+  ['The total is 600, not more', 'C2 = 412.5\nC4 = 600', `${total}600`, ''],
+  ['Paint was 500', 'C2 = 500\nC4 = 537.5', `${total}=SUM`, ''],
+  ['Three pots of paint at 5 each', 'C2 = 5\nC4 = 5', `${total}=SUM`, 'C4: the formula has stayed there'],
+  ['Paint was 500, and the total 100 more', 'C2 = 500\nC4 = 550', `${total}=SUM`, 'C4: the formula has stayed there'],
+  [
+    'Add a ladder for 80 and put 600 below',
+    'row 3+ = Ladder |  | 80\nC4 = 600',
+    '5 | Total |  | =SUM',
+    'C5: the formula',
+  ],
+])('“%s”: a total that was ordered is there, or its user hears why not', async (request, answer, cells, note) => {
+  const { content, ...message } = await edit(request, [real('costs.xlsx')], answer)
+  expect(await listCells(made(message as Message))).toContain(cells)
+  expect(content.includes('formula has stayed')).toBe(note !== '')
+  expect(content).toContain(note)
+})
+
+test('a workbook whose change doesn’t fit into an answer is not told to be impossible', async () => {
+  reply = { text: 'C2 = 5', finish: 'length' }
+  await handleFileEdit51(chat, 'Change all prices', [real('costs.xlsx')])
+  expect(chat.messages.at(-1)!.content).toMatch(/^The edited file ran past the reply limit/)
+  expect((await edit('Sort it', [real('costs.xlsx')], 'Done!')).content).toMatch(
+    /^I couldn’t change costs\.xlsx that way/,
+  )
 })
 
 test('slides come and go beside other changes', async () => {

@@ -282,10 +282,9 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   checkLength(order, shown)
   const edited = await editCells(order, shown)
   const words = editRepliesIn(order.chat)
-  const isPuzzled = !edited.ok && [words.empty, words.unclear, words.notFound(name)].includes(edited.error)
-  if (!edited.ok) throw new Refusal(isPuzzled ? words.cellsAlone(name) : edited.error)
-  const blob = await atDesk('changeTable', [original, edited.edits], stopOf(order))
-  return remade(order, blob, blob && reportOfTable(shown, await list(blob), edited.edits, words))
+  if (!edited.ok) throw new Refusal(edited.isCutOff ? edited.error : words.cellsAlone(name))
+  const { made, left } = await atDesk('changeTable', [original, edited.edits], stopOf(order))
+  return remade(order, made, made && reportOfTable(shown, await list(made), { ...edited.edits, left }, words))
 }
 
 /** What is said of the change was read from the new file itself. */

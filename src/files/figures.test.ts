@@ -48,6 +48,13 @@ test.each([
   expect(verifyCalc65(answer, [], told).note).toEqual(typeof note === 'string' ? note : expect.stringMatching(note))
 })
 
+test('whoever doesn’t read English is told of the figures in another language', () => {
+  expect(verifyCalc65('3 + 4 = 7', [], '', 'de').note).toBe('Mit der Datei verglichen: Die Zahlen stimmen.')
+  expect(verifyCalc65('3 × 4 = 13', [], '', 'es').note).toBe(
+    'Al comparar con el archivo: 3 × 4 = 13 (con las cifras del archivo son 12). Compruébalo, por favor.',
+  )
+})
+
 test('a long row of numbers takes no time', () => {
   expectLittleWork(() => verifyCalc65('1+'.repeat(100_000), []))
 })

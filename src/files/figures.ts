@@ -1,3 +1,4 @@
+import { type FigureNotes, figureNotesIn } from '#files/figure-notes'
 import { isTotal } from '#files/tables/table'
 import { safely } from '#rules/text'
 
@@ -11,17 +12,23 @@ export interface FigureCheck {
 
 /**
  * Models are poor at sums: what an answer calculates, and the totals it names, are calculated anew. `told` is what the model
- * had before it, where sums of a table were among it: then each exact number comes from there.
+ * had before it, where sums of a table were among it: then each exact number comes from there. `tongue` is that of the note.
  */
-export function verifyCalc65(answer: string, texts: readonly string[], told: string = ''): FigureCheck {
+export function verifyCalc65(
+  answer: string,
+  texts: readonly string[],
+  told: string = '',
+  tongue: string = 'en',
+): FigureCheck {
+  const words = figureNotesIn(tongue)
   const found: FigureCheck = { checked: 0, bad: [], note: '' }
   return safely(() => {
     if (!/\d/.test(answer)) return found
-    checkSums(answer, found)
-    const isSure = !told || checkSources(answer, told, found)
-    if (!told) checkTotal(answer, texts, found)
-    if (found.bad.length > 0) found.note = `Check against the file: ${found.bad.join('; ')} — please recheck.`
-    else if (found.checked > 0 && isSure) found.note = 'Checked against the file: the figures match.'
+    checkSums(answer, found, words)
+    const isSure = !told || checkSources(answer, told, found, words)
+    if (!told) checkTotal(answer, texts, found, words)
+    if (found.bad.length > 0) found.note = words.wrong(found.bad.join('; '))
+    else if (found.checked > 0 && isSure) found.note = words.match
     return found
   }, found)
 }
@@ -42,7 +49,7 @@ type Notation = (typeof notations)[number]
 const isClose = (one: number, other: number) => Math.abs(one - other) <= Math.max(0.01, Math.abs(one) * 1e-6)
 const rounded = (value: number) => String(Number(value.toFixed(2)))
 
-function checkSums(answer: string, found: FigureCheck): void {
+function checkSums(answer: string, found: FigureCheck, words: FigureNotes): void {
   for (const { 0: chain, index } of answer.matchAll(chains)) {
     result.lastIndex = index + chain.length
     const written = result.exec(answer)?.[1]
@@ -52,7 +59,7 @@ function checkSums(answer: string, found: FigureCheck): void {
     if (!sound[0]) continue
     found.checked += 1
     if (sound.some(({ value, stated }) => isClose(value, stated))) continue
-    found.bad.push(`${chain.trim()} = ${written} (the file's figures give ${rounded(sound[0].value)})`)
+    found.bad.push(words.sum(`${chain.trim()} = ${written}`, rounded(sound[0].value)))
   }
 }
 
@@ -78,7 +85,7 @@ function calculated(chain: string, read: Notation): number {
   return sum + product
 }
 
-const anyNumber = /(?<![\w.,])\d(?:[\d.,]*\d)?(?![\w]|[.,]\d)/g
+export const anyNumber: RegExp = /(?<![\w.,])\d(?:[\d.,]*\d)?(?![\w]|[.,]\d)/g
 /** "About 4,000,000" is rounded, and the number of a year or of a page comes from anywhere. */
 const exactDigits = 5
 
@@ -86,7 +93,7 @@ const exactDigits = 5
  * A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. False
  * when one may be right only by chance: whoever adds up wrongly is often wrong by 100, which stands in many a file.
  */
-function checkSources(answer: string, told: string, found: FigureCheck): boolean {
+function checkSources(answer: string, told: string, found: FigureCheck, words: FigureNotes): boolean {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
   const values = [...new Set([...known].flatMap(readingsOf))]
   const telling = values.filter((value) => digitsOf(String(value)) >= 4)
@@ -98,7 +105,7 @@ function checkSources(answer: string, told: string, found: FigureCheck): boolean
     const isAmong = (some: readonly number[]) => readingsOf(written).some((stated) => isFrom(stated, written, some))
     if (known.has(written) || isAmong(telling)) continue
     if (isAmong(values)) isSure = false
-    else found.bad.push(`${written} stands neither in the file nor among its sums`)
+    else found.bad.push(words.nowhere(written))
   }
   return isSure
 }
@@ -109,7 +116,8 @@ const digitsOf = (written: string) => written.replace(/\D/g, '').replace(/^0+|0+
 /** Each notation has its own form: "512,300.10" is no number with a comma before its cents. */
 const forms = [/^(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?$/, /^(?:\d+|\d{1,3}(?:\.\d{3})+)(?:,\d+)?$/]
 
-function readingsOf(written: string): number[] {
+/** What a number may mean that somebody has written. */
+export function readingsOf(written: string): number[] {
   return notations.flatMap((read, place) => (forms[place]!.test(written) ? read(written) : []))
 }
 
@@ -128,16 +136,14 @@ const totals = [
   new RegExp(String.raw`\b(?:total|sum)\b[^\d+-]{0,40}(${number})`, 'i'),
 ]
 
-function checkTotal(answer: string, texts: readonly string[], found: FigureCheck): void {
+function checkTotal(answer: string, texts: readonly string[], found: FigureCheck, words: FigureNotes): void {
   const written = totals.map((pattern) => pattern.exec(answer)?.[1]).find(Boolean)
   if (!written) return
   const columns = notations.map((read) => texts.flatMap((text) => columnTotals(text, read)))
   if (columns[0]!.length === 0) return
   found.checked += 1
   if (columns.flat().some((total) => notations.some((read) => isClose(total, read(written))))) return
-  found.bad.push(
-    `total ${written} does not match any column total computed from the file (${columns[0]!.map(rounded).join(', ')})`,
-  )
+  found.bad.push(words.total(written, columns[0]!.map(rounded).join(', ')))
 }
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/

@@ -4,6 +4,7 @@ import { composeFileAnswer65 } from '#files/answers'
 import { atDesk } from '#files/desk/call'
 import { constraints85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
+import { latestTongue } from '#rules/language/languages'
 import type { AnsweringTurn } from '#talk/context'
 
 declare module '#core/records' {
@@ -28,13 +29,13 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   if (isComposed) {
     answer.content = await composeFileAnswer65(text, readable, reply, told)
     answer.tellsReading = true
-  } else if (told && !turn.answered) await remarkOnFigures(answer, told)
+  } else if (told && !turn.answered) await remarkOnFigures(answer, told, latestTongue(chat.messages) ?? 'en')
   if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
 
 /** A later question about a table gets its answer as it is, and a word only where a number in it is made up. */
-async function remarkOnFigures(answer: Message, told: string): Promise<void> {
-  const { note, bad } = await atDesk('checkFigures', [answer.content, [], told])
+async function remarkOnFigures(answer: Message, told: string, tongue: string): Promise<void> {
+  const { note, bad } = await atDesk('checkFigures', [answer.content, [], told, tongue])
   if (bad.length > 0) answer.content += `\n\n${note}`
 }

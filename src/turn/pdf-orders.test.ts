@@ -28,6 +28,8 @@ test.each([
   'Create a PDF guide to Rome',
   'Make a PDF with all that I told you',
   'Write a summary of this and save it as a PDF',
+  'Write a letter to my neighbour and give it to me as pdf',
+  'Make a packing list for Norway, then save it as a pdf',
   'Erstelle ein PDF über Katzen',
   'Fasse das als PDF zusammen und mach ein PDF',
   '生成一份关于猫的PDF',

@@ -38,12 +38,18 @@ const refers = anyOf(
 )
 const refersInOtherScripts = /这|這|上面|以上|刚才|剛才|它|これ|この|それ|上の|이것|이걸|이거|그것|위의/
 
+/** "Write a letter and save it as PDF": "it" is the letter, and no text that is there. */
+const ofItself =
+  /(\b(?:write|draft|compose|create|make|prepare|plan)\b[^.!?\n]*?\b(?:an?|some) (?!(?:\w+ )?pdf\b)[^.!?\n]*?(?:,|\band\b|\bthen\b)[^.!?\n]*?)\bit\b/gi
+
 /**
  * What may point at a text that is there. "All that I told you" doesn't, nor does the "it" of "It should name the date" in a
  * longer message.
  */
 function pointing(text: string): string {
-  const bare = text.replace(/\bthat(?= (?:i|we|you|he|she|they|is|are|was|were|has|have|will|can|the|my|our)\b)/gi, '')
+  const bare = text
+    .replace(/\bthat(?= (?:i|we|you|he|she|they|is|are|was|were|has|have|will|can|the|my|our)\b)/gi, '')
+    .replace(ofItself, '$1')
   const sentences = bare.split(/(?<=[.!?])\s+|\n+/)
   return sentences.length > 2 ? sentences.filter((sentence) => /pdf/i.test(sentence)).join(' ') : bare
 }

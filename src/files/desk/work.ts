@@ -1,7 +1,7 @@
 import { csvToTableText65 } from '#files/csv'
 import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
-import type { TableChange } from '#files/office/table-change'
+import type { SheetEdit, TableChange } from '#files/office/table-change'
 import type { Frame, OfficeKind } from '#files/office-writer/of-answer'
 import type { DeckSpec, Manifest } from '#files/office-writer/slides'
 import type { DocumentSpec } from '#files/office-writer/word'
@@ -33,7 +33,8 @@ export const work = {
     const { text, reason } = await vxReadTextAttachment20(file)
     return { reason, ...csvToTableText65(file, text) }
   },
-  checkFigures: (_tell: Tell, answer: string, texts: string[], told: string) => verifyCalc65(answer, texts, told),
+  checkFigures: (_tell: Tell, answer: string, texts: string[], told: string, tongue: string) =>
+    verifyCalc65(answer, texts, told, tongue),
   async findInStore(_tell: Tell, id: string, question: string, budget: number) {
     const stored = await fileStore20.get(id)
     return stored && { text: filePassagesForQuestion20(stored.text, question, budget), total: stored.text.length }
@@ -74,8 +75,12 @@ export const work = {
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
     (await import('#files/office/change')).changeText(file, edits, author),
   listCells: async (_: Tell, file: Blob) => (await import('#files/office/change')).listCells(file),
-  changeTable: async (_: Tell, file: Blob, change: TableChange) =>
-    (await import('#files/office/table')).changeTable(file, change),
+  /** `left` are cells that kept their formulas, though another number was to stand there. */
+  async changeTable(_: Tell, file: Blob, change: TableChange) {
+    const left: SheetEdit[] = []
+    const made = await (await import('#files/office/table')).changeTable(file, change, (cells) => left.push(...cells))
+    return { made, left }
+  },
   /** What a project holds, with the lines that a request may be about. */
   async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
     const { files } = await (await import('#files/zip-text')).readWorkspace(archive)

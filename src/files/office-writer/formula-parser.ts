@@ -1,52 +1,33 @@
 import { parseCellRef116 } from '#files/office-writer/cell-names'
-
-export type ErrorValue = '#NAME?' | '#VALUE!' | '#DIV/0!' | '#REF!'
-/** A list is what a range holds, row by row. */
-export type Value = number | string | boolean | null | readonly Value[]
-
-/** Ends the work on a formula, whose result it is. Without a stack, since a sheet may hold thousands. */
-export class Fault {
-  constructor(readonly error: ErrorValue) {}
-}
-
-/** Answers for one cell. Columns and rows count from 0, and a reference without a sheet names none. */
-export interface CellReader {
-  (sheet: string | null, column: number, row: number): { value: Value; error?: ErrorValue | null }
-  /** How far the sheet's cells go. Beyond them all is empty, so that functions needn't look there. */
-  extent?(sheet: string | null): { columns: number; rows: number }
-  /** Only a sheet that is there can have a name of several words. */
-  has?(sheet: string): boolean
-}
+import { tableFunctions } from '#files/office-writer/formula-tables'
+import {
+  bounded,
+  type CellReader,
+  cellsOf,
+  type Fault,
+  faults,
+  isEqual,
+  numberOf,
+  type Part,
+  type Range,
+  raise,
+  textOf,
+  type Value,
+  valueAt,
+  withinSheet,
+} from '#files/office-writer/formula-values'
 
 type Token = { kind: 'number'; value: number } | { kind: 'text' | 'name' | 'sign'; value: string }
-/** A part of a formula that is ready to be worked out, as often as it takes. */
-type Part = ((read: CellReader) => Value) & { range?: Range }
-interface Range {
-  sheet: string | null
-  columns: readonly [first: number, last: number]
-  rows: readonly [first: number, last: number]
-}
 
 const deepest = 200
-const mostCells = 1_000_000
-
-const faults = {
-  name: new Fault('#NAME?'),
-  value: new Fault('#VALUE!'),
-  zero: new Fault('#DIV/0!'),
-}
-
-function raise(fault: Fault): never {
-  throw fault
-}
 
 /**
  * Reads a formula once. What can't be read fails only when it is its turn: what stands before it may fail first, and the
  * branch of an IF that isn't taken not at all.
  */
-export function parsed(formula: string): Part {
+export function parsed(formula: string, signs: Signs = ownSigns): Part {
   const tokens = tokensOf(formula.trim().replace(/^=/, ''))
-  return tokens ? new Parser(tokens).whole() : () => raise(faults.name)
+  return tokens ? new Parser(tokens, signs).whole() : () => raise(faults.name)
 }
 
 const token =
@@ -85,7 +66,9 @@ const divided =
   }
 
 /** From the loosest to the tightest. */
-const levels: readonly Readonly<Record<string, Operation>>[] = [
+type Signs = readonly Readonly<Record<string, Operation>>[]
+
+const ownSigns: Signs = [
   {
     '=': isEqual,
     '<>': (left, right) => !isEqual(left, right),
@@ -107,11 +90,51 @@ const levels: readonly Readonly<Record<string, Operation>>[] = [
   { '^': numbers((left, right) => left ** right) },
 ]
 
+const isCounted = (value: Value) => value === null || typeof value === 'number'
+
+/** Excel puts texts in an order of their own. */
+const compared =
+  (work: (left: number, right: number) => boolean): Operation =>
+  (left, right) =>
+    isCounted(left) && isCounted(right) ? work(numberOf(left), numberOf(right)) : raise(faults.value)
+
+/** Large letters are as small ones, no text is a number, and an empty cell is 0, "" and FALSE. */
+function isSame(left: Value, right: Value): boolean {
+  if (typeof left === 'string' && typeof right === 'string') return left.toLowerCase() === right.toLowerCase()
+  if ([left, right].some((value) => typeof value === 'object' && value !== null)) return raise(faults.value)
+  return left === null || right === null ? !(left ?? right) : left === right
+}
+
+/** A fraction has its point or its comma from the language of whoever looks at it. */
+const joinable = (value: Value) =>
+  value === null || typeof value === 'string' || (Number.isSafeInteger(value) && Math.abs(Number(value)) < 1e11)
+    ? textOf(value)
+    : raise(faults.value)
+
+/** As Excel takes them, for what it will show. Where that isn't known, nothing comes of the formula. */
+export const excelSigns: Signs = [
+  {
+    '=': isSame,
+    '<>': (left, right) => !isSame(left, right),
+    '<': compared((left, right) => left < right),
+    '>': compared((left, right) => left > right),
+    '<=': compared((left, right) => left <= right),
+    '>=': compared((left, right) => left >= right),
+  },
+  { '&': (left, right) => joinable(left) + joinable(right) },
+  { '+': numbers((left, right) => left + right), '-': numbers((left, right) => left - right) },
+  { '*': numbers((left, right) => left * right), '/': divided((left, right) => left / right) },
+  { '^': numbers((left, right) => left ** right) },
+]
+
 class Parser {
   private at = 0
   private depth = 0
 
-  constructor(private readonly tokens: readonly Token[]) {}
+  constructor(
+    private readonly tokens: readonly Token[],
+    private readonly signs: Signs,
+  ) {}
 
   whole(): Part {
     const part = this.level(0)
@@ -140,7 +163,7 @@ class Parser {
 
   /** A row of operands, as in 1 + 2 - 3, which may be long: so it's walked, not nested. */
   private level(level: number): Part {
-    const operations = levels[level]
+    const operations = this.signs[level]
     if (!operations) return this.operand()
     const first = this.level(level + 1)
     const rest: [operation: Operation, operand: Part][] = []
@@ -210,7 +233,7 @@ class Parser {
       this.at += 1
       return () => truth
     }
-    if (this.sign() === '(') return this.call(name.toUpperCase())
+    if (this.sign() === '(') return this.call(name.toUpperCase().replace(/^_XLFN\./, ''))
     const isOfSheet = this.sign() === '!'
     if (isOfSheet) this.at += 1
     const reference = isOfSheet ? this.name() : name
@@ -233,7 +256,7 @@ class Parser {
     if (this.sign() !== ')') return this.fail(faults.value)
     this.at += 1
     const parts = given.map((tokens) => {
-      const inner = new Parser(tokens)
+      const inner = new Parser(tokens, this.signs)
       inner.depth = this.depth
       return inner.whole()
     })
@@ -266,31 +289,38 @@ function chosen(parts: readonly Part[]): Part {
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
-const functions: Readonly<Record<string, (values: readonly Value[], numbers: readonly number[]) => number>> = {
-  SUM: (_, numbers) => sum(numbers),
-  AVERAGE: (_, numbers) => (numbers.length > 0 ? sum(numbers) / numbers.length : raise(faults.zero)),
-  MIN: (_, numbers) => (numbers.length > 0 ? numbers.reduce((least, one) => Math.min(least, one)) : 0),
-  MAX: (_, numbers) => (numbers.length > 0 ? numbers.reduce((most, one) => Math.max(most, one)) : 0),
-  COUNT: (_, numbers) => numbers.length,
-  ROUND: (_, [value = 0, digits = 0]) => rounded(value, Math.trunc(digits)),
-  ABS: (_, [value = 0]) => Math.abs(value),
-  PMT: (_, [rate = 0, count = 0, owed = 0, left = 0, isAtStart = 0]) => {
-    if (count === 0) return raise(faults.zero)
-    if (rate === 0) return -(owed + left) / count
-    const growth = (1 + rate) ** count
-    return (-(owed * growth + left) * rate) / ((growth - 1) * (isAtStart ? 1 + rate : 1))
-  },
-  COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
-}
+/** Nothing is known of a text that is neither. */
+const isTrue = (value: Value) => (typeof value === 'string' ? raise(faults.value) : Boolean(value))
+
+const functions: Readonly<Record<string, (values: readonly Value[], numbers: readonly number[]) => number | boolean>> =
+  {
+    AND: (values) => values.every((value) => value === null || isTrue(value)),
+    OR: (values) => values.some(isTrue),
+    NOT: ([value = null]) => !isTrue(value),
+    SUM: (_, numbers) => sum(numbers),
+    AVERAGE: (_, numbers) => (numbers.length > 0 ? sum(numbers) / numbers.length : raise(faults.zero)),
+    MIN: (_, numbers) => (numbers.length > 0 ? numbers.reduce((least, one) => Math.min(least, one)) : 0),
+    MAX: (_, numbers) => (numbers.length > 0 ? numbers.reduce((most, one) => Math.max(most, one)) : 0),
+    COUNT: (_, numbers) => numbers.length,
+    ROUND: (_, [value = 0, digits = 0]) => rounded(value, Math.trunc(digits)),
+    ABS: (_, [value = 0]) => Math.abs(value),
+    PMT: (_, [rate = 0, count = 0, owed = 0, left = 0, isAtStart = 0]) => {
+      if (count === 0) return raise(faults.zero)
+      if (rate === 0) return -(owed + left) / count
+      const growth = (1 + rate) ** count
+      return (-(owed * growth + left) * rate) / ((growth - 1) * (isAtStart ? 1 + rate : 1))
+    },
+    COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
+  }
 
 /** Excel calls a file damaged in which they get more or less. */
 const takes: Readonly<Record<string, readonly [least: number, most: number]>> = {
+  AND: [1, 255],
+  OR: [1, 255],
+  NOT: [1, 1],
   ROUND: [2, 2],
   ABS: [1, 1],
   PMT: [3, 5],
-  SUMIF: [2, 3],
-  AVERAGEIF: [2, 3],
-  COUNTIF: [2, 2],
 }
 
 /** Halves go away from zero, and 1.005 is one, whatever is left of it in a processor. */
@@ -299,61 +329,10 @@ function rounded(value: number, digits: number): number {
   return (Math.sign(value) * Math.round(Number((Math.abs(value) * scale).toPrecision(15)))) / scale
 }
 
-/** They work with the cells of a range, or with those that stand beside them, as far as these are as they have to be. */
-const conditional: Readonly<Record<string, (fitting: readonly Value[]) => number>> = {
-  SUMIF: (fitting) => sum(fitting.filter((value) => typeof value === 'number')),
-  AVERAGEIF(fitting) {
-    const numbers = fitting.filter((value) => typeof value === 'number')
-    return numbers.length > 0 ? sum(numbers) / numbers.length : raise(faults.zero)
-  },
-  COUNTIF: (fitting) => fitting.length,
-}
-
-function fittingCells([tested, condition, counted = tested]: readonly Part[], read: CellReader): Value[] {
-  if (!tested?.range || !counted?.range || !condition) return raise(faults.value)
-  const fits = conditionIn(condition(read))
-  const { sheet, columns, rows } = withinSheet(tested.range, read)
-  const [right, down] = [counted.range.columns[0] - columns[0], counted.range.rows[0] - rows[0]]
-  const found: Value[] = []
-  for (let row = rows[0]; row <= rows[1]; row += 1) {
-    for (let column = columns[0]; column <= columns[1]; column += 1) {
-      if (fits(valueAt(read, sheet, column, row))) {
-        found.push(valueAt(read, counted.range.sheet, column + right, row + down))
-      }
-    }
-  }
-  return found
-}
-
-/** 7, "Rent", ">400" or "<>". A day or a pattern among them is left to the spreadsheet. */
-function conditionIn(condition: Value): (value: Value) => boolean {
-  const [, sign = '', wanted = ''] = /^(<>|[<>]=?|=)?([^*?~]*)$/.exec(textOf(condition)) ?? raise(faults.value)
-  const number = wanted.trim() ? Number(wanted) : Number.NaN
-  const isText = Number.isNaN(number)
-  if (typeof condition === 'boolean' || (isText && (/^[<>]=?$/.test(sign) || /^[-+\d]/.test(wanted) || !condition))) {
-    return raise(faults.value)
-  }
-  const isSame = (value: Value) =>
-    isText
-      ? textOf(value).toLowerCase() === wanted.toLowerCase()
-      : textOf(value).trim() !== '' && Number(textOf(value)) === number
-  const ways: Readonly<Record<string, (value: Value) => boolean>> = {
-    '<>': (value) => !isSame(value),
-    '<': (value) => typeof value === 'number' && value < number,
-    '>': (value) => typeof value === 'number' && value > number,
-    '<=': (value) => typeof value === 'number' && value <= number,
-    '>=': (value) => typeof value === 'number' && value >= number,
-  }
-  return ways[sign] ?? isSame
-}
-
 function computed(name: string, parts: readonly Part[], read: CellReader): Value {
-  const [fewest, all] = takes[name] ?? [0, Number.POSITIVE_INFINITY]
-  if (Object.hasOwn(conditional, name)) {
-    return parts.length < fewest || parts.length > all
-      ? raise(faults.value)
-      : conditional[name]!(fittingCells(parts, read))
-  }
+  const ofTable = Object.hasOwn(tableFunctions, name) ? tableFunctions[name]! : null
+  const [fewest, all] = ofTable?.takes ?? takes[name] ?? [0, Number.POSITIVE_INFINITY]
+  if (ofTable) return parts.length < fewest || parts.length > all ? raise(faults.value) : ofTable.work(parts, read)
   const values = parts.flatMap((part) => (part.range ? cellsOf(withinSheet(part.range, read), read) : part(read)))
   const work = Object.hasOwn(functions, name) ? functions[name]! : raise(faults.name)
   if (parts.length < fewest || parts.length > all) raise(faults.value)
@@ -361,51 +340,4 @@ function computed(name: string, parts: readonly Part[], read: CellReader): Value
     values,
     values.filter((value) => typeof value === 'number'),
   )
-}
-
-function valueAt(read: CellReader, sheet: string | null, column: number, row: number): Value {
-  if (sheet?.includes(' ') && !read.has?.(sheet)) raise(faults.name)
-  const { value, error } = read(sheet, column, row)
-  return error ? raise(new Fault(error satisfies ErrorValue)) : value
-}
-
-/** Functions pass over empty cells, so they needn't see those where the sheet has ended. */
-function withinSheet({ sheet, columns, rows }: Range, read: CellReader): Range {
-  const extent = read.extent?.(sheet)
-  const [right, bottom] = [
-    (extent?.columns ?? Number.POSITIVE_INFINITY) - 1,
-    (extent?.rows ?? Number.POSITIVE_INFINITY) - 1,
-  ]
-  const inside = {
-    sheet,
-    columns: [columns[0], Math.min(columns[1], right)],
-    rows: [rows[0], Math.min(rows[1], bottom)],
-  } as const
-  return extent ? inside : bounded(inside)
-}
-
-function bounded(range: Range): Range {
-  const [width, height] = [range.columns, range.rows].map(([first, last]) => last - first + 1) as [number, number]
-  return width * height > mostCells ? raise(faults.value) : range
-}
-
-function cellsOf({ sheet, columns: [left, right], rows: [top, bottom] }: Range, read: CellReader): Value[] {
-  const values: Value[] = []
-  for (let row = top; row <= bottom; row += 1) {
-    for (let column = left; column <= right; column += 1) values.push(valueAt(read, sheet, column, row))
-  }
-  return values
-}
-
-const textOf = (value: Value): string => (value === null ? '' : String(value))
-
-function numberOf(value: Value): number {
-  if (typeof value === 'number') return value
-  const number = typeof value === 'boolean' ? Number(value) : Number(textOf(value))
-  return Number.isNaN(number) ? raise(faults.value) : number
-}
-
-function isEqual(left: Value, right: Value): boolean {
-  // biome-ignore lint/suspicious/noDoubleEquals: a text of digits equals the number, and TRUE equals 1, as in a spreadsheet.
-  return left == right
 }

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Value } from '#files/office-writer/formula-parser'
+import type { Value } from '#files/office-writer/formula-values'
 import { evalFormula116, recalcWorkbook116 } from '#files/office-writer/formulas'
 
 /** What a formula in D1 gives, beside these cells. */
@@ -9,6 +9,12 @@ function worked(formula: string, cells: Value[][] = []): Value {
   }))
   return error ?? value
 }
+
+const costs: Value[][] = [
+  ['Rent', 2],
+  ['Food', 3],
+  ['Rent', 4],
+]
 
 test.each<[string, Value, Value[][]?]>([
   ['=1+2*3', 7],
@@ -72,6 +78,18 @@ test.each<[string, Value, Value[][]?]>([
   ['=AVERAGEIF(A1:A2,"Tax",B1:B2)', '#DIV/0!', [['Rent', 2]]],
   ['=SUMIF(A1:A2,"R*",B1:B2)', '#VALUE!', [['Rent', 2]]],
   ['=SUMIF(A1:A2,">2026-01-01",B1:B2)', '#VALUE!', [[46_000, 2]]],
+  ['=SUMIFS(B1:B3,A1:A3,"rent",B1:B3,">2")', 4, costs],
+  ['=COUNTIFS(A1:A3,"Rent")', 2, costs],
+  ['=SUMIFS(B1:B3,A1:A2,"Rent")', '#VALUE!', costs],
+  ['=VLOOKUP("food",A1:B3,2,FALSE)', 3, costs],
+  ['=VLOOKUP("Tax",A1:B3,2,FALSE)', '#N/A', costs],
+  ['=VLOOKUP(3.5,B1:B3,1)', 3, costs],
+  ['=VLOOKUP(3.5,A1:B2,1)', '#VALUE!', [[4], [3]]],
+  ['=IFERROR(VLOOKUP("Tax",A1:B3,2,0),0)', 0, costs],
+  ['=IFERROR(FOO(1),0)', '#NAME?'],
+  ['=INDEX(B1:B3,MATCH("Food",A1:A3,0))', 3, costs],
+  ['=_xlfn.XLOOKUP("Tax",A1:A3,B1:B3,"none")', 'none', costs],
+  ['=IF(AND(1<2,NOT(2<1)),"yes","no")', 'yes'],
   ['=FOO(1)', '#NAME?'],
   ['=FOO(1/0)', '#DIV/0!'],
   ['=1/0+', '#DIV/0!'],

@@ -1,5 +1,6 @@
 import { cellRef116 } from '#files/office-writer/cell-names'
-import { type CellReader, type ErrorValue, Fault, parsed, type Value } from '#files/office-writer/formula-parser'
+import { parsed } from '#files/office-writer/formula-parser'
+import { type CellReader, type ErrorValue, Fault, type Part, type Value } from '#files/office-writer/formula-values'
 
 export type Result = { value: Value; error: null } | { value: null; error: ErrorValue }
 
@@ -7,9 +8,7 @@ export function evalFormula116(formula: string, read: CellReader): Result {
   return resultOf(parsed(formula), read)
 }
 
-type Formula = ReturnType<typeof parsed>
-
-export function resultOf(formula: Formula, read: CellReader): Result {
+export function resultOf(formula: Part, read: CellReader): Result {
   try {
     const value = formula(read)
     if (typeof value === 'number' && !Number.isFinite(value)) return { value: null, error: '#VALUE!' }
@@ -38,7 +37,7 @@ const mostPasses = 10
 export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null }): Recalculation {
   const grids = new Map<string, Cell[][]>()
   const widths = new Map<string, number>()
-  let open: { sheet: string; row: number; column: number; formula: Formula }[] = []
+  let open: { sheet: string; row: number; column: number; formula: Part }[] = []
   for (const { name, rows } of sheets ?? []) {
     const sheet = String(name ?? '')
     const grid = (rows as unknown[][]).map((cells, row) =>

@@ -3,7 +3,7 @@ import { CellLooks } from '#files/office-writer/cell-looks'
 import { cellRef116, colToLetter116 } from '#files/office-writer/cell-names'
 import { type Chart, chartXml } from '#files/office-writer/chart'
 import { lettersIn } from '#files/office-writer/column-widths'
-import type { Value } from '#files/office-writer/formula-parser'
+import type { Value } from '#files/office-writer/formula-values'
 import { constantOf, formulaOf, type Recalculation, recalcWorkbook116 } from '#files/office-writer/formulas'
 import {
   noZip,

@@ -2,7 +2,7 @@ import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
-import { bracketed } from '#files/office/shift'
+import { bracketed, sheetName } from '#files/office/shift'
 
 /** What is put into a cell: a text, a number as digits, or a formula that begins with "=". Empty clears it. */
 export interface CellEdit {
@@ -11,6 +11,8 @@ export interface CellEdit {
   value: string
   /** Also where it looks like a number. */
   isText?: boolean
+  /** The user has named this number for it. */
+  isSaid?: boolean
 }
 
 /** The number formats of a workbook by the styles of its cells, and the first day that it counts from. */
@@ -25,8 +27,10 @@ export interface Cell {
   inner: string
 }
 
-interface Row {
-  head: string
+export interface Row {
+  number: number
+  attributes: string
+  /** By their columns, which count from 0. */
   cells: Map<number, Cell>
 }
 
@@ -37,16 +41,11 @@ const cellPattern = /<c\b((?:[^"'<>]|"[^"]*")*?)(?:\/>|>([\s\S]*?)<\/c>)/g
 export function changeCells(sheet: string, edits: readonly CellEdit[], workbook: Formats): string | null {
   const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
   if (!body) return null
-  const rows = new Map<number, Row>()
-  let last = 0
-  for (const [, attributes = '', inner = ''] of (body[1] ?? '').matchAll(rowPattern)) {
-    last = Number(attributeOf(attributes, 'r')) || last + 1
-    rows.set(last, { head: attributes, cells: cellsIn(inner) })
-  }
+  const rows = new Map(rowsOf(body[1] ?? '').map((row) => [row.number, row]))
   for (const { cell, value, isText = false } of edits) {
     const column = xlsxCellRefCol20(cell)
     const number = Number(/\d+$/.exec(cell)![0])
-    const row = rows.get(number) ?? { head: ` r="${number}"`, cells: new Map() }
+    const row = rows.get(number) ?? emptyRow(number)
     rows.set(number, row)
     const old = row.cells.get(column)
     if (old) passOnFormula(old, rows, number, column)
@@ -58,10 +57,9 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
     )
     row.cells.set(column, made)
     // It says how far the row reaches, and is only there to be quick.
-    row.head = row.head.replace(/ spans="[^"]*"/, '')
+    row.attributes = row.attributes.replace(/ spans="[^"]*"/, '')
   }
-  const lines = [...rows].sort(([one], [other]) => one - other).map(([, row]) => writtenRow(row))
-  const changed = `<sheetData>${lines.join('')}</sheetData>`
+  const changed = `<sheetData>${writtenRows(rows.values())}</sheetData>`
   const whole = sheet.slice(0, body.index) + changed + sheet.slice(body.index + body[0].length)
   const widest = edits.reduce((most, { cell }) => Math.max(most, xlsxCellRefCol20(cell) + 1), 0)
   return widened(whole, widest).replace(/<dimension\b[^<>]*\/>/, '')
@@ -81,6 +79,23 @@ function widened(sheet: string, last: number): string {
   return sheet.replace('</cols>', () => `${own}</cols>`)
 }
 
+export const emptyRow = (number: number): Row => ({ number, attributes: ` r="${number}"`, cells: new Map() })
+
+export function rowsOf(sheet: string): Row[] {
+  let number = 0
+  return Array.from(sheet.matchAll(rowPattern), ([, attributes = '', inner = '']) => {
+    number = Number(attributeOf(attributes, 'r')) || number + 1
+    return { number, attributes, cells: cellsIn(inner) }
+  })
+}
+
+export function writtenRows(rows: Iterable<Row>): string {
+  return [...rows]
+    .sort((one, other) => one.number - other.number)
+    .map(writtenRow)
+    .join('')
+}
+
 export function cellsIn(row: string): Map<number, Cell> {
   const cells = new Map<number, Cell>()
   let next = 0
@@ -93,9 +108,9 @@ export function cellsIn(row: string): Map<number, Cell> {
   return cells
 }
 
-export function writtenRow({ head, cells }: Row): string {
+export function writtenRow({ attributes, cells }: Omit<Row, 'number'>): string {
   const inner = [...cells].sort(([one], [other]) => one - other).map(([, { xml }]) => xml)
-  return `<row${head.replace(/\s*\/$/, '')}>${inner.join('')}</row>`
+  return `<row${attributes.replace(/\s*\/$/, '')}>${inner.join('')}</row>`
 }
 
 export function attributeOf(attributes: string, name: string): string {
@@ -170,6 +185,14 @@ function numberOf(value: string, format: string | null, shift: number): number |
   return Number.isFinite(days) ? days + time : null
 }
 
+/** Whether what a cell has come to is the number that somebody wrote for it, rounded or not. */
+export function isSameNumber({ attributes, inner }: Cell, value: string, { formats, shift }: Formats): boolean {
+  const number = numberOf(plainNumber(value), formats[Number(attributeOf(attributes, 's'))] ?? null, shift)
+  const result = /<v>([^<]+)<\/v>/.exec(inner)?.[1]
+  const decimals = /\.(\d+)$/.exec(String(number))?.[1]?.length ?? 0
+  return number !== null && result !== undefined && Math.abs(Number(result) - number) <= 0.51 / 10 ** decimals
+}
+
 /**
  * Cells that share a formula name the first of them, which alone has its text. When that one gets something else, the
  * next takes the text over.
@@ -189,18 +212,26 @@ function passOnFormula(cell: Cell, rows: ReadonlyMap<number, Row>, row: number, 
   }
 }
 
+/** Cells, and whole columns or rows such as "B:B" and "5:5". */
 const movable = new RegExp(
-  `("(?:[^"]|"")*"|${bracketed}|'(?:[^']|'')*')|(?<![\\w.$])(\\$?)([A-Z]{1,3})(\\$?)(\\d+)(?![\\w(.])`,
-  'g',
+  `("(?:[^"]|"")*"|${bracketed}|${sheetName})|(?<![\\p{L}\\p{N}_.$])(?:(\\$?)([A-Z]{1,3})(\\$?)(\\d+)|(\\$?[A-Z]{1,3}):(\\$?[A-Z]{1,3})|(\\$?\\d+):(\\$?\\d+))(?![\\p{L}\\p{N}_(.])`,
+  'gu',
 )
 
 /** A formula as it reads some rows and columns further. What has a "$" before it stays. */
 export function moved(formula: string, rows: number, columns: number): string {
-  return formula.replace(movable, (whole, quoted, fixedColumn, letters: string, fixedRow, digits: string) => {
-    if (quoted) return whole
-    const column = fixedColumn ? letters : lettersOf(xlsxCellRefCol20(`${letters}1`) + columns)
-    return fixedColumn + column + fixedRow + (fixedRow ? digits : String(Number(digits) + rows))
-  })
+  const columnAt = (letters: string) =>
+    letters.startsWith('$') ? letters : lettersOf(xlsxCellRefCol20(`${letters}1`) + columns)
+  const rowAt = (digits: string) => (digits.startsWith('$') ? digits : String(Number(digits) + rows))
+  return formula.replace(
+    movable,
+    (whole, passed, fixedColumn = '', letters, fixedRow = '', digits = '', first, last, top, bottom) => {
+      if (passed) return whole
+      if (first) return `${columnAt(first)}:${columnAt(last)}`
+      if (top) return `${rowAt(top)}:${rowAt(bottom)}`
+      return columnAt(fixedColumn + letters) + rowAt(fixedRow + digits)
+    },
+  )
 }
 
 export const formulaPattern: RegExp = /<f\b((?:[^"<>]|"[^"]*")*?)(?:\/>|>([^<]*)<\/f>)/

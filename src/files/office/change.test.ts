@@ -315,6 +315,9 @@ test('a formula that cells share outlives the first of them', () => {
     sheet('<c r="A2"><v>7</v></c><c r="B2"><f>B1*$C$1</f><v>2</v></c>'),
   )
   expect(moved('SUM(A$1:Z9)&"A1"+LOG10(B2)+\'A1\'!C3', 2, 1)).toBe('SUM(B$1:AA11)&"A1"+LOG10(C4)+\'A1\'!D5')
+  expect(moved('SUM(B:B,$C:$C)+SUM(5:$6)+Q1!A1+SUM(Q1:Q3!A1)', 2, 1)).toBe(
+    'SUM(C:C,$C:$C)+SUM(7:$6)+Q1!B3+SUM(Q1:Q3!B3)',
+  )
 })
 
 test('a table knows its columns by their new names, and the order of formulas is left to Excel', async () => {

@@ -5,12 +5,13 @@ import {
   type Bases,
   type Cell,
   type CellEdit,
-  cellsIn,
   changeCells,
+  type Formats,
   formulaIn,
   formulaPattern,
+  isSameNumber,
   moved,
-  rowPattern,
+  rowsOf,
   withoutResults,
 } from '#files/office/cells'
 import { endingAbove } from '#files/office/formula-names'
@@ -28,7 +29,7 @@ import {
   xlsxNumberFormats20,
 } from '#files/office/sheets'
 import { changedSlides, withoutSections } from '#files/office/slide-changes'
-import type { SheetEdit, WordEdit } from '#files/office/table-change'
+import type { SheetEdit, Strip, WordEdit } from '#files/office/table-change'
 import { headingLevels } from '#files/office/word'
 import { replaceMembers } from '#files/rezip'
 import { isFigure } from '#files/tables/table'
@@ -262,15 +263,8 @@ function cellReader({ office }: Opened): (cell: Cell) => string {
 }
 
 /** By their numbers. */
-function rowsIn(sheet: string): Map<number, Map<number, Cell>> {
-  const rows = new Map<number, Map<number, Cell>>()
-  let number = 0
-  for (const [, attributes = '', inner = ''] of sheet.matchAll(rowPattern)) {
-    number = Number(attributeOf(attributes, 'r')) || number + 1
-    rows.set(number, cellsIn(inner))
-  }
-  return rows
-}
+const rowsIn = (sheet: string): Map<number, Map<number, Cell>> =>
+  new Map(rowsOf(sheet).map(({ number, cells }) => [number, cells]))
 
 /** What a workbook holds, with the names of its columns and rows, and with formulas instead of what they came to. */
 export async function listCells(file: Blob): Promise<string> {
@@ -305,7 +299,10 @@ const calculation = /^= *(?:ROUND\( *)?\$?([A-Z]{1,3})\$?(\d+) *([-+*/]) *(\d+(?
  * The cells of "B2:B40", each with its own value: a formula goes on from row to row, as in every spreadsheet. One that
  * names the cell itself is worked out from what stands there.
  */
-function spreadOut(edit: CellEdit, rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>): CellEdit[] | null {
+function spreadOut(
+  { isSaid = false, ...edit }: CellEdit,
+  rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>,
+): CellEdit[] | null {
   const { cell } = edit
   const [first = '', last = first] = cell.split(':')
   const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
@@ -327,7 +324,8 @@ function spreadOut(edit: CellEdit, rows: ReadonlyMap<number, ReadonlyMap<number,
       if (isOwn) {
         const old = numberIn(rows.get(at)?.get(place))
         if (old !== null) edits.push({ cell: name, value: calculated(old, sign, Number(written), Number(digits ?? 9)) })
-      } else edits.push({ cell: name, value: value.startsWith('=') ? moved(value, at - top, place - left) : value })
+      } else
+        edits.push({ cell: name, isSaid, value: value.startsWith('=') ? moved(value, at - top, place - left) : value })
     }
   }
   return edits
@@ -361,11 +359,18 @@ function exchangedIn(
   return found
 }
 
+/** What else is about to be done, and who hears of cells that kept a formula which comes to another number. */
+interface Beside {
+  strips?: readonly Strip[]
+  onLeft?(cells: readonly SheetEdit[]): void
+}
+
 /** Null when nothing of it could be done. */
 export async function changeWorkbook(
   file: Blob,
   edits: readonly SheetEdit[],
   exchanges: readonly WordEdit[] = [],
+  { strips = [], onLeft }: Beside = {},
 ): Promise<Blob | null> {
   const opened = await open(file)
   const { office, text } = opened
@@ -384,7 +389,8 @@ export async function changeWorkbook(
   const changed = new Map<string, string>()
   const cells = new Map<number, Changed>()
   const renames: ColumnName[] = []
-  for (const [place, some] of withFormulas(opened, planned).entries()) {
+  const kept = withFormulas(opened, planned, strips)
+  for (const [place, some] of kept.entries()) {
     if (some.length === 0) continue
     const { path } = sheets[place]!
     let own = some
@@ -400,7 +406,8 @@ export async function changeWorkbook(
     changed.set(path, sheet)
     cells.set(place, cellsOf(own))
   }
-  if (changed.size === 0) return null
+  const isLeft = kept !== planned
+  if (changed.size === 0 && !isLeft) return null
   if (renames.length > 0) {
     for (const path of office.paths.filter((path) => namesColumns.test(path))) {
       const before = changed.get(path) ?? text(path)
@@ -411,14 +418,38 @@ export async function changeWorkbook(
   for (const [path, xml] of newResults(opened, cells, changed)) changed.set(path, xml)
   const changes = new Map<string, Uint8Array | null>()
   for (const [path, xml] of [...changed, ...withoutChain(opened)]) changes.set(path, xml === null ? null : bytes(xml))
-  return replaceMembers(file, changes)
+  const made = changed.size > 0 ? await replaceMembers(file, changes) : file
+  const others = isLeft ? otherNumbers(opened, planned, kept, changed, workbook) : []
+  const said = others.filter(({ isSaid }) => isSaid)
+  // What a total comes to is known once the new rows are there.
+  if (strips.length > 0) onLeft?.(said)
+  else onLeft?.(others.filter(({ isSaid }) => !isSaid))
+  return made && said.length > 0 && strips.length === 0 ? changeWorkbook(made, said) : made
+}
+
+/** What was to stand where a formula has stayed that comes to something else. */
+function otherNumbers(
+  opened: Opened,
+  planned: readonly CellEdit[][],
+  kept: readonly CellEdit[][],
+  changed: ReadonlyMap<string, string>,
+  workbook: Formats,
+): SheetEdit[] {
+  return sheetsOf(opened).flatMap(({ name, path }, place) => {
+    const done = new Set(kept[place])
+    const left = planned[place]!.filter((edit) => !done.has(edit))
+    const rows = left.length > 0 ? rowsIn(changed.get(path) ?? opened.text(path)) : new Map()
+    const isOther = ({ cell, value }: CellEdit) =>
+      !isSameNumber(rows.get(rowOf(cell))!.get(xlsxCellRefCol20(cell))!, value, workbook)
+    return left.filter(isOther).map((edit) => ({ ...edit, sheet: name }))
+  })
 }
 
 /**
  * Models like to work out the totals of what they change. A number never takes the place of a formula that reads one of the
  * other cells: it comes to the right one by itself.
  */
-function withFormulas(opened: Opened, planned: readonly CellEdit[][]): readonly CellEdit[][] {
+function withFormulas(opened: Opened, planned: readonly CellEdit[][], strips: readonly Strip[]): readonly CellEdit[][] {
   const sheets = sheetsOf(opened).map(({ name, path }) => ({ name, xml: opened.text(path) }))
   const isResult = planned.map((edits, place) => {
     const rows = edits.some(({ value }) => isFigure(value)) ? rowsIn(sheets[place]!.xml) : new Map()
@@ -426,11 +457,32 @@ function withFormulas(opened: Opened, planned: readonly CellEdit[][]): readonly 
       isFigure(value) && formulaPattern.test(rows.get(rowOf(cell))?.get(xlsxCellRefCol20(cell))?.inner ?? '')
   })
   if (!planned.some((edits, place) => edits.some(isResult[place]!))) return planned
-  const others = planned.map((edits, place) => edits.filter((edit) => !isResult[place]!(edit)))
-  const isReader = readersOf(sheets, new Map(others.map((edits, place) => [place, cellsOf(edits)])))
+  // Some models also repeat what stays as it is.
+  const others = planned.map((edits, place) => {
+    const rows = edits.length > 0 ? rowsIn(sheets[place]!.xml) : new Map()
+    const isNew = ({ cell, value }: CellEdit) =>
+      String(numberIn(rows.get(rowOf(cell))?.get(xlsxCellRefCol20(cell)))) !== value
+    return edits.filter((edit) => !isResult[place]!(edit) && isNew(edit))
+  })
+  const changed = others.map((edits, place) => {
+    const own = strips.filter(({ sheet }) => sheetNamed(opened, sheet)?.path === sheetsOf(opened)[place]!.path)
+    return [place, touchedBy(edits, own, own.length > 0 ? rowsIn(sheets[place]!.xml).keys() : [])] as const
+  })
+  const isReader = readersOf(sheets, new Map(changed))
   return planned.map((edits, place) =>
     edits.filter((edit) => !isResult[place]!(edit) || !isReader(place, rowOf(edit.cell), xlsxCellRefCol20(edit.cell))),
   )
+}
+
+/** These cells, and those beside what is about to come or go: whoever reads them will read something else. */
+function touchedBy(edits: readonly CellEdit[], strips: readonly Strip[], rows: Iterable<number>): Changed {
+  const touched = new Map<number, ReadonlySet<number> | 'all'>(cellsOf(edits))
+  const placesOf = (along: Strip['along']) => strips.flatMap((strip) => (strip.along === along ? strip.place : []))
+  const columns = placesOf('columns').flatMap((place) => [place - 1, place])
+  const own = new Set(edits.map(({ cell }) => xlsxCellRefCol20(cell)))
+  if (columns.length > 0) for (const row of rows) touched.set(row, new Set([...own, ...columns]))
+  for (const row of placesOf('rows').flatMap((place) => [place, place + 1])) touched.set(row, 'all')
+  return touched
 }
 
 const rowOf = (cell: string) => Number(/\d+$/.exec(cell)![0])

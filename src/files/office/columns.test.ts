@@ -151,6 +151,33 @@ test('what holds for a whole column does so to the end of the sheet, and what he
   )
 })
 
+test('a sum across sheets goes on reading the same cells when a column or a row comes into one of them', async () => {
+  const sheets = ['Q1', 'Q2', 'Q3', 'All']
+  const links = sheets.map((_, at) => `<Relationship Id="r${at + 1}" Target="worksheets/sheet${at + 1}.xml" Type="s"/>`)
+  const data = (cells: string) => `<worksheet><sheetData>${cells}</sheetData></worksheet>`
+  const amounts = data(
+    '<row r="1"><c r="A1"><v>1</v></c><c r="B1"><v>2</v></c></row><row r="2"><c r="B2"><v>3</v></c></row>',
+  )
+  const file = bookOf(
+    `<workbook><sheets>${sheets.map((name, at) => `<sheet name="${name}" r:id="r${at + 1}"/>`).join('')}</sheets><definedNames><definedName name="_xlnm.Print_Titles">'Q2'!$1:$1</definedName></definedNames></workbook>`,
+    amounts,
+    {
+      'xl/_rels/workbook.xml.rels': `<Relationships>${links.join('')}</Relationships>`,
+      'xl/worksheets/sheet2.xml': amounts,
+      'xl/worksheets/sheet3.xml': amounts,
+      'xl/worksheets/sheet4.xml': data(`<row r="1"><c r="A1"><f>SUM('Q1:Q3'!B1)+SUM(Q1:Q3!A1)</f><v>9</v></c></row>`),
+    },
+  )
+  const sumAfter = async (strip: Strip) => {
+    const now = await partsOf(await changeTable(file, { strips: [{ ...strip, sheet: 'Q2' }] }))
+    const [, formula, result] = /<f>(.*)<\/f><v>(.*)<\/v>/.exec(now('xl/worksheets/sheet4.xml'))!
+    return [formula, result, /Q2'!([^<]*)/.exec(now('xl/workbook.xml'))![1]]
+  }
+  expect(await sumAfter(column(1, '7'))).toEqual(["SUM('Q1'!B1,'Q2'!C1,'Q3'!B1)+SUM(Q1:Q3!A1)", '9', '$1:$1'])
+  const under: Strip = { sheet: '', along: 'rows', place: 0, kind: 'add', values: ['Title'] }
+  expect(await sumAfter(under)).toEqual(["SUM('Q1'!B1,'Q2'!B2,'Q3'!B1)+SUM('Q1'!A1,'Q2'!A2,'Q3'!A1)", '9', '$2:$2'])
+})
+
 test('an empty sheet gets its first row or column', async () => {
   const empty = bookOf(
     '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',

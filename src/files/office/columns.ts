@@ -1,10 +1,20 @@
-import { attributeOf, type Bases, type Cell, formulaIn, formulaPattern, isNumber, moved } from '#files/office/cells'
+import {
+  attributeOf,
+  type Bases,
+  type Cell,
+  formulaIn,
+  formulaPattern,
+  isNumber,
+  moved,
+  type Row,
+  rowsOf,
+} from '#files/office/cells'
 import { changeWorkbook, type Opened, open, type Sheet, sheetNamed, tablesOf, workOut } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
-import { type Row, rowsOf, rowXml } from '#files/office/rows'
+import { rowXml } from '#files/office/rows'
 import { xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'

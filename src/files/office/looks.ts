@@ -1,4 +1,4 @@
-import { attributeOf, type Cell, cellsIn, rowPattern, writtenRow } from '#files/office/cells'
+import { attributeOf, emptyRow, rowsOf, writtenRows } from '#files/office/cells'
 import { mostCells, open, sheetNamed } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
 import { xlsxCellRefCol20 } from '#files/office/sheets'
@@ -30,24 +30,20 @@ function withLook(sheet: string, area: string, styled: (style: number) => number
   const count = (right - left + 1) * (bottom - top + 1)
   const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
   if (!body || left < 0 || right < left || bottom < top || count > mostCells) return null
-  const rows = new Map<number, { head: string; cells: Map<number, Cell> }>()
-  let number = 0
-  for (const [, head = '', inner = ''] of (body[1] ?? '').matchAll(rowPattern)) {
-    number = Number(attributeOf(head, 'r')) || number + 1
-    rows.set(number, { head, cells: cellsIn(inner) })
-  }
+  const rows = new Map(rowsOf(body[1] ?? '').map((row) => [row.number, row]))
   for (let at = top; at <= bottom; at += 1) {
-    const row = rows.get(at) ?? { head: ` r="${at}"`, cells: new Map<number, Cell>() }
-    rows.set(at, { ...row, head: row.head.replace(/ spans="[^"]*"/, '') })
+    const row = rows.get(at) ?? emptyRow(at)
+    rows.set(at, { ...row, attributes: row.attributes.replace(/ spans="[^"]*"/, '') })
     for (let column = left; column <= right; column += 1) {
       const { attributes = ` r="${lettersOf(column)}${at}"`, inner = '' } = row.cells.get(column) ?? {}
-      const style = styled(Number(attributeOf(attributes, 's') || attributeOf(row.head, 's')))
+      const style = styled(Number(attributeOf(attributes, 's') || attributeOf(row.attributes, 's')))
       const now = `${attributes.replace(/\ss="[^"]*"|\s*\/$/g, '')} s="${style}"`
       row.cells.set(column, { attributes: now, inner, xml: `<c${now}${inner ? `>${inner}</c>` : '/>'}` })
     }
   }
-  const lines = [...rows].sort(([one], [other]) => one - other).map(([, row]) => writtenRow(row))
-  return sheet.replace(body[0], () => `<sheetData>${lines.join('')}</sheetData>`).replace(/<dimension\b[^<>]*\/>/, '')
+  return sheet
+    .replace(body[0], () => `<sheetData>${writtenRows(rows.values())}</sheetData>`)
+    .replace(/<dimension\b[^<>]*\/>/, '')
 }
 
 /** A cell names its style by a number, and that its font and its ground by theirs. */

@@ -6,6 +6,7 @@ import { decode, encode } from '#files/office/paragraphs'
 import { type Changed, withoutStale } from '#files/office/results'
 import { xlsxCellRefCol20 } from '#files/office/sheets'
 import { columnFormula, Lost, type Shift, shiftedFormula } from '#files/office/shift'
+import { quoted, withSheetsApart } from '#files/office/spans'
 import { replaceMembers } from '#files/rezip'
 
 /** What tells the rows of a sheet from its columns. Places count from 1. */
@@ -57,12 +58,29 @@ export function withMoved(
   sheet: (xml: string) => string,
 ): Promise<Blob | null> {
   const changes = new Map<string, Uint8Array | null>()
-  for (const [path, xml] of [...movedParts(opened, moves, target, sheet), ...withoutChain(opened)]) {
+  const apart = withSpansApart(opened, moves)
+  for (const [path, xml] of [...movedParts(apart, moves, target, sheet), ...withoutChain(opened)]) {
     // The workbook names its cells, and is told to work everything out anew.
     const both = xml !== null && changes.has(path) && path === 'xl/workbook.xml' ? withNames(xml, moves) : xml
     changes.set(path, both === null ? null : new TextEncoder().encode(both))
   }
   return replaceMembers(file, changes)
+}
+
+/** The workbook whose formulas name each sheet by itself where the cells of one are about to move. */
+function withSpansApart(opened: Opened, moves: Moves): Opened {
+  const names = sheetsOf(opened).map(({ name }) => name)
+  const isMoved = (among: readonly string[], cells: string) => {
+    const own = `${quoted(moves.name)}!${cells}`
+    return among.includes(moves.name) && formulaAfter(own, moves) !== own
+  }
+  const apart = (xml: string) =>
+    xml.replace(
+      /(<f\b[^<>]*(?<!\/)>)([^<]*:[^<]*![^<]*)(?=<\/f>)/g,
+      (_, start: string, formula: string) => start + encode(withSheetsApart(decode(formula), names, isMoved)),
+    )
+  const text = (path: string) => (path.startsWith('xl/worksheets/') ? apart(opened.text(path)) : opened.text(path))
+  return { ...opened, text }
 }
 
 /** The workbook without the results that hang on these cells. */

@@ -30,8 +30,8 @@ test('a changed amount changes what hangs on it, on each sheet, and nothing else
     ['5', '7'],
     ['10', '7'],
     ['much', '46000'],
+    ['5', '0', '1'],
     // What can't be worked out here is left to the program that opens it.
-    ['', '', ''],
     ['', '14', ''],
     ['15'],
   ])
@@ -40,12 +40,36 @@ test('a changed amount changes what hangs on it, on each sheet, and nothing else
 
 test('the empty results that scripts write are none, and what reads them isn’t worked out with 0', () => {
   const empty = (name: string, formula: string) => `<c r="${name}"><f>${formula}</f><v></v></c>`
-  const income = `${empty('B1', 'SUMIFS(A1:A1,A1:A1,7)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
+  const income = `${empty('B1', 'MEDIAN(A1:A1)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
   const sheet = sheetOf('A', [cell('A1', '', '7') + income, empty('A2', 'B1-1') + empty('B2', 'C1+D1')])
   expect(resultsIn(withNewResults([sheet], new Map(), [])[0])).toEqual([
     ['7', '', '14', '8'],
     ['', '22'],
   ])
+})
+
+test.each([
+  ['VLOOKUP("tea",Prices!A:B,2,FALSE)*B1', '15'],
+  ['INDEX(Prices!$B$1:$B$2,MATCH("Tea",Prices!$A$1:$A$2,0))', '5'],
+  ['SUMIFS(Prices!B:B,Prices!A:A,"Tea",Prices!B:B,"&lt;9")', '5'],
+  ['IF(Prices!A2="TEA",B1*50%,"")', '1.5'],
+  ['IFERROR(VLOOKUP("Milk",Prices!A:B,2,0),"none")', 'none'],
+  ['SUM(Prices:Sales!B1)', '12'],
+  ["SUM('Prices:Sales'!B1:B2)", '17'],
+  ['"No. "&amp;B1', 'No. 3'],
+  // Nobody knows what they come to in Excel.
+  ['B1&amp;0.5', ''],
+  ['VLOOKUP("T*",Prices!A:B,2,FALSE)', ''],
+  ['COUNTIF(Prices!A:A,"&lt;&gt;Tea")', ''],
+])('%s has its result in the file', (formula, result) => {
+  const text = (name: string, words: string) => `<c r="${name}" t="inlineStr"><is><t>${words}</t></is></c>`
+  const prices = sheetOf('Prices', [
+    text('A1', 'Coffee') + cell('B1', '', '9'),
+    text('A2', 'Tea') + cell('B2', '', '5'),
+  ])
+  const sales = sheetOf('Sales', [cell('A1', formula, '0') + cell('B1', '', '3')])
+  const changed = new Map<number, Changed>([0, 1].map((sheet) => [sheet, new Map([1, 2].map((row) => [row, 'all']))]))
+  expect(resultsIn(withNewResults([prices, sales], changed, [])[1])).toEqual([[result, '3']])
 })
 
 test('a formula that fills several cells keeps them as long as it isn’t touched', () => {

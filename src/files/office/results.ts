@@ -2,18 +2,22 @@ import {
   attributeOf,
   type Bases,
   type Cell,
-  cellsIn,
   formulaIn,
   formulaPattern,
+  type Row,
   rowPattern,
+  rowsOf,
   withoutResults,
   writtenRow,
 } from '#files/office/cells'
 import { type NamedAreas, withAreas } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
+import { withSheetsApart } from '#files/office/spans'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
-import { type CellReader, parsed, type Value } from '#files/office-writer/formula-parser'
+import { excelSigns, parsed } from '#files/office-writer/formula-parser'
+import type { CellReader, Value } from '#files/office-writer/formula-values'
 import { resultOf } from '#files/office-writer/formulas'
+import { safely } from '#rules/text'
 
 /**
  * Programs that show a workbook without working it out, such as those of a phone or a mail, need what its formulas came to.
@@ -40,7 +44,7 @@ interface Formula {
   cell: Cell
 }
 
-type Rows = Map<number, { head: string; cells: Map<number, Cell> }>
+type Rows = Map<number, Row>
 
 /** What has changed of a sheet, by rows and columns that count from 1 and 0; every cell of a row without columns. */
 export type Changed = ReadonlyMap<number, ReadonlySet<number> | 'all'>
@@ -65,6 +69,7 @@ class Book {
   private readonly rows: Rows[]
   private readonly formulas: Formula[] = []
   private readonly places: Map<string, number>
+  private readonly names: readonly string[]
   private readonly values = new WeakMap<Cell, Value | undefined>()
 
   constructor(
@@ -72,6 +77,7 @@ class Book {
     private readonly strings: readonly string[],
     private readonly areas: NamedAreas = { names: new Map(), tables: [] },
   ) {
+    this.names = sheets.map(({ name }) => name)
     this.places = new Map(sheets.map(({ name }, place) => [name.toLowerCase(), place]))
     this.rows = sheets.map(({ xml }, sheet) => this.read(xml, sheet))
   }
@@ -79,11 +85,9 @@ class Book {
   private read(xml: string, sheet: number): Rows {
     const rows: Rows = new Map()
     const bases: Bases = new Map()
-    let row = 0
-    for (const [, head = '', inner = ''] of xml.matchAll(rowPattern)) {
-      row = Number(attributeOf(head, 'r')) || row + 1
-      const cells = cellsIn(inner)
-      rows.set(row, { head, cells })
+    for (const one of rowsOf(xml)) {
+      const { number: row, cells } = one
+      rows.set(row, one)
       for (const [column, cell] of cells) {
         if (!formulaPattern.test(cell.inner)) continue
         const text = this.plainly(formulaIn(cell, row, column, bases), sheet, row)
@@ -98,7 +102,8 @@ class Book {
     const { name, xml } = this.sheets[sheet]!
     const isWhole = formula.includes('SUBTOTAL(') && !/<row\b[^<>]*\shidden="(?:1|true)"/.test(xml)
     const plain = isWhole ? formula.replace(/\bSUBTOTAL\(1?09,(?=[^(),]*\[)/g, 'SUM(') : formula
-    return withRows(withAreas(plain, this.areas, name, row))
+    const apart = safely(() => withSheetsApart(plain, this.names, () => true), plain)
+    return withRows(withAreas(apart, this.areas, name, row))
   }
 
   private areasIn(formula: string, own: number): Area[] | null {
@@ -184,7 +189,7 @@ class Book {
       if (!isShort) left -= size
       return isShort || left >= 0
     })
-    const parts = new Map(open.map((formula) => [formula, parsed(formula.text)]))
+    const parts = new Map(open.map((formula) => [formula, parsed(withShares(formula.text), excelSigns)]))
     const readers = this.sheets.map((_, sheet) => this.readerOf(sheet))
     for (let round = 0, before = -1; open.length !== before && round < mostRounds; round += 1) {
       before = open.length
@@ -267,16 +272,21 @@ const unquoted = (name: string) => name.replace(/^'|'$/g, '').replaceAll("''", "
 
 const corner = /\$?[A-Z]{1,3}\$?\d{1,7}/.source
 const area = new RegExp(
-  `(?:('(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*)!)?(?<![\\p{L}\\p{N}_.$])(?:(${corner})(?::(${corner}))?)(?![\\p{L}\\p{N}_.(!])`,
+  `(?:('(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*(?::[\\p{L}_][\\p{L}\\p{N}_.]*)?)!)?(?<![\\p{L}\\p{N}_.$])(?:(${corner})(?::(${corner}))?)(?![\\p{L}\\p{N}_.(!])`,
   'giu',
 )
 const wholeColumns = /(?<![\w.$])(\$?[A-Z]{1,3}):(\$?[A-Z]{1,3})(?![\w.(!$])/g
 /** "B:B" by its rows. */
 const withRows = (formula: string) => formula.replace(wholeColumns, `$1$$1:$2$$${lastRow}`)
 
-/** Signs that our own reader of formulas takes otherwise than Excel does, and what counts empty texts. */
-const isSimple = (formula: string) =>
-  !/(?<![<>])=|<>|[%&]|\bCOUNTA\(/i.test(formula.replace(/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, ''))
+/** Excel counts empty texts too. */
+const isSimple = (formula: string) => !/\bCOUNTA\(/i.test(formula.replace(/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, ''))
+
+/** "19%" is a number. */
+const withShares = (formula: string) =>
+  formula.replace(/"(?:[^"]|"")*"|'(?:[^']|'')*'|(?<![\w.$])(\d+(?:\.\d+)?)%/g, (whole, share?: string) =>
+    share === undefined ? whole : `(${share}/100)`,
+  )
 
 /** The sheets without the results that hang on what has changed. `changed` is by the places of the sheets. */
 export function withoutStale(sheets: readonly OpenSheet[], changed: ReadonlyMap<number, Changed>): string[] {

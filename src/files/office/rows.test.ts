@@ -79,6 +79,8 @@ test.each([
   ['SUM(B2:B5)&"B9"+LOG10(B9)', 'SUM(B2:B6)&"B9"+LOG10(B9)'],
   ["'My list'!B6+Other!B6+$A$7", "'My list'!B7+Other!B6+$A$8"],
   ['SUM(A:A)+SUM(B6:B8)', 'SUM(A:A)+SUM(B7:B8)'],
+  ["SUM('My list'!$5:$6)+SUM(6:6)+Other!$6:$6", "SUM('My list'!$5:$7)+SUM(7:7)+Other!$6:$6"],
+  ["SUM(Q6:Q7!B6)+SUM('Q6:Q7'!B6)+B6*0.6+6", "SUM(Q6:Q7!B6)+SUM('Q6:Q7'!B6)+B7*0.6+6"],
   ["SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B7", "SUM(Sales[Q7])+Sales[[#This Row],[Q7]]+Sales['[Q7]+B8"],
   ["[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7", "[1]Data!B7+[1]Data!$B$6:$B$7+'[1]My list'!B7"],
 ])('%s reads the same cells as before', (formula, now) => {

@@ -2,12 +2,12 @@ import {
   attributeOf,
   type Bases,
   type Cell,
-  cellsIn,
   formulaIn,
   formulaPattern,
   isNumber,
   moved,
-  rowPattern,
+  type Row,
+  rowsOf,
 } from '#files/office/cells'
 import { changeWorkbook, open, sheetNamed, workOut } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
@@ -63,20 +63,6 @@ function emptiedCells(xml: string, edits: readonly Strip[], sheet: string): Shee
     const emptied = [...formulas].filter(([column, formula]) => gone.has(number) && !stays(column, formula))
     above = { row: number, formulas }
     return emptied.map(([column]) => ({ sheet, cell: `${lettersOf(column)}${number}`, value: '' }))
-  })
-}
-
-export interface Row {
-  number: number
-  attributes: string
-  cells: Map<number, Cell>
-}
-
-export function rowsOf(sheet: string): Row[] {
-  let number = 0
-  return Array.from(sheet.matchAll(rowPattern), ([, attributes = '', inner = '']) => {
-    number = Number(attributeOf(attributes, 'r')) || number + 1
-    return { number, attributes, cells: cellsIn(inner) }
   })
 }
 

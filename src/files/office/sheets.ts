@@ -9,6 +9,7 @@ import {
   readOffice,
   Unreadable,
 } from '#files/office/package'
+import { letterToCol116 } from '#files/office-writer/cell-names'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
 
@@ -189,10 +190,8 @@ export function xlsxSerialToDate20(serial: number): string | null {
 /** The place of a column, from 0, or -1 for what is no cell of any sheet. */
 export function xlsxCellRefCol20(reference: string | undefined): number {
   const letters = /^([a-z]{1,3})\d+$/i.exec(reference ?? '')?.[1]
-  if (!letters) return -1
-  let column = 0
-  for (const letter of letters.toUpperCase()) column = column * 26 + letter.charCodeAt(0) - 64
-  return column <= 16_384 ? column - 1 : -1
+  const column = letters ? letterToCol116(letters.toUpperCase()) : -1
+  return column < 16_384 ? column : -1
 }
 
 interface Cell {

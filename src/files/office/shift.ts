@@ -1,6 +1,6 @@
 import { lettersOf } from '#files/office/letters'
-import { xlsxCellRefCol20 } from '#files/office/sheets'
 import type { Strip } from '#files/office/table-change'
+import { letterToCol116 } from '#files/office-writer/cell-names'
 
 /** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */
 export class Shift {
@@ -71,14 +71,18 @@ export class Lost extends Error {}
 /** What a table calls its columns, as in "Sales[[#This Row],[Q3]]", or the number of another file: these are no cells. */
 export const bracketed: string = /\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]/.source
 
+/** The name of a sheet, or of the first and the last of several. */
+export const sheetName: string = String.raw`(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*(?::[\p{L}_][\p{L}\p{N}_.]*)?)!`
+
 /** Finds cells with the sheet before them, and passes over texts and other files. */
 const referencesOf = (cell: string) =>
   new RegExp(
-    `"(?:[^"]|"")*"|${bracketed}(?:[\\p{L}_][\\p{L}\\p{N}_.]*!(?:${cell.replaceAll(/\((?!\?)/g, '(?:')})?)?|((?:'(?:[^']|'')+'|[\\p{L}_][\\p{L}\\p{N}_.]*)!)?(?<![\\p{L}\\p{N}_.$])${cell}(?![\\p{L}\\p{N}_(.!])`,
+    `"(?:[^"]|"")*"|${bracketed}(?:[\\p{L}_][\\p{L}\\p{N}_.]*!(?:${cell.replaceAll(/\((?!\?)/g, '(?:')})?)?|(${sheetName})?(?<![\\p{L}\\p{N}_.$])${cell}(?![\\p{L}\\p{N}_(.!])`,
     'gu',
   )
 
-const references = referencesOf(/(\$?[A-Z]{1,3}\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?)(\d{1,7}))?/.source)
+/** Whole rows, as in "$1:$2", have no columns. */
+const references = referencesOf(/(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7})(?::(\$?[A-Z]{1,3}\$?|\$?)(\d{1,7}))?/.source)
 
 interface Reader {
   /** The sheet whose rows have moved. */
@@ -92,13 +96,14 @@ interface Reader {
 /** A formula that reads the same cells as before, and of a list also what was put below its headings or behind its end. */
 export function shiftedFormula(formula: string, shift: Shift, { name, row, instead }: Reader): string {
   return formula.replace(references, (whole, sheet = '', column = '', first = '', last = '', end = '') => {
-    if (!column) return whole
+    const isWholeRows = end !== '' && !/[A-Z]/.test(column + last)
+    if (!/[A-Z]/.test(column) && !isWholeRows) return whole
     if (sheet ? !isCalled(sheet, name) : row === undefined) return whole
     const isFixed = (letters: string) => letters.endsWith('$')
     const other = (letters: string, digits: string) =>
       sheet || isFixed(letters) ? undefined : instead?.get(Number(digits))
     const [start, stop] = [other(column, first), other(last, end)]
-    if (!last) {
+    if (!end) {
       if (start !== undefined) return column + start
       if (shift.isGone(Number(first))) throw new Lost()
       return sheet + column + shift.at(Number(first))
@@ -109,9 +114,9 @@ export function shiftedFormula(formula: string, shift: Shift, { name, row, inste
     }
     const [top, bottom] = [Math.min(Number(first), Number(end)), Math.max(Number(first), Number(end))]
     // A total may also stand above the headings.
-    const isTotal = row === undefined || row > bottom || (row < top && shift.isHeading(top - 1))
+    const isTotal = !isWholeRows && (row === undefined || row > bottom || (row < top && shift.isHeading(top - 1)))
     // One row may be read across. A sum that grows from row to row has a fixed start.
-    const isWhole = first === end ? isFixed(column) && !isFixed(last) : isTotal || isFixed(column)
+    const isWhole = !isWholeRows && (first === end ? isFixed(column) && !isFixed(last) : isTotal || isFixed(column))
     const [from, to] = shift.range(top, bottom, isTotal, isWhole)
     return `${sheet}${column}${from}:${last}${to}`
   })
@@ -162,7 +167,7 @@ export function columnFormula(
   )
 }
 
-const columnOf = (letters: string) => xlsxCellRefCol20(`${letters}1`) + 1
+const columnOf = (letters: string) => letterToCol116(letters) + 1
 
 const lookup =
   /(\bVLOOKUP\([^,()]+,\s*)((?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*)!)?(\$?)([A-Z]{1,3})([^,()]*,\s*)(\d+)(?=\s*[,)])/gu

@@ -5,6 +5,8 @@ export interface SheetEdit {
   /** Such as "B2", or "B2:B40" for all of them. */
   cell: string
   value: string
+  /** The user has named this number for it. */
+  isSaid?: boolean
 }
 
 /** Words that give way to others in every cell. */

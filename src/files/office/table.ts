@@ -2,26 +2,47 @@ import { changeWorkbook, open, sheetsOf } from '#files/office/change'
 import { changeColumns, withColumns } from '#files/office/columns'
 import { changeLooks } from '#files/office/looks'
 import { changeRows } from '#files/office/rows'
-import type { Strip, TableChange } from '#files/office/table-change'
+import { Shift } from '#files/office/shift'
+import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
+import { cellRef116, parseCellRef116 } from '#files/office-writer/cell-names'
 
 /**
  * Changes what stands in cells, then how they look, then where they stand: all of it goes by the names that they had at
- * first. Null when something of it can't be done.
+ * first. Null when something of it can't be done. `onLeft` as in `changeWorkbook`.
  */
 export async function changeTable(
   file: Blob,
   { cells = [], exchanges = [], strips = [], looks = [] }: Partial<TableChange>,
+  onLeft?: (cells: readonly SheetEdit[]) => void,
 ): Promise<Blob | null> {
   let now: Blob | null = file
-  if (cells.length + exchanges.length > 0) now = await changeWorkbook(now, cells, exchanges)
+  const bySheets = strips.length > 0 ? await bySheet(file, strips) : []
+  const placed = ({ sheet, cell, ...edit }: SheetEdit) => {
+    const own = bySheets.find(([strip]) => strip!.sheet.toLowerCase() === sheet.toLowerCase()) ?? []
+    return { ...edit, sheet, cell: placeAfter(cell, own) }
+  }
+  if (cells.length + exchanges.length > 0)
+    now = await changeWorkbook(now, cells, exchanges, {
+      strips,
+      onLeft: (left) => onLeft?.(left.map(placed)),
+    })
   if (looks.length > 0) now &&= await changeLooks(now, looks)
-  for (const own of strips.length > 0 ? await bySheet(file, strips) : []) {
+  for (const own of bySheets) {
     const columns = own.filter(({ along }) => along === 'columns')
     const rows = own.filter(({ along }) => along === 'rows')
     if (columns.length > 0) now &&= await changeColumns(now, columns)
     if (rows.length > 0) now &&= await changeRows(now, withColumns(rows, columns))
   }
   return now
+}
+
+/** What a cell is called once these have come and gone. */
+function placeAfter(cell: string, strips: readonly Strip[]): string {
+  const { col, row } = parseCellRef116(cell)!
+  const [right, down] = (['columns', 'rows'] as const).map(
+    (along) => new Shift(strips.filter((strip) => strip.along === along)),
+  ) as [Shift, Shift]
+  return cellRef116(right.at(col + 1) - 1, down.at(row + 1) - 1)
 }
 
 /** The first sheet may go without its name. */
