@@ -1,5 +1,5 @@
 import { cut } from '#rules/text'
-import { describeRule, isOnce, type StoredRule } from '#rules/time/schedule'
+import { describeTask, isOnce, type StoredRule } from '#rules/time/schedule'
 import type { DueTask, FullTask, TaskRow, TaskRuns } from '#rules/wire/task-routes'
 import { record, stored } from '../stored'
 
@@ -101,8 +101,7 @@ export function listedTask(row: Row, asker: Owner): TaskRow {
   const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row), set: setOf(row) }
   const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
-  const rule = ruleOf(row)
-  const description = rule?.kind === 'startup' ? 'when the assistant starts' : describeRule(rule)
+  const description = describeTask(ruleOf(row))
   return { id, localId, isOwn: row.install === asker.install, name, kind, description, ...said, ...state }
 }
 

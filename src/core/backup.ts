@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { choicesIn, hasMore, isSameTalk, joinChat, startOfWork } from '#core/join-chat'
 import { revisionOf } from '#core/kept'
 import { late } from '#core/late'
+import { writeLasting } from '#core/late-writes'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
 import {
@@ -22,7 +23,7 @@ import {
 import { readState } from '#core/read-state'
 import { count, isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
-import { isInStep } from '#core/restore-answer'
+import { decided, isInStep } from '#core/restore-answer'
 import { isSame } from '#core/same'
 import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
@@ -123,6 +124,16 @@ export function backUpAnew(): void {
   const unknown = Object.fromEntries(Object.keys(pushed).map((id) => [id, '']))
   writeDevice(bookkeeping, { pushed: unknown, fullSnapshot170, metaChat170: '' })
   scheduleSync76()
+}
+
+/**
+ * After a reset. What is missing here from now on was not deleted on the paired devices: so the last messages aren't known
+ * any more, without which no chat goes from there, and nothing else is compared until the user wants it back.
+ */
+export function leaveOthersAlone(pushed: Record<string, string>): void {
+  if (!isPaired150()) return
+  writeLasting(bookkeeping, JSON.stringify({ pushed }))
+  writeLasting(decided, 'refused')
 }
 
 async function push(): Promise<void> {

@@ -12,7 +12,7 @@ import { syncKey150 } from '#core/sync-key'
 import { addFact, factSource72 } from '#memory/facts'
 import { deleteFact } from '#memory/forget'
 import { loadNodes76 } from '#relay/nodes'
-import { emptyNote } from '#rules/records/life-records'
+import { emptyGoal, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { openPast } from '../../server/past'
 import { openStore } from '../../server/store'
 import { freshState } from '../../tests/support/fresh-state'
@@ -136,6 +136,42 @@ test('notes that are added, changed or deleted on one device are so on the other
   await put(place, { ...(await read(place)), notes74: [note('new')], updatedAt: 8 })
   await syncPush76()
   expect(texts()).toEqual(['new'])
+})
+
+test('what two devices change in the same goal or task at the same time is all in it', async () => {
+  const line = (id: string, text = id) => ({ id, at: 1, text })
+  const goal = { ...emptyGoal(), id: 'g', title: 'Run', entries: [line('slow'), line('wrong')] }
+  const task = { ...emptyTracked(), id: 't', title: 'Taxes', status: 'open' as const }
+  state.goals104.list = [structuredClone(goal)]
+  state.tracked104.list = [structuredClone(task)]
+  state.longTerm.preferences = 'tea'
+  save()
+  await syncPush76()
+
+  const [mine] = state.goals104.list
+  mine!.title = 'Run a marathon'
+  mine!.entries = [line('slow'), line('5 km')]
+  Object.assign(state.tracked104.list[0]!, { status: 'done', priority: 'high' })
+  state.longTerm.preferences = 'tea; short answers'
+  save()
+  const entries = [line('slow', 'very slow'), line('wrong'), line('new shoes')]
+  await put(place, {
+    ...(await read(place)),
+    goals104: { list: [{ ...goal, timeframe: '2026-12-31', entries }] },
+    tracked104: { list: [{ ...task, due: '2026-07-31', priority: 'low' }] },
+    longTerm: { preferences: 'tea; metres' },
+    updatedAt: 9,
+  })
+  await syncPush76()
+  const joined = { title: 'Run a marathon', timeframe: '2026-12-31' }
+  const { goals104, tracked104 } = await read(place)
+  for (const [found] of [state.goals104.list, goals104.list]) {
+    expect(found).toMatchObject(joined)
+    expect(found.entries.map(({ text }: { text: string }) => text).sort()).toEqual(['5 km', 'new shoes', 'very slow'])
+  }
+  for (const [found] of [state.tracked104.list, tracked104.list])
+    expect(found).toMatchObject({ status: 'done', due: '2026-07-31', priority: 'high' })
+  expect(state.longTerm.preferences.split('; ').sort()).toEqual(['metres', 'short answers', 'tea'])
 })
 
 test('what is remembered or forgotten on one device is so on the other', async () => {

@@ -1,8 +1,11 @@
 import { newId } from '#core/ids'
+import { join } from '#core/join'
+import { formerParts, printsOfParts } from '#core/join-parts'
 import { revisionOf } from '#core/kept'
 import { isRecord } from '#core/readers'
 import { isOpen } from '#core/record-store'
 import type { FactSource } from '#core/records'
+import { isSame } from '#core/same'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { readFactSources } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
@@ -27,7 +30,7 @@ export const newPlace = (): string => newId(places)
 const names = fieldNames.filter((name) => fields[name].rows)
 /** What lies there besides, in forms of its own. */
 const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85'] as const
-const texts = ['identity', 'preferences', 'relationships', 'notes'] as const
+const texts = ['identity', 'relationships', 'notes'] as const
 
 /** Another one as soon as any of it has changed since the page was loaded. Without a store of records nobody counts. */
 export function revisionOfPlans(): string {
@@ -36,7 +39,8 @@ export function revisionOfPlans(): string {
 
 export function hasPlans(): boolean {
   const isWritten = names.some((name) => rowsOf(name, state[name]).length > 0)
-  return isWritten || state.facts.length > 0 || namedProjects().length > 0 || texts.some((name) => state.longTerm[name])
+  const isKnown = state.facts.length > 0 || [...texts, 'preferences' as const].some((name) => state.longTerm[name])
+  return isWritten || isKnown || namedProjects().length > 0
 }
 
 export function plansToCopy(): string {
@@ -63,24 +67,30 @@ const missingIn = (copy: unknown) => {
   return Array.from(thingsIn(copy)).flatMap(([name, thing]) => (here.has(name) ? [] : [thing]))
 }
 
-/** Each thing in a copy, by its name, with a quick print of what it says, and behind it those of the lines of a note. */
+/**
+ * Each thing in a copy, by its name, with a quick print of what it says. Behind it those of the lines of a note, and of all
+ * that the thing holds, so that whoever changes it can tell later what another device has changed.
+ */
 export type Prints = Record<string, string>
 
 export function printsOf(things: ReadonlyMap<string, Thing>): Prints {
   return Object.fromEntries(
     Array.from(things, ([name, { value }]) => {
       const lines = noteIn(name, value)?.text.split('\n') ?? []
-      return [name, [JSON.stringify(value), ...lines].map(hash76).join(' ')]
+      const prints = [JSON.stringify(value), ...lines].map(hash76).join(' ')
+      return [name, isRecord(value) ? `${prints}/${printsOfParts(value).join(' ')}` : prints]
     }),
   )
 }
 
 const noteIn = (name: string, value: unknown) => (name.startsWith('notes74 ') ? (value as Note) : null)
+const isAsIn = (one: string | undefined, other: string | undefined) => wholeIn(one) === wholeIn(other)
+const wholeIn = (print = '') => print.split(/[ /]/, 1)[0]
 
 /**
  * Brings in what has been added, changed and deleted in the copy that paired devices share since this one last saw it.
- * What was changed here as well stays as it is here, and goes there; of a note, such as a shopping list, each line does.
- * True when anything is another here.
+ * Where both have changed the same thing, what each has changed in it stands, and of a note, such as a shopping list, each
+ * line; what both have changed in another way stays as it is here. True when anything is another here.
  */
 export function followPlans(copy: unknown, known: Prints): boolean {
   const [here, there] = [thingsHere(), thingsIn(copy)]
@@ -88,31 +98,35 @@ export function followPlans(copy: unknown, known: Prints): boolean {
   // A copy that is new, or from an earlier version of the app, tells of some kinds nothing at all.
   const isTold = (name: string) => Object.hasOwn(recordOf(copy), name.split(' ')[0]!)
   const changed = Object.keys({ ...known, ...theirs }).filter((name) => {
-    const isAsKnown = theirs[name] === known[name] || theirs[name] === mine[name]
+    const isAsKnown = isAsIn(theirs[name], known[name]) || isAsIn(theirs[name], mine[name])
     return !isAsKnown && isTold(name)
   })
   const isNews = changed.map((name) => {
-    const isChangedHere = mine[name] !== undefined && mine[name] !== known[name]
-    if (isChangedHere) return joinNotes(name, here.get(name), there.get(name), known[name])
+    const isChangedHere = mine[name] !== undefined && !isAsIn(mine[name], known[name])
+    if (isChangedHere) return joinThings(name, here.get(name)!, there.get(name), known[name])
     ;(there.get(name)?.put ?? here.get(name)?.remove)?.()
     return true
   })
   return isNews.includes(true)
 }
 
-function joinNotes(name: string, here?: Thing, there?: Thing, known = ''): boolean {
-  const [mine, theirs] = [noteIn(name, here?.value), noteIn(name, there?.value)]
-  const note = state.notes74.find(({ id }) => id === mine?.id)
-  if (!mine || !theirs || !note) return false
-  const [, ...former] = known.split(' ')
-  note.text = joinLines(mine.text, theirs.text, former)
-  return note.text !== mine.text
+function joinThings(name: string, here: Thing, there?: Thing, known = ''): boolean {
+  const [mine, theirs] = [here.value, there?.value]
+  if (!isRecord(mine) || !isRecord(theirs)) return false
+  const [lines = '', parts = ''] = known.split('/')
+  const joined = structuredClone(mine)
+  join(joined, formerParts(mine, theirs, parts.split(' ')), theirs)
+  const [note, other] = [noteIn(name, mine), noteIn(name, theirs)]
+  if (note && other) joined.text = joinLines(note.text, other.text, lines.split(' ').slice(1))
+  if (isSame(mine, joined)) return false
+  here.put(joined)
+  return true
 }
 
 interface Thing {
   value: unknown
-  /** Puts it among those that are here, in the place of the one with its name. */
-  put(): void
+  /** Puts it among those that are here, in the place of the one with its name; or another state of it. */
+  put(joined?: Record<string, unknown>): void
   remove(): void
 }
 
@@ -134,13 +148,22 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
     if (typeof text !== 'string' || !text.trim()) return []
     return [[`longTerm ${name}`, { value: text, put: () => put(text), remove: () => put('') }]]
   })
+  const preferences = preferencesIn(longTerm.preferences).map((preference): [string, Thing] => {
+    const others = () => preferencesIn(state.longTerm.preferences).filter((one) => one !== preference)
+    const write = (all: string[]) => void Object.assign(state.longTerm, { preferences: all.join('; ') })
+    const [put, remove] = [() => write([...others(), preference]), () => write(others())]
+    return [`longTerm ${hash76(preference)}`, { value: preference, put, remove }]
+  })
   const projects = Object.entries(recordOf(given.projects)).flatMap(([id, project]): [string, Thing][] => {
     if (!isRecord(project) || id === '__proto__') return []
-    const put = () => void Object.assign(state.projects, { [id]: project })
+    const put = (joined = project) => void Object.assign(state.projects, { [id]: joined })
     return [[`projects ${id}`, { value: project, put, remove: () => void delete state.projects[id] }]]
   })
-  return new Map([...rows, ...written, ...projects, ...factsIn(given)])
+  return new Map([...rows, ...written, ...preferences, ...projects, ...factsIn(given)])
 }
+
+/** Each is told by itself, and they stand in one text. */
+const preferencesIn = (text: unknown) => (typeof text === 'string' && text ? text.split('; ') : [])
 
 /** They have no ids, so what each says is its name. One that was replaced is still known as a former one. */
 function factsIn({ facts, factMeta72, formerFacts85 }: Record<string, unknown>): [string, Thing][] {
@@ -187,12 +210,13 @@ function rowIn(name: keyof State, row: { id: string }): Thing {
   const own = () => here().find(({ id }) => id === row.id)
   return {
     value: row,
-    put() {
+    put(joined = recordOf(row)) {
       const former = own()
       if (!former) return void here().push(row)
       // Whoever shows it or works on it holds on to the same record.
-      for (const member of Object.keys(former)) if (!Object.hasOwn(row, member)) Reflect.deleteProperty(former, member)
-      Object.assign(former, row)
+      for (const member of Object.keys(former))
+        if (!Object.hasOwn(joined, member)) Reflect.deleteProperty(former, member)
+      Object.assign(former, joined)
     },
     remove() {
       const former = own()

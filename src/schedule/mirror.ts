@@ -52,6 +52,8 @@ export interface Reminder {
   delivery?: DeliveryLog
   /** The latest episode of a podcast that was made by itself. */
   podcastLast147?: { outcome: string; title: string; at: number }
+  /** A paired device has made it, and sees to it that the relay has it. */
+  isOthers?: boolean
   /** From a file: where the relay still has it, it may have been changed since. */
   isFromBackup?: boolean
   /** Deleted here, and still to be deleted on the relay. */
@@ -123,9 +125,12 @@ export function droppedReminders(): Reminder[] {
   return allKept().filter(({ dropped }) => dropped)
 }
 
-/** Deletes all of them here. They are remembered by their ids alone, until the relay has deleted them too. */
+/**
+ * Deletes all of them here. They are remembered by their ids alone, until the relay has deleted them too. What a paired
+ * device has made stays there.
+ */
 export function dropAllReminders(): Reminder[] {
-  for (const { localId } of allKept()) forgetReminder(localId)
+  for (const { localId, isOthers } of allKept()) (isOthers ? dropReminder : forgetReminder)(localId)
   return droppedReminders()
 }
 

@@ -9,6 +9,7 @@ import { stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
+import { describeTask } from '#rules/time/schedule'
 import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/task-routes'
 import {
   claimFiring,
@@ -32,7 +33,7 @@ import {
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
 import { bringForward, followedVersion, noteVersion } from '#schedule/relay-past'
-import { movePermission, sendToRelay, takeBack } from '#schedule/reminders'
+import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
 import { missedLine } from '#schedule/replies'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { processTtsRetries117 } from '#schedule/spoken'
@@ -128,6 +129,11 @@ async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTas
   const there = new Set([...tasks, ...closed].map(({ id }) => id))
   for (const entry of schedulerMirrorRead20()) {
     if (!entry.workerId || there.has(entry.workerId) || !isToCome(entry)) continue
+    // That device has another pairing code by now, or puts it back itself.
+    if (entry.isOthers) {
+      dropReminder(entry.localId)
+      continue
+    }
     schedulerMirrorUpdate20(entry.localId, { workerId: null, workerOk: null })
     await sendToRelay(entry.localId)
   }
@@ -136,9 +142,9 @@ async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTas
   )
   for (const { id, localId, isOwn } of tasks) {
     // Some are the work of the relay alone.
-    if (!isOwn || !localId || here.has(id) || here.has(localId)) continue
+    if (!localId || here.has(id) || here.has(localId)) continue
     const task = await schedulerTask(id)
-    if (task && !reminderNamed(localId)) takeBack(task)
+    if (task && !reminderNamed(localId)) takeIn(task, !isOwn)
   }
 }
 
@@ -154,7 +160,9 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat | nu
     const isWaiting = untold && untold > (entry.postedFiredAt20 ?? 0)
     const nextTs = isWaiting ? untold : nextFire
     if (!entry.workerId) movePermission(entry.localId, id)
-    schedulerMirrorUpdate20(entry.localId, { workerId: id, workerOk: true, serverStatus147, nextTs })
+    const changed = await changedElsewhere(entry, row)
+    const seen = { workerId: id, workerOk: true, serverStatus147, nextTs, isOthers: !row.isOwn }
+    schedulerMirrorUpdate20(entry.localId, { ...changed, ...seen })
   }
   const text = entry?.text || row.textPreview || row.name
   const firing = { id, kind: row.kind, text, chatId: row.chatId, entry: entry ?? null, isRelayThere: true }
@@ -162,6 +170,16 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat | nu
     noteRun({ ...firing, firedAt: lastRun }, 'paused', lastResult || 'failed 3 times in a row')
   }
   return status !== 'missed' || !missedAt || tellMissed({ ...firing, firedAt: missedAt }, lastResult, chat)
+}
+
+/** The new words or times that a paired device has given it. */
+async function changedElsewhere(
+  entry: Reminder,
+  { id, textPreview, description }: TaskRow,
+): Promise<Partial<Reminder>> {
+  const isAsHere = textPreview === cut(entry.text ?? '', 70) && description === describeTask(entry.rule)
+  const task = isAsHere || !entry.workerId ? null : await schedulerTask(id)
+  return task ? { text: task.text, rule: task.rule, tz: task.tz } : {}
 }
 
 /** True once the relay knows that it's told. */

@@ -107,14 +107,17 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
   return saved.map((one) => ({ ...one, isKept: false }))
 }
 
-/** The relay holds a task of this device that the device itself has lost. Without a copy here nobody could change it. */
-export function takeBack(task: FullTask): void {
+/**
+ * The relay holds a task that this device has lost, or that a paired one has made. Without a copy here nobody could change
+ * it, or be told of it while the relay is away.
+ */
+export function takeIn(task: FullTask, isOthers: boolean): void {
   const { id, localId, kind, rule, tz, text, name, extra, enabled, nextFire } = task
   const { goalId104, trackedId104, ...more } = extra
   putReminder({
     ...{ localId, workerId: id, workerOk: true, rule, tz, text, ...(name && { name }) },
     ...{ kind: kind === 'say' ? 'reminder' : kind, serverKind: kind, chatId: textOf(extra.chatId) || null },
-    ...{ createdAt: Date.now(), nextTs: enabled ? nextFire : null, serverStatus147: { enabled } },
+    ...{ createdAt: Date.now(), nextTs: enabled ? nextFire : null, serverStatus147: { enabled }, isOthers },
     ...{ goalId: textOf(goalId104) || null, trackedId104: textOf(trackedId104) || null, extra: more },
   })
 }

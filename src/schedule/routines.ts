@@ -1,6 +1,7 @@
 import { readDevice } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { describeTask } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/task-routes'
 import { deliver } from '#schedule/deliver'
 import { type Firing, isTold } from '#schedule/firing'
@@ -56,7 +57,9 @@ export async function schedulerStartupCheck20(chat: Chat, listed: readonly TaskR
 
 function ofOthers(tasks: readonly TaskRow[], firedAt: number): Firing[] {
   const known = new Set(schedulerMirrorRead20().map(idOf))
-  const rows = tasks.filter((row) => row.on && row.description === 'when the assistant starts' && !known.has(row.id))
+  const rows = tasks.filter(
+    (row) => row.on && row.description === describeTask({ kind: 'startup' }) && !known.has(row.id),
+  )
   return rows.map(({ id, kind, textPreview, name, chatId }) => {
     return { id, kind, text: textPreview || name, chatId, firedAt, entry: null, isRelayThere: false }
   })

@@ -10,7 +10,7 @@ import { schedulerList20, schedulerPatch20 } from '#schedule/client'
 import { dropReminder, isPaused, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
-import { dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
+import { changeTask, dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
 import { openSchedule } from '../../server/relay/schedule'
 import type { Owner } from '../../server/relay/task-rows'
 import { openStore } from '../../server/store'
@@ -197,6 +197,36 @@ test('what the device has lost is taken back from the relay', async () => {
   const { kind, text, rule, workerId, nextTs, chatId } = before!
   const [after] = schedulerMirrorRead20()
   expect(after).toMatchObject({ kind, text, rule, workerId, nextTs, chatId, extra })
+})
+
+test('what one of two paired devices has set is changed, heard of and deleted on either', async () => {
+  let device = Object.entries<string>(localStorage)
+  const isOwn = ([name]: [string, string]) => /^vexora(?:-reminder:|_install|_relay_list)/.test(name)
+  /** Goes to the other one. Both have the same user. */
+  const change = async () => {
+    const here = Object.entries<string>(localStorage).filter(isOwn)
+    for (const [name] of here) localStorage.removeItem(name)
+    for (const [name, value] of device.filter(isOwn)) localStorage.setItem(name, value)
+    device = here
+    await schedulerPoll20(chat)
+  }
+  await keepReminder({ text: 'Roses', rule: daily, chatId: 'kitchen' })
+  await keepReminder({ text: 'Call Tom', rule: daily, chatId: 'kitchen' })
+  await change()
+  const [roses, tom] = schedulerMirrorRead20()
+  const sunday = { ...daily, time: '11:00', days: [7] } as ScheduleRule
+  expect(await changeTask(taskOfCopy(roses!.localId)!, 'Water the roses', sunday)).toBe(true)
+  expect(await dropTask(taskOfCopy(tom!.localId)!)).toBe(true)
+  await change()
+  expect(schedulerMirrorRead20()).toMatchObject([
+    { text: 'Water the roses', rule: sunday, nextTs: nextFire(sunday, Date.now(), zone) },
+  ])
+
+  // With another pairing code it is none of the other one's business any more.
+  await change()
+  localStorage.setItem('vexora_nodekey76', 'devother')
+  await schedulerPoll20(chat)
+  expect(schedulerMirrorRead20()).toEqual([])
 })
 
 test('a relay without room gets the reminder as soon as it has some', async () => {

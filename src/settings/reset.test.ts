@@ -1,14 +1,23 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { signOutOfServices } from '#connectors/grants'
+import { syncPush76 } from '#core/backup'
 import { readDevice, writeDevice, writeDeviceText } from '#core/device-store'
+import { claimMainTab } from '#core/main-tab'
+import { pairFromCode150 } from '#core/pairing'
+import { endOffer } from '#core/restore-answer'
 import { session, state } from '#core/state'
 import { page, save } from '#core/storage'
+import { syncKey150 } from '#core/sync-key'
 import { useDeployment } from '#relay/deployment'
+import { loadNodes76 } from '#relay/nodes'
+import { emptyNote } from '#rules/records/life-records'
 import { droppedReminders, schedulerMirrorRead20 } from '#schedule/mirror'
 import { resetVexora76 } from '#settings/reset'
 import { freshState } from '../../tests/support/fresh-state'
+import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 
 const asked: string[] = []
 
@@ -56,6 +65,32 @@ test('a reset takes all that tells of the user, here and elsewhere, and leaves t
   expect(page.reload).toHaveBeenCalledOnce()
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
+})
+
+test('on paired devices nothing goes that this one had, also when their server was away', async () => {
+  vi.useRealTimers()
+  const app = reachLocalRelay({})
+  await Promise.all([claimMainTab(), loadNodes76()])
+  pairFromCode150('ABCDEFGH23')
+  endOffer()
+  writeDevice('vexora_sync76', {})
+  state.chats = { a: savedChat('a', ['Hello']) }
+  state.notes74 = [{ ...emptyNote(), id: 'n', text: 'Tea' }]
+  save()
+  await syncPush76()
+  const reach = fetch
+  relayAnswers(() => 0)
+  await resetVexora76()
+  vi.stubGlobal('fetch', reach)
+  freshState()
+  await loadNodes76()
+  await syncPush76()
+  const answer = await app.ask(`/relay/history/${syncKey150()}`)
+  const { chats } = await answer.json()
+  expect(chats['__plans:paired'].notes74).toMatchObject([{ text: 'Tea' }])
+  // Each deletion names the last message that is to go.
+  expect(chats.__gone150?.chats ?? []).toEqual([{ id: 'a', last: '' }])
+  expect([state.chats, state.notes74]).toEqual([{}, []])
 })
 
 test('what is not confirmed elsewhere stays noted, and a service that keeps its sign-in is named', async () => {

@@ -1,13 +1,13 @@
 import { askServer } from '#connectors/call'
 import { signOutOfServices } from '#connectors/grants'
-import { syncState76 } from '#core/backup'
+import { leaveOthersAlone, syncState76 } from '#core/backup'
 import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { forgetDevice } from '#core/forget-device'
 import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
 import { resetState, session } from '#core/state'
 import { page } from '#core/storage'
-import { syncKey150 } from '#core/sync-key'
+import { isPaired150, syncKey150 } from '#core/sync-key'
 import { clearAttachments } from '#files/attachment'
 import { confirmDlg132 } from '#kit/dialogs'
 import { deleteBlob } from '#relay/history'
@@ -40,11 +40,14 @@ export async function resetVexora76(): Promise<void> {
   session.resetting76 = true
   const { pushed = {} } = syncState76()
   const key = syncKey150()
+  leaveOthersAlone(pushed)
   resetState()
   clearAttachments()
   dropAllReminders()
   if (stuck.length > 0) writeDevice('vexora_reset_stuck64', stuck)
   await forgetDevice()
+  // What makes it outlive a crash has just been emptied.
+  leaveOthersAlone(pushed)
   guard('Showing the usual look', () => applyTheme76('system'), undefined)
   closeSettings76()
   repaint()
@@ -64,6 +67,6 @@ async function deleteCopies(ids: string[], key: string): Promise<void> {
   const deleted = await Promise.all(bases.flatMap((base) => ids.map((id) => deleteBlob(base, key, id))))
   if (ids.length > 0 && (bases.length === 0 || deleted.includes(false))) return
   // Nothing is left there to be offered at the next start.
-  writeDeviceText('vexora_pull76', 'done')
+  if (!isPaired150()) writeDeviceText('vexora_pull76', 'done')
   removeDevice('vexora_sync76')
 }

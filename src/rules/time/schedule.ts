@@ -203,6 +203,11 @@ export function describeRule(rule: StoredRule | null | undefined): string {
   return ''
 }
 
+/** As the relay lists it: also what comes at no hour, where it can tell when that is. */
+export function describeTask(rule: StoredRule | null | undefined): string {
+  return rule?.kind === 'startup' ? 'when the assistant starts' : describeRule(rule)
+}
+
 export interface QuietHours {
   start?: string
   end?: string
