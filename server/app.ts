@@ -89,7 +89,8 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   }
   app.notFound((context) => context.text('There is nothing at this address.', 404))
   app.onError((error, context) => {
-    console.error(`${context.req.method} ${context.req.path}:`, error)
+    // Whoever hangs up ends what was done for them.
+    if (!context.req.raw.signal.aborted) console.error(`${context.req.method} ${context.req.path}:`, error)
     return context.json({ ok: false, error: 'Something went wrong on the server. Its log says what.' }, 500)
   })
   // The capabilities have said by now what tasks they do.

@@ -32,8 +32,8 @@ export interface ChatRequest {
   lasting: string
   /** The page isn't there to ask the providers, so they are asked here. */
   asksProviders?: true
-  /** Nobody waits for it, so it isn't counted among those that people ask. */
-  standsBack?: true
+  /** Nobody waits for it: it isn't counted among those that people ask, and those go first. */
+  standsBack?: boolean
 }
 
 export function readChatRequest(body: unknown): ChatRequest | null {
@@ -58,6 +58,7 @@ export function readChatRequest(body: unknown): ChatRequest | null {
     toolChoice: body.tool_choice,
     toolsInWords: typeof body.toolsInWords === 'string' ? body.toolsInWords : null,
     lasting: text(body.lasting),
+    standsBack: body.standsBack === true,
   }
 }
 

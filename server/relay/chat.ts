@@ -6,6 +6,7 @@ import { type LegFailure, refused } from './failures'
 import { lastingAnswers } from './lasting-answers'
 import type { Piece } from './model-server'
 import { howToConnect } from './no-model'
+import { quietAnswer, quietStream } from './quiet-answer'
 import type { Capability } from './routes'
 import type { Answered } from './walk'
 
@@ -13,7 +14,7 @@ import type { Answered } from './walk'
 const noModel = 'no_model'
 const nobody = { leg: '', model: '', toolsInWords: false }
 
-export const chat: Capability = (relay, { models, settings }) => {
+export const chat: Capability = (relay, { models, settings, line }) => {
   const answers = lastingAnswers()
   /** Nobody has connected a model. There is only the key of a provider, which the page asks in the provider's own form. */
   const isForProvider = (failures: readonly LegFailure[]) =>
@@ -29,9 +30,12 @@ export const chat: Capability = (relay, { models, settings }) => {
     if (request.stream) {
       const stop = new AbortController()
       const until = AbortSignal.any([signal, stop.signal])
+      const ask = (own: AbortSignal) => models.streamed(request, own)
       const outcome = await (request.lasting
-        ? answers.take(request.lasting, (own) => models.streamed(request, own), until)
-        : models.streamed(request, until))
+        ? answers.take(request.lasting, ask, until)
+        : request.standsBack
+          ? quietStream(line, ask, until)
+          : ask(until))
       if ('reply' in outcome) return streamed(outcome, request, stop)
       if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
       if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)
@@ -42,7 +46,8 @@ export const chat: Capability = (relay, { models, settings }) => {
       return streamed({ ...nobody, reply: pieces }, request, stop)
     }
 
-    const outcome = await models.whole(request, signal)
+    const ask = (own: AbortSignal) => models.whole(request, own)
+    const outcome = await (request.standsBack ? quietAnswer(line, ask, signal) : ask(signal))
     if ('reply' in outcome) return context.json(whole(outcome, request))
     if (isForProvider(outcome.failures)) return context.json(askProvider, 503)
     if (!isSetUpMissing(request, outcome.failures)) return refused(context, outcome.failures)

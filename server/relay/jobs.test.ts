@@ -128,6 +128,23 @@ test('what a person asks comes before a job, also when the job has begun', async
   expect(models.asked.map(({ question }) => question.slice(0, 8))).toEqual(['Why is t', 'How long', 'Why is t'])
 })
 
+test.each([false, true])(
+  'what a device asks quietly makes room for the question of another (streamed: %s)',
+  async (stream) => {
+    const app = localApp({ MODEL_URL: models.url })
+    const ask = (content: string, more = {}) =>
+      app.ask('/relay/chat', { body: { messages: [{ role: 'user', content }], ...more } })
+    models.when(isAbout('title'), { text: 'Lakes of the north.', pace: 300 })
+    const title = ask('A title?', { stream, standsBack: true })
+    const cutOff = await models.heard(isAbout('title'))
+    models.when(isAbout('tea'), 'Four minutes.')
+    expect(await (await ask('How long does tea take?')).text()).toContain('Four minutes.')
+    expect(cutOff.stopped).toBe(true)
+    expect((await (await title).text()).match(/Lakes|north/g)).toEqual(['Lakes', 'north'])
+    expect(models.asked.map(({ question }) => question.slice(0, 7))).toEqual(['A title', 'How lon', 'A title'])
+  },
+)
+
 test('a question whose page never hears the yes is dropped, since that page asks elsewhere', async () => {
   const app = localApp({ MODEL_URL: models.url })
   models.when(isAbout('sky'), { silent: 'before head' })

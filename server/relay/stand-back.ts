@@ -7,7 +7,8 @@ import { setTimeout as pause } from 'node:timers/promises'
 export interface Line {
   /** Somebody asks and waits. What it gives is to be called at the end; whoever hangs up has left as well. */
   enter(signal?: AbortSignal): () => void
-  standBack<Found>(work: (signal: AbortSignal) => Promise<Found>, signal: AbortSignal): Promise<Found>
+  /** `restMs` is how long it has to have been quiet. */
+  standBack<Found>(work: (signal: AbortSignal) => Promise<Found>, signal: AbortSignal, restMs?: number): Promise<Found>
 }
 
 /** A message takes several calls, one after another. */
@@ -18,12 +19,12 @@ export function openLine(quietMs: number = usualQuiet): Line {
   let lastLeft = 0
   const standing = new Set<AbortController>()
 
-  async function quiet(signal: AbortSignal): Promise<void> {
+  async function quiet(signal: AbortSignal, restMs: number): Promise<void> {
     for (;;) {
       signal.throwIfAborted()
-      const rest = lastLeft + quietMs - Date.now()
+      const rest = lastLeft + restMs - Date.now()
       if (waiting === 0 && rest <= 0) return
-      await pause(waiting > 0 ? quietMs : rest, undefined, { signal, ref: false })
+      await pause(waiting > 0 ? restMs : rest, undefined, { signal, ref: false })
     }
   }
 
@@ -41,9 +42,9 @@ export function openLine(quietMs: number = usualQuiet): Line {
       signal?.addEventListener('abort', leave, { once: true })
       return leave
     },
-    async standBack(work, signal) {
+    async standBack(work, signal, restMs = quietMs) {
       for (;;) {
-        await quiet(signal)
+        await quiet(signal, restMs)
         const cut = new AbortController()
         standing.add(cut)
         try {

@@ -309,7 +309,8 @@ async function begun(pieces: AsyncGenerator<Piece>, isSlow?: Promise<void>): Pro
   }
 }
 
-async function* signsUntil(settled: Promise<unknown>): AsyncGenerator<Piece> {
+/** Whoever reads them knows that an answer is still to come. */
+export async function* signsUntil(settled: Promise<unknown>): AsyncGenerator<Piece> {
   const over = settled.then(
     () => true,
     () => true,

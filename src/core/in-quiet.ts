@@ -13,6 +13,11 @@ export interface QuietWork {
 
 let current: QuietWork | null = null
 
+const ofQuietWork = new WeakSet<AbortSignal>()
+
+/** Whether nobody waits for what this signal ends. Other devices may share the model, and their questions go first. */
+export const isQuietWork = (stop: AbortSignal | undefined): boolean => stop !== undefined && ofQuietWork.has(stop)
+
 export function quietWork(): QuietWork | null {
   return current
 }
@@ -33,6 +38,7 @@ export async function inQuiet<Result>(
       const turn = await untilQuiet()
       if (!isWanted()) return null
       const stop = AbortSignal.any([turn, stopped.signal])
+      ofQuietWork.add(stop)
       current = { what, since: Date.now(), stop: () => stopped.abort() }
       try {
         return { result: await ask(stop), isCut: stop.aborted }

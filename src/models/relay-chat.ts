@@ -68,6 +68,7 @@ function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): obj
     fileTurn,
     pin,
     purpose,
+    standsBack,
     lasting,
   } = options
   return {
@@ -81,6 +82,7 @@ function settingsOf(options: RelayOptions, { purposeFor }: AdapterServices): obj
     affinity: affinity || undefined,
     fileTurn: fileTurn === true || undefined,
     pin: pin === true || undefined,
+    standsBack: standsBack === true || undefined,
     lasting,
   }
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { inQuiet } from '#core/in-quiet'
 import { circuit85, noteCircuit85, providerFailure } from '#models/failures'
 import { auxCall79, auxLastError79, writeCall } from '#models/small-calls'
 import type { Adapters } from '#models/types'
@@ -56,6 +57,16 @@ test('when nobody answers, the latest reason stays', async () => {
   expect(auxLastError79).toBe('PROVIDER_AUTH')
   expect(await ask({ gemini: 'silence' }).answer).toBe('')
   expect(auxLastError79).toBe('timeout')
+})
+
+test('the relay hears whether somebody waits for the answer', async () => {
+  fleet.health[RELAY65] = { providers: { local: true } } as never
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  const { asked, ...services } = scripted({ unified: 'Blue' })
+  const ask = (stop: AbortSignal) => auxCall79('Which colour?', '', 40, 2, 'title', stop, services as Adapters)
+  await inQuiet('Naming a chat', ask)
+  await ask(new AbortController().signal)
+  expect(asked.map(({ options }) => options)).toMatchObject([{ standsBack: true }, { standsBack: false }])
 })
 
 test('Stop of the turn ends the call', async () => {

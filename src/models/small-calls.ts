@@ -1,5 +1,6 @@
 import { isPrivateTalk } from '#chats/private-talk'
 import { guard } from '#core/guard'
+import { isQuietWork } from '#core/in-quiet'
 import type { Chat } from '#core/records'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/adapters'
@@ -41,7 +42,8 @@ export async function auxCall79(
   stop?: AbortSignal,
   services: Adapters = adapters,
 ): Promise<string> {
-  for (const ask of waysTo(services, smallCall(prompt, system), purpose, timeoutMs > PATIENCE.page.whole)) {
+  const isLong = timeoutMs > PATIENCE.page.whole
+  for (const ask of waysTo(services, smallCall(prompt, system), { purpose, standsBack: isQuietWork(stop) }, isLong)) {
     if (stop?.aborted) break
     try {
       const answer = await askWithin(timeoutMs || 90_000, stop, ask)
@@ -69,7 +71,7 @@ export async function writeCall(
   const patience = isAlone ? PATIENCE.page.answer : silenceMs
   const nameIt = () => (isAlone ? sha256hex20(`${installCreds().secret}\n${prompt}`) : undefined)
   const lasting = guard('Naming an answer', nameIt, undefined)
-  for (const ask of waysTo(services, smallCall(prompt, system), undefined, true, lasting)) {
+  for (const ask of waysTo(services, smallCall(prompt, system), { lasting }, true)) {
     if (stop?.aborted) break
     try {
       const forget = async () => lasting && forgetAnswer(lasting)
@@ -162,7 +164,7 @@ export async function askAfterTalk(
   const payload: ModelMessage[] = [...talk.messages, { role: 'user', content: question }]
   try {
     return await askWithin(PATIENCE.page.answer, stop, (own) =>
-      services.relay({ payload, signal: own.genSignal?.() }, talk.options, own),
+      services.relay({ payload, signal: own.genSignal?.() }, { ...talk.options, standsBack: isQuietWork(stop) }, own),
     )
   } catch (error) {
     auxLastError79 = reasonOf(error)
@@ -184,7 +186,7 @@ export async function askAboutChat(
 ): Promise<string> {
   const talk = talks.get(chat)
   if (!talk && !isPrivateTalk(chat)) return auxCall79(prompt, system, 30_000, undefined, purpose, stop, services)
-  const options = { ...talk?.options, purpose, fileTurn: true }
+  const options = { ...talk?.options, purpose, fileTurn: true, standsBack: isQuietWork(stop) }
   const call = { ...smallCall(prompt, system), onText() {} }
   return askWithin(PATIENCE.page.answer, stop, (own) => services.relay(call, options, own))
 }
@@ -206,8 +208,8 @@ export async function askWithin(ms: number, stop: AbortSignal | undefined, ask: 
 /** Only a model that nobody could stand in for gives signs that it is at work. */
 type Way = (own: Partial<AdapterServices>, onSign?: () => void) => Promise<Answer>
 
-function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: boolean, lasting?: string): Way[] {
-  const options = { internal: true, purpose }
+function waysTo(services: Adapters, call: ModelCall, told: RelayOptions, isLong: boolean): Way[] {
+  const options = { internal: true, purpose: told.purpose }
   const keyed: Record<(typeof backups)[number], Way> = {
     pollinations: (own) => services.pollinations(call, undefined, own),
     tokenharbor: (own) => services.relayLeg(call, { ...backupModels.tokenharbor, ...options }, own),
@@ -219,7 +221,7 @@ function waysTo(services: Adapters, call: ModelCall, purpose?: string, isLong?: 
   // of a longer text only a stream tells that it is being written, and a model at home needs minutes for one.
   const asked = isLong ? { ...call, onText() {} } : call
   if (there.length === 0) {
-    const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { purpose, fileTurn: true, lasting }, own)
+    const ask: Way = (own, onSign) => services.relay({ ...asked, onSign }, { ...told, fileTurn: true }, own)
     // Whoever listens for signs knows when to give up.
     return [(own, onSign) => ask(onSign ? { ...own, genSignal: () => own.genSignal?.() } : own, onSign)]
   }

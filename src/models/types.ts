@@ -103,6 +103,8 @@ export interface RelayOptions {
   /** Only this model may answer. */
   pin?: boolean
   purpose?: string
+  /** Nobody waits for it, so whoever else asks the same model goes first. */
+  standsBack?: boolean
   /** A secret name: who asks by it again gets the answer that is being written, and not another one. */
   lasting?: string
 }
