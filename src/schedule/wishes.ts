@@ -372,7 +372,16 @@ export const wishes: Wish[] = [
     told: { site: 'page, flight or mail to watch', what: 'what to tell of it, such as a price below 300' },
     offer: 'Watch it',
     isThere,
-    signs: ['watch', 'watch site', 'remind price site', 'remind mail', 'remind once', 'tell once'],
+    signs: [
+      'watch',
+      'watch site',
+      'remind price site',
+      'remind mail',
+      'remind auto',
+      'tell auto',
+      'remind once',
+      'tell once',
+    ],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
     isSure: ({ site }, clause) => site !== undefined || flightIn(clause) !== '',
     // Who writes a block has understood whose mail is meant, and the words may not tell it.

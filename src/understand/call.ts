@@ -33,7 +33,7 @@ import { type Situation, understandPrompt } from '#understand/prompt'
 import { answerToTask, likelyAnswer } from '#understand/task-answer'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { vaultProvider87 } from '#vault/own-models'
-import { changesAnother, toChange } from '#vault/writes/meant'
+import { calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
@@ -199,8 +199,10 @@ async function askModels(
   services?: Services,
 ): Promise<Reading> {
   const { text, chat } = now
-  if (toChange(text).length > 0)
-    now.changes = await guard('Looking up what can be changed', async () => late.whatCanChange?.(text), undefined)
+  // Of a calendar people speak in all words: "Call off Thursday's standup".
+  const changed = [...new Set([...toChange(text), ...calendars()])]
+  if (changed.length > 0)
+    now.changes = await guard('Looking up what can be changed', async () => late.whatCanChange?.(changed), undefined)
   const prompt = understandPrompt(now)
   const attempt = (prompt: string, text = now.text) =>
     understandAttempt32({ prompt, text, chat, generation, diag, services, patience })

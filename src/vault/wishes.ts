@@ -5,7 +5,7 @@ import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
-import { calendars, changesAnother, toChange } from '#vault/writes/meant'
+import { allToChange, calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
@@ -82,7 +82,18 @@ export const wishes: Wish[] = [
   },
   {
     name: 'service',
-    told: { service: 'service', op: 'one of its operations', values: 'what it takes, as JSON' },
+    // "Call off Thursday's standup" names no calendar, and no list of words knows all that is said of one.
+    get told() {
+      const [calendar] = calendars()
+      return {
+        service: calendar ? `service, as ${calendar} to change the user's own calendar` : 'service',
+        op: `one of its operations${calendar ? ', there createEvent, updateEvent or deleteEvent' : ''}`,
+        values: `what it takes, as JSON${calendar ? ', there {"event", "start", "attendees"}' : ''}`,
+      }
+    },
+    get isCommon() {
+      return calendars().length > 0
+    },
     isNear: (chat, message) => toChange(message, chat).length > 0,
     // "Put the dentist in for Wednesday at 2" is no task where there is a calendar.
     contends: (clause) => calendars().length > 0 && ordersPlan(clause),
@@ -90,8 +101,9 @@ export const wishes: Wish[] = [
     asks: true,
     offer: 'Change it there',
     async hint(message, chat) {
-      const { whatCanChange, allThatCanChange } = await import('#vault/writes/told')
-      return `Its operations, where a star marks what is needed:\n${whatCanChange(message, chat) || allThatCanChange()}`
+      const { whatCanChange } = await import('#vault/writes/told')
+      const meant = toChange(message, chat)
+      return `Its operations, where a star marks what is needed:\n${whatCanChange(meant.length > 0 ? meant : allToChange())}`
     },
     order({ service = '', op = '', values = '' }) {
       const [, id, name, given = ''] = change.exec([service, op, values].join(' ')) ?? []

@@ -56,7 +56,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }
 
-const planning: readonly Mark[] = ['move', 'take', 'put', 'fill', 'plan', 'calendar', 'errand']
+const planning: readonly Mark[] = ['move', 'take', 'put', 'keep', 'fill', 'plan', 'calendar', 'errand']
 /** These have times as well, and lie in the app. */
 const notPlanned: readonly Mark[] = ['remind', 'alarm', 'planned', 'list', 'task', 'goal', 'drive', 'stored', 'repo']
 

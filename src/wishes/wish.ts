@@ -14,7 +14,7 @@ export interface Wish {
   /** The columns of the block, each with what it holds, as a model is told it. The fewer, the better. */
   told: Readonly<Record<string, string>>
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
-  isCommon?: true
+  isCommon?: boolean
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */

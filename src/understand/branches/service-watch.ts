@@ -35,7 +35,7 @@ import { servicesMeant } from '#wishes/services'
 
 /** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
 const sender =
-  /(?<!\p{L})(?:from|von|vom|de|del|da)\s+(?!now|here|today|jetzt|hier|heute|ahora|new|neu|nuev)(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([^,;:!?]+)/iu
+  /(?<!\p{L})(?:from|von|vom|de|del|da)\s+(?!now|here|today|jetzt|hier|heute|ahora|new|neu|nuev|correo|mensaje|e?-?mail)(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([^,;:!?]+)/iu
 const title = /^(?:mr|mrs|ms|dr|prof|frau|herrn?|señora?)\.?$/i
 
 /** A name may have several words, and whoever has none is called by one. */
@@ -48,7 +48,7 @@ function nameAfter(form: RegExp, text: string): string {
     .replace(/\.$/, '')
 }
 
-const isWriting = ({ marks }: Piece) => marks.has('auto') || marks.has('mail') || marks.has('wrote')
+const isWriting = ({ marks }: Piece) => (['auto', 'mail', 'wrote', 'reply'] as const).some((mark) => marks.has(mark))
 
 /** "When my landlord emails me", "cuando escriba Anna": whoever is named right before it, or else right behind. */
 function writerIn(text: string): string {
@@ -56,7 +56,10 @@ function writerIn(text: string): string {
   const at = pieces.findIndex((piece, place) => isWriting(piece) && isName(pieces[place - 1]))
   const first = pieces.slice(0, Math.max(0, at)).findLastIndex((piece) => !isName(piece)) + 1
   if (at > 0) return textOfPieces(pieces.slice(first, at))
-  const behind = pieces.slice(pieces.findIndex((piece) => piece.marks.has('auto')) + 1)
+  const [next, ...others] = pieces.slice(pieces.findIndex(({ marks }) => marks.has('auto') || marks.has('reply')) + 1)
+  // "Mi casero" is one word behind that, and a name has several.
+  if (next?.marks.has('own') && isName(others[0])) return others[0]!.text
+  const behind = next ? [next, ...others] : []
   const end = behind.findIndex((piece) => !isName(piece) || !isCalled(piece))
   return behind.length < pieces.length ? textOfPieces(behind.slice(0, end < 0 ? undefined : end)) : ''
 }
@@ -118,7 +121,7 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
   const isGmail = connState76('gmail') === 'connected'
   const isMail =
     servicesMeant(`${text}, ${target}`, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
-    (isGmail && writer !== '' && says(`${text}, ${target}`, 'auto', 'wrote'))
+    (isGmail && writer !== '' && says(`${text}, ${target}`, 'auto', 'wrote', 'reply'))
   if (understanding.watchOrder?.isHere || !isMail || (!writer && !isGmail)) return null
   const about = writer ? '' : nameAfter(subject, text)
   const label = writer ? words.mailOf(writer) : about ? words.mailAbout(about) : words.allMail

@@ -95,6 +95,14 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
     ['Fri 1 Jan, 10:00 → 15:00'],
     { eventId: frank, start: '2027-01-01 15:00' },
   ],
+  // Some take any day that they have once read.
+  [
+    'Mueve el dentista a las 15',
+    'updateEvent',
+    { eventId: 'dentist', start: '2023-10-05T15:00' },
+    ['→ 15:00'],
+    { eventId: frank, start: '2027-01-01T15:00' },
+  ],
   [
     'Move the dentist to monday at 8',
     'updateEvent',
@@ -188,16 +196,17 @@ test('nobody is left out without a word: an address that isn’t known is asked 
 })
 
 test('a model is told of guests, and of the day that a thing has now', () => {
-  const told = whatCanChange('Move the dentist in my calendar to 3pm')
+  const told = whatCanChange(['gcal'])
   expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees\)/)
   expect(told).toMatch(/updateEvent\(eventId\*, dayNow, title, start/)
 })
 
 test('an end that only names the day of the beginning says nothing of how long it is', () => {
   const start = '2026-12-26 12:00'
-  expect(['2026-12-26', '2026-12-27', '14:00'].map((end) => endAfter(start, end))).toEqual([
+  expect(['2026-12-26', '2026-12-27', '14:00', '30 minutes'].map((end) => endAfter(start, end))).toEqual([
     '',
     '2026-12-27 12:00',
     '2026-12-26 14:00',
+    '2026-12-26 12:30',
   ])
 })

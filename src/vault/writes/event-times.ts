@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { nearestTime, shiftOf, timesIn } from '#rules/asks/reminder-asks'
+import { nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
@@ -10,8 +10,9 @@ const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
 export function asCalendarsTake(value: unknown): string {
   const text = textOf(value).trim()
   if (!text || asTyped.test(text)) return text
-  const { time } = nearestTime(text) ?? {}
-  if (!time) return ''
+  const { time, left = '' } = nearestTime(text) ?? {}
+  // Of "01/05/2027 2pm" the hour alone would be that of today.
+  if (!time || /\d[./-]\d/.test(left)) return ''
   const { said } = time
   const hasHour = said.clock || said.fromNow || said.part !== undefined
   const whole = hasHour ? time : { ...time, said: { ...said, clock: hourOfDay(said) } }
@@ -63,13 +64,15 @@ export function newTime(value: unknown, now: string, said: string): string {
   const typed = asCalendarsTake(value)
   if (typed.length === 10 && now.length > 10) return typed + now.slice(10)
   const today = partsIn(Date.now(), userZone())
-  const isGuess = [0, 1].some((days) => typed.startsWith(dayText(addDays(today, days))))
+  const isGuess = typed < dayText(addDays(today, 2))
   const isUnsaid = said !== '' && timesIn(said).every(isHour)
   return typed.length > 10 && isGuess && isUnsaid ? now.slice(0, 10) + typed.slice(10) : typed
 }
 
-/** An end that lies before the beginning is that of the next day. */
+/** An end that lies before the beginning is that of the next day, and "an hour" is how long it takes. */
 export function endAfter(start: string, value: unknown): string {
+  const minutes = start.length > 10 && wholeTime(textOf(value))?.said.fromNow
+  if (minutes) return later(start, minutes)
   const end = newTime(value, start, '')
   // The day alone, which the beginning has named already.
   if (start.length > 10 && end === start) return ''

@@ -43,6 +43,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   assignees: ['assignee'],
   state: ['status'],
   start: ['time', 'when', 'date', 'begin'],
+  end: ['duration', 'until'],
   eventId: ['event', 'id', 'title', 'name'],
   attendees: ['guests', 'invite', 'participants', 'with', 'people'],
   id: ['page', 'meeting', 'document', 'file'],

@@ -1,6 +1,4 @@
 import { moduleWith } from '#connectors/modules'
-import type { Chat } from '#core/records'
-import { allToChange, toChange } from '#vault/writes/meant'
 import { changesOf } from '#vault/writes/table'
 
 /** What people say of a change by themselves. The rest a model may still name, without reading of it each time. */
@@ -27,13 +25,8 @@ const said = [
   'attendees',
 ]
 
-/** What a message may want changed, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
-export const whatCanChange = (message: string, chat?: Chat): string => changesAt(toChange(message, chat))
-
-/** For whoever has asked for all that can be done. */
-export const allThatCanChange = (): string => changesAt(allToChange())
-
-function changesAt(services: readonly string[]): string {
+/** What can be changed at these services, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
+export function whatCanChange(services: readonly string[]): string {
   return services
     .flatMap((service) => {
       const operations = Object.entries(changesOf(service)?.rows ?? {}).map(([op, { leg = op, needs, hears = [] }]) => {
