@@ -211,7 +211,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     offer: 'Build it',
     isThere: canBuild,
-    signs: ['build', 'make app', 'app own'],
+    signs: ['build', 'make app', 'make sheet', 'app own'],
     // What comes of it is a plan.
     makes: () => true,
     sure: ['build/make what', 'what build/make what?', '*'],

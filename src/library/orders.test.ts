@@ -149,3 +149,17 @@ test('taking it offline is no change to the app, which is still meant behind tha
   expect(read('stell es wieder online', chat).sure[0]?.wish.name).toBe('library')
   expect(read('make it red', chat).sure[0]?.wish.name).toBe('change')
 })
+
+test('a model that forgets the name means what was spoken of last, and deletes nothing by that', async () => {
+  late.buildRunPass = async () => undefined
+  await say('open the capital quiz')
+  const act = async (order: string) => {
+    const { wish, found } = ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!
+    return wish.act!(found, chat)
+  }
+  await act('it | delete')
+  await act('delete')
+  expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz', 'budget'])
+  expect(await act('take offline')).toContain('Unpublished "Capital quiz"')
+  expect(await act('| share')).toContain('is not online')
+})

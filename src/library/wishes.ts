@@ -2,6 +2,7 @@ import { isToldLast } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
 import { builds, called } from '#library/names'
 import { begunLarge } from '#rules/text'
+import { saysOnly } from '#wishes/answers'
 import { folded, type Mark, said, says } from '#wishes/said'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -11,6 +12,25 @@ const ways = {
   ...{ pin: 'pin', unpin: 'unpin', unpublish: 'take offline', offWeb: 'take offline' },
   ...{ publish: 'put online', toWeb: 'put online', take: 'delete' },
 } as const
+
+/** Some models leave out the name, and write in its place what is to be done: "take offline". */
+function inPlace(found: Found): Found {
+  const { what = '', way } = found
+  const meant = { ...found, what: '', way: what }
+  return !way &&
+    saysOnly(what, 'unpublish', 'publish', 'offWeb', 'toWeb', 'take', 'little') &&
+    !notByItself.includes(wayOf(meant))
+    ? meant
+    : found
+}
+
+/** Without a name, "take offline" means what was built just now. Nothing is deleted that nobody has named. */
+function isOfBuild(found: Found, chat: Chat): boolean {
+  const { what = '', way } = found
+  const isUnnamed = way !== undefined && (!what || saysOnly(what, 'it', 'little', 'app'))
+  return isHere(found, chat) || (isUnnamed && !notByItself.includes(wayOf(found)) && isToldLast(chat))
+}
+const notByItself = ['show', 'delete']
 
 /** A model may call it by another word than it was told. */
 export function wayOf(found: Found): string {
@@ -75,11 +95,12 @@ export const wishes: Wish[] = [
       )
     },
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
-    act: async (found, chat) => {
+    act: async (given, chat) => {
+      const found = inPlace(given)
       const { tend } = await import('#library/orders')
       // "Benenne es in Budget um."
       const name = (found.name ?? '').replace(/\s+um$/, '')
-      return tend(wayOf(found), isHere(found, chat) ? chat.buildJob! : (found.what ?? ''), name, chat)
+      return tend(wayOf(found), isOfBuild(found, chat) ? chat.buildJob! : (found.what ?? ''), name, chat)
     },
   },
 ]

@@ -236,10 +236,11 @@ function isOrderedForThen(message: string): boolean {
   return first?.marks.has('remind') === true && pieces.some(({ marks }) => marks.has('past') && marks.has('time'))
 }
 
-/** "Turn off the alarm tomorrow" sets none, and "Build a countdown" wants an app. */
+/** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
 function ends(message: string): boolean {
   const lead = said(message).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'))
-  return (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
+  const isApp = lead?.marks.has('make') && says(message, 'app', 'sheet')
+  return isApp || (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
 }
 
 const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({

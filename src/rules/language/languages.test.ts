@@ -98,6 +98,8 @@ test.each([
   ['Quiero una web para la boda', 'mas grande', 'es'],
   ['Quiero una web para la boda', 'la foto no se ve', 'es'],
   ['Quiero una web para la boda', 'no pasa nada cuando le doy a comprobar!!', 'es'],
+  ['Quiero una web para la boda', 'me da error', 'es'],
+  ['Fais-moi un site pour mon café', 'non', 'fr'],
   ['Ich will eine Eieruhr', 'weich soll 7 min sein', 'de'],
   ['What is the time?', 'Borra la lista', 'es'],
   ['What is the time?', 'Wetter morgen', 'de'],
