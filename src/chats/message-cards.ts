@@ -43,10 +43,10 @@ addPieces({
     return html`<div class="card password"><code data-pw40-value>${hiddenPassword}</code><button type="button" class="button quiet" data-pw40-reveal>Reveal</button><button type="button" class="button quiet" data-pw40-copy>Copy</button></div>`
   },
 
-  'offline-vision': ({ smolvlm }) =>
-    smolvlm &&
+  'offline-vision': (message, chat) =>
+    message.smolvlm &&
     DEVICE_VISION &&
-    html`<button type="button" class="button" data-smol>${icon('download')} Download offline vision model & answer</button>`,
+    html`<button type="button" class="button" data-smol>${icon('download')} ${stepWordsOf(message, chat)('Download offline vision model & answer')}</button>`,
 
   decision: answer(({ decision158 }) => {
     if (decision158?.pending) {

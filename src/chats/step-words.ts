@@ -42,6 +42,7 @@ Paste the code here | Code hier einfügen | Pega aquí el código | Colle le cod
 Send code | Code senden | Enviar el código | Envoyer le code | Invia il codice | Enviar o código | 发送验证码
 You stopped this answer. | Du hast diese Antwort angehalten. | Has parado esta respuesta. | Tu as arrêté cette réponse. | Hai fermato questa risposta. | Você parou esta resposta. | 你停止了这个回答。
 The answer broke off here. | Hier brach die Antwort ab. | La respuesta se cortó aquí. | La réponse s'est interrompue ici. | La risposta si è interrotta qui. | A resposta foi interrompida aqui. | 回答在此中断。
+Download offline vision model & answer | Modell für Bilder herunterladen und antworten | Descargar el modelo de imágenes y responder | Télécharger le modèle d'images et répondre | Scarica il modello per le immagini e rispondi | Baixar o modelo de imagens e responder | 下载离线看图模型并回答
 Show more | Mehr anzeigen | Mostrar más | Afficher plus | Mostra altro | Mostrar mais | 显示更多
 Thought | Nachgedacht | Pensado | Réflexion | Ragionamento | Pensado | 思考过程
 Thought for <1> | <1> nachgedacht | Pensado durante <1> | Réflexion de <1> | Ragionato per <1> | Pensou por <1> | 思考了 <1>
@@ -92,6 +93,10 @@ Inspected <1> files | <1> Dateien angesehen | <1> archivos vistos | <1> fichiers
 Inspected <1> | <1> angesehen | <1> visto | <1> consulté | <1> esaminato | <1> visto | 已查看 <1>
 Extracted text from <1> | Text aus <1> gelesen | Texto de <1> leído | Texte de <1> lu | Testo di <1> letto | Texto de <1> lido | 已读取 <1> 中的文字
 Could not extract text from <1> | Kein Text in <1> lesbar | No se pudo leer texto en <1> | Aucun texte lisible dans <1> | Nessun testo leggibile in <1> | Nenhum texto legível em <1> | 无法读取 <1> 中的文字
+Could not transcribe <1> — no transcript was produced | <1> ließ sich nicht aufschreiben | No se pudo transcribir <1> | Impossible de transcrire <1> | Impossibile trascrivere <1> | Não foi possível transcrever <1> | 无法转写 <1>
+Read frames + transcript from <1> | <1> angesehen und angehört | <1> visto y escuchado | <1> regardé et écouté | <1> guardato e ascoltato | <1> visto e ouvido | 已观看并听取 <1>
+Read frames from <1> — speech could not be transcribed | <1> angesehen, aber nicht angehört | <1> visto, pero no escuchado | <1> regardé, mais pas écouté | <1> guardato, ma non ascoltato | <1> visto, mas não ouvido | 已观看 <1>，但没有听取
+Read frames from <1> | <1> angesehen | <1> visto | <1> regardé | <1> guardato | <1> visto | 已观看 <1>
 Transcribed <1> | <1> aufgeschrieben | <1> transcrito | <1> transcrit | <1> trascritto | <1> transcrito | 已转写 <1>
 Received <1> | <1> erhalten | <1> recibido | <1> reçu | <1> ricevuto | <1> recebido | 已收到 <1>
 Read image <1> | Bild <1> angesehen | Imagen <1> vista | Image <1> vue | Immagine <1> vista | Imagem <1> vista | 已查看图片 <1>

@@ -35,9 +35,7 @@ export async function changePhoto(picture: Blob, change: PhotoChange): Promise<C
 async function draw(picture: ImageBitmap, change: PhotoChange, type: string): Promise<ChangedPhoto> {
   const side = Math.min(picture.width, picture.height)
   const part = change.square ? { width: side, height: side } : { width: picture.width, height: picture.height }
-  const half = Math.ceil(Math.max(part.width, part.height) / 2)
-  const most = change.width ? sideFor(change.width, part, change.turn) : change.smaller ? half : EXPORT_MAX
-  const { width, height } = fitInto(part, Math.min(most, EXPORT_MAX))
+  const { width, height } = fitInto(part, Math.min(longerSide(part, change), EXPORT_MAX))
   const size = change.turn % 180 === 0 ? { width, height } : { width: height, height: width }
   const surface = new OffscreenCanvas(size.width, size.height)
   const pen = surface.getContext('2d', { willReadFrequently: change.gray })!
@@ -49,12 +47,17 @@ async function draw(picture: ImageBitmap, change: PhotoChange, type: string): Pr
   pen.drawImage(picture, left, top, part.width, part.height, -width / 2, -height / 2, width, height)
   if (change.gray) makeGray(pen, size)
   const blob = await surface.convertToBlob({ type, quality: 0.92 })
-  return { blob, ...size, isReduced: !change.smaller && !change.width && width < part.width }
+  const isAsked = change.smaller || change.width || change.height
+  return { blob, ...size, isReduced: !isAsked && width < part.width }
 }
 
-/** The longer side of a picture that is to be so wide once it was turned. */
-function sideFor(wide: number, { width, height }: Size, turn: PhotoChange['turn']): number {
-  return Math.round((wide * Math.max(width, height)) / (turn % 180 === 0 ? width : height))
+/** What the longer side is to be, as the order tells the size. */
+function longerSide(part: Size, { width, height, smaller, scale = 0.5, turn }: PhotoChange): number {
+  const longer = Math.max(part.width, part.height)
+  const [across, down] = turn % 180 === 0 ? [part.width, part.height] : [part.height, part.width]
+  if (width) return Math.round((width * longer) / across)
+  if (height) return Math.round((height * longer) / down)
+  return smaller ? Math.ceil(longer * scale) : EXPORT_MAX
 }
 
 /** By strips, since all pixels at once would take as much room again. */

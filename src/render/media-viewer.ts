@@ -1,5 +1,4 @@
 import { focusComposer } from '#chats/composer'
-import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -170,17 +169,8 @@ async function annotateFile105(): Promise<void> {
   const blob = preview && (await bytesToKeep(preview))
   if (!blob || !chat) return
   closeFileSheet()
-  const say = (words: string) => void postAssistant20(chat, words)
-  const open = () =>
-    late.PhotoEditor40.open({
-      image: { blob, name: preview.name },
-      onSave: ({ blob, filename: name }) =>
-        Promise.resolve(late.postLocalImage724?.(chat, { blob, name }, 'Here is your edited photo.')).catch(() =>
-          say('The edited photo could not be attached just now — the original is untouched.'),
-        ),
-      onError: () => say('The photo editor could not save that edit just now — the original is untouched.'),
-    })
-  await guard('Opening the photo editor', async () => void (await open()), undefined)
+  const image = { blob, name: preview.name }
+  await guard('Opening the photo editor', async () => late.editByHand?.(chat, image), undefined)
 }
 
 function bindContextMenu(body: HTMLElement): void {

@@ -5,7 +5,7 @@ import { fileFrom } from '#files/blobs'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
-import { tongueOfOrder } from '#studio/making-words'
+import { lineIn, tongueOfOrder } from '#studio/making-words'
 import { captionOf, orderFor } from '#studio/run'
 import { allows } from '#studio/settings'
 import { shapeIn } from '#studio/shape-words'
@@ -22,7 +22,11 @@ export async function orderInChat(
   said: string = words,
 ): Promise<Message> {
   const prompt = cut(words.trim(), 4000)
-  if (!prompt) return postAssistant20(chat, `What should the ${surface === 'video' ? 'video' : 'picture'} show?`)
+  const tongue = tongueOfOrder(prompt, chat)
+  if (!prompt) {
+    const asked = `What should the ${surface === 'video' ? 'video' : 'picture'} show?`
+    return postAssistant20(chat, lineIn(tongue, asked))
+  }
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
   const media = await keep(files, model, chat.ephemeral === true)
@@ -37,8 +41,9 @@ export async function orderInChat(
     createdAt: Date.now(),
   }
   const isWithoutFiles = files.length > 0 && media.length === 0
-  const caption = captionOf({ kind: surface, prompt }, tongueOfOrder(prompt, chat))
-  const message = await postAssistant20(chat, isWithoutFiles ? `${caption}\n\nMade from your words alone.` : caption)
+  const caption = captionOf({ kind: surface, prompt }, tongue)
+  const note = isWithoutFiles ? `\n\n${lineIn(tongue, 'Made from your words alone.')}` : ''
+  const message = await postAssistant20(chat, caption + note)
   orderFor(plane, chat, message)
   return message
 }

@@ -24,6 +24,8 @@ test.each([
     'pictures.example wants a pause. Try again in a minute. (09:30)',
     'pictures.example braucht eine Pause. Versuch es in einer Minute noch einmal. (09:30)',
   ],
+  ['Your picture server has no model named flux for pictures.', 'Dein Bildserver hat kein Modell namens flux.'],
+  ['The image provider took too long to answer. (23:05)', 'Der Bilddienst hat zu lange gebraucht. (23:05)'],
   ['Something new', 'Something new'],
   ['', ''],
 ])('“%s” is told in German', (reason, told) => {

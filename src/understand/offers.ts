@@ -12,8 +12,9 @@ addPresses({
 
 /** Whose address is meant by a name. */
 const people = onFirstCall(() => import('#understand/branches/mail-people'), 'addresseeOf')
-type People = typeof people
+const photos = onFirstCall(() => import('#understand/photo-changes'), 'editByHand')
+type Understanding = typeof people & typeof photos
 declare module '#core/late' {
-  interface Offers extends People {}
+  interface Offers extends Understanding {}
 }
-offer(people)
+offer({ ...people, ...photos })

@@ -1,11 +1,13 @@
 import { postAssistant20 } from '#chats/post'
 import { failureLog, guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import type { EditedPhoto } from '#documents/offers'
 import { atDesk } from '#files/desk/call'
 import type { ChangedPhoto } from '#files/photo-desk'
 import { type Photo, photosMeant } from '#files/photos-meant'
 import type { PhotoChange } from '#rules/asks/photo-asks'
+import { tellingOf } from '#rules/language/languages'
 import { messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
@@ -47,21 +49,16 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   const { photos } = photosMeant(chat, files)
   const photo = files.length > 0 ? photos[0] : photos.at(-1)
   if (!photo) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to open the editor.`))
-  const tell = (line: string) => void postAssistant20(chat, line)
-  const post = ({ blob, filename: name }: EditedPhoto) =>
-    postLocalImage724(chat, { blob, name }, own?.photoEdited ?? 'Here is your edited photo.').catch(() =>
-      tell(own?.photoNotSaved ?? 'The edited photo could not be attached just now — the original is untouched.'),
-    )
-  const onError = () =>
-    tell(own?.photoNotSaved ?? 'The photo editor could not save that edit just now — the original is untouched.')
-  const onClose = (reason: string) => reason === 'cancelled' && tell(own?.photoStays ?? 'The photo stays as it was.')
+  const onClose = (reason: string) => {
+    if (reason === 'cancelled') void postAssistant20(chat, own?.photoStays ?? 'The photo stays as it was.')
+  }
   let failure: unknown
   for (const form of photo.forms) {
     const blob = await guard('Reading a picture', form, null)
     if (generation.stopped) return
     if (!blob) continue
     try {
-      await late.PhotoEditor40.open({ image: { blob, name: photo.name }, onSave: post, onError, onClose })
+      await editByHand(chat, { blob, name: photo.name }, onClose)
       return
     } catch (error) {
       failure = error
@@ -70,6 +67,26 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   if (failure) throw failure
   const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
   await say(chat, own?.photoLost ?? `I found an image to edit, but ${why}`)
+}
+
+/** What is saved there comes into the chat as a new photo. */
+export async function editByHand(
+  chat: Chat,
+  image: { blob: Blob; name: string },
+  onClose?: (reason: string) => unknown,
+): Promise<void> {
+  const own = everydayRepliesTo(tellingOf('', chat.messages))
+  const tell = (line: string) => void postAssistant20(chat, line)
+  await late.PhotoEditor40.open({
+    image,
+    onSave: ({ blob, filename: name }: EditedPhoto) =>
+      postLocalImage724(chat, { blob, name }, own?.photoEdited ?? 'Here is your edited photo.').catch(() =>
+        tell(own?.photoNotSaved ?? 'The edited photo could not be attached just now — the original is untouched.'),
+      ),
+    onError: () =>
+      tell(own?.photoNotSaved ?? 'The photo editor could not save that edit just now — the original is untouched.'),
+    ...(onClose && { onClose }),
+  })
 }
 
 interface Changed extends ChangedPhoto {
@@ -110,7 +127,11 @@ const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 27
 
 function caption({ name }: Photo, change: PhotoChange, { width, height, isReduced, isOfCopy }: Changed): string {
   const { gray, square, turn, smaller } = change
-  const done = [gray && 'in black and white', square && 'cropped to a square', turned[turn], smaller && 'smaller']
+  const isSized = !smaller && (change.width || change.height)
+  const done = [
+    ...[gray && 'in black and white', square && 'cropped to a square', turned[turn]],
+    ...[smaller && 'smaller', isSized && 'resized'],
+  ]
   const size = `${width} × ${height} pixels`
   const notes = [
     isReduced && 'It had more pixels than I can give back.',

@@ -105,7 +105,16 @@ test.each([
   ['black and white, square', { gray: true, square: true }],
   ['800 px wide', { width: 800 }],
   ['turned to the left and smaller', { turn: 270, smaller: true }],
+  ['800 px high', { height: 800 }],
+  ['1200x1200 px', { width: 1200, square: true }],
+  ['30% smaller', { smaller: true, scale: 0.7 }],
+  ['auf 30 % verkleinern', { smaller: true, scale: 0.3 }],
   ['rotated by 180 degrees', { turn: 180 }],
+  ['blanco y negro, 800 px', { gray: true, width: 800 }],
+  ['en noir et blanc et plus petite', { gray: true, smaller: true }],
+  ['tournée à gauche', { turn: 270 }],
+  ['in bianco e nero, quadrata', { gray: true, square: true }],
+  ['em preto e branco e girada para a direita', { gray: true, turn: 90 }],
   ['without the man behind us, smaller', null],
 ])('of a model’s order “%s” is taken', (told, change) => {
   const nothing = { gray: false, square: false, turn: 0, smaller: false }

@@ -7,8 +7,11 @@ export interface PhotoChange {
   square: boolean
   turn: 0 | 90 | 180 | 270
   smaller: boolean
-  /** In pixels. */
+  /** Of its size: without it, what is to be smaller is halved. */
+  scale?: number
+  /** In pixels, once it was turned. */
   width?: number
+  height?: number
 }
 
 export interface PhotoAsk {
@@ -18,19 +21,23 @@ export interface PhotoAsk {
 }
 
 const effects = {
-  gray: /\bblack ?(?:and|&|n|-)? ?white\b|\bb ?& ?w\b|\bgr[ae]y ?scale\b|\bmonochrome\b|\bschwarz[- ]?(?:und[- ])?weiss\b|\bgraustufen\b|\bblanco y negro\b|\bescala de grises\b|黑白[色的]?|灰度图?/g,
-  square: /\bsquare(?: format| shape)?\b|\bquadrat(?:isch)?\b|\bcuadrad[oa]\b|正方形|方形/g,
+  gray: /\bblack ?(?:and|&|n|-)? ?white\b|\bb ?& ?w\b|\bgr[ae]y ?scale\b|\bmonochrome\b|\bschwarz[- ]?(?:und[- ])?weiss(?:e[mnrs]?)?\b|\bgraustufen\b|\bblanco y negro\b|\bescala de grises\b|\bnoir et blanc\b|\bniveaux de gris\b|\bbianco e nero\b|\bpreto e branco\b|黑白[色的]?|灰度图?/g,
+  square:
+    /\bsquare(?: format| shape)?\b|\bquadrat(?:isch(?:e[mnrs]?)?|[oa])?\b|\b[cq]uadrad[oa]\b|\bcarree?\b|正方形|方形/g,
   smaller:
-    /\bsmaller\b|\bhalf (?:(?:the|its) size|as (?:big|large))\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|缩小|[变弄改]小|小(?=一[点些])/g,
+    /\bsmaller\b|\bhalf (?:(?:the |its )?size|as (?:big|large))\b|\bshrink\b|\bkleiner\b|\bhalb so gross\b|\bverkleiner[en]?\b|\bmas pequen[oa]s?\b|\breduce(?:l[ao])?\b|\bplus petite?\b|\breduis\b|\bpiu piccol[ao]\b|\brimpicciolisci(?:l[ao])?\b|\bmenor\b|\bdiminu[ai]\b|缩小|[变弄改]小|小(?=一[点些])/g,
 } as const
 
-const degrees = /\b(90|180|270) ?(?:°|degrees?\b|grad\b|grados\b|度)/g
+const degrees = /\b(90|180|270) ?(?:°|degrees?\b|grad\b|grados\b|degres\b|gradi\b|graus\b|度)/g
 const toLeft =
-  /\bleft\b|\b(?:counter|anti) ?-?clockwise\b|\blinks\b|\bgegen den uhrzeigersinn\b|\bizquierda\b|逆时针|左边?/g
-const toRight = /\bright\b|\bclockwise\b|\brechts\b|\bim uhrzeigersinn\b|\bderecha\b|顺时针|右边?/g
-const upsideDown = /\bupside down\b|\bauf den kopf\b|\bboca abajo\b|颠倒/g
+  /\bleft\b|\b(?:counter|anti) ?-?clockwise\b|\blinks\b|\bgegen den uhrzeigersinn\b|\bizquierda\b|\bgauche\b|\bsinistra\b|\besquerda\b|逆时针|左边?/g
+const toRight =
+  /\bright\b|\bclockwise\b|\brechts\b|\bim uhrzeigersinn\b|\bderecha\b|\bdroite\b|\bdestra\b|\bdireita\b|顺时针|右边?/g
+const upsideDown =
+  /\bupside down\b|\bauf den kopf\b|\bboca abajo\b|\ba l'envers\b|\bsottosopra\b|\bde cabeca para baixo\b|颠倒/g
 /** "Turn it" by itself may mean anything. */
-const rotates = /\brotate\b|\bdreh(?:en?)?\b|\brotiere?\b|\b(?:gira|rota)(?:l[ao])?\b|旋转/
+const rotates =
+  /\brotate\b|\b(?:ge)?dreh(?:en?|t)?\b|\brotiere?\b|\b(?:gir|ruot|rot)a(?:l[ao]|[dt][ao])?\b|\bgire\b|\b(?:tourn|pivot)ee?\b|旋转/
 const turns = /\bturn\b|\bstelle?\b|\bpon(?:l[ao])?\b|转/
 
 const pictures = anyOf(
@@ -90,9 +97,7 @@ export function photoAsk(text: string): PhotoAsk | null {
  */
 export function photoChangeTold(told: string): PhotoChange | null {
   const change: PhotoChange = { gray: false, square: false, turn: 0, smaller: false }
-  for (const part of folded(oneLine(told)).split(
-    /\s*[,;+，、]\s*|\s(?:and|then|und|dann|y|luego|et|e)\s(?!white|weiss)/,
-  )) {
+  for (const part of folded(oneLine(told)).split(betweenParts)) {
     const found = changeIn(part)
     if (!found) return null
     Object.assign(change, found)
@@ -100,19 +105,36 @@ export function photoChangeTold(told: string): PhotoChange | null {
   return change
 }
 
+/** "Black and white" is one thing. */
+const betweenParts =
+  /\s*[,;+，、]\s*|\s(?:and|then|und|dann|y|luego|et|puis|e|poi|depois)\s(?!white|weiss|negro|blanc|nero|branco)/
+
 function changeIn(part: string): Partial<PhotoChange> | null {
-  const [, width] = /(?<!\d)(\d{2,4}) ?(?:px|pixels?|pixel|pixeles)\b/.exec(part) ?? []
   const order = part.replace(/\b(turn|rotate)e?d\b/, '$1')
   const turn = turnIn(order, (pattern) => order.match(pattern)?.[0])
   const found = {
     ...(part.search(effects.gray) >= 0 && { gray: true }),
     ...(part.search(effects.square) >= 0 && { square: true }),
     ...(part.search(effects.smaller) >= 0 && { smaller: true }),
-    ...(width && { width: Number(width) }),
+    ...sizeIn(part),
     ...(turn && { turn }),
   }
   return Object.keys(found).length > 0 ? found : null
 }
+
+/** "800 px wide", "1200 x 1200", "30% smaller", "to 30%" */
+function sizeIn(part: string): Partial<PhotoChange> {
+  const [, across, down] = /(?<!\d)(\d{2,4})(?: ?px)? ?[x×] ?(\d{2,4})(?!\d)/.exec(part) ?? []
+  if (across) return { width: Number(across), ...(across === down && { square: true }) }
+  const [, pixels] = /(?<!\d)(\d{2,4}) ?(?:px|pixels?|pixeles|像素)(?![a-z])/.exec(part) ?? []
+  if (pixels) return { [upwards.test(part) ? 'height' : 'width']: Number(pixels) }
+  const [, to, percent] = /(\b(?:to|auf|al?|para|zu) )?(?<!\d)([1-9]\d?) ?(?:%|percent|prozent)/.exec(part) ?? []
+  if (!percent) return {}
+  const isLess = !to && part.search(effects.smaller) >= 0
+  return { smaller: true, scale: (isLess ? 100 - Number(percent) : Number(percent)) / 100 }
+}
+
+const upwards = /\b(?:high|tall|height|hoch|hohe|alt[oa]|altura|haute?|hauteur|altezza)\b|高/
 
 /** What is better done by eye, and the editor by its name. */
 const byHand =

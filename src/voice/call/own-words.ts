@@ -1,4 +1,6 @@
 import type { FailureKind } from '#models/types'
+import { makingWords, whyInWords } from '#studio/making-words'
+import type { RunRecord } from '#studio/types'
 
 /** What the app itself says in a call. The chat has it too, and more exactly. */
 interface OwnWords {
@@ -6,7 +8,6 @@ interface OwnWords {
   /** Only the user can put it right. */
   settings: string
   reminder: string
-  /** Instead of the caption, which only says again what was ordered. */
   picture: string
   video: string
 }
@@ -62,9 +63,18 @@ export function spokenFailure(content: string, kind: FailureKind, language: stri
   return words ? (kind === 'settings' ? words.settings : words.unanswered) : content
 }
 
-export function spokenMaking(isVideo: boolean, language: string): string {
+/** Of a picture or video that was ordered: that it comes, or why it doesn't. */
+export function spokenMaking(
+  { kind, status, rows }: Pick<RunRecord, 'kind' | 'status' | 'rows'>,
+  language: string,
+): string {
   const words = ownWords[language]
-  if (isVideo) return words?.video ?? 'The video is on its way.'
+  if (status !== 'running' && status !== 'completed') {
+    const { stopped, failed } = makingWords(language)
+    const why = whyInWords(language, rows[0]?.error ?? '').replace(/ \(\d\d:\d\d\)$/, '')
+    return rows[0]?.status === 'canceled' ? stopped : why || failed
+  }
+  if (kind === 'video') return words?.video ?? 'The video is on its way.'
   return words?.picture ?? 'The picture is on its way.'
 }
 

@@ -163,7 +163,7 @@ function next(): Markup | false {
     return html`<div id="voicePaused43">${icon('pause')} ${lineWords('Voice is paused')} <button type="button" id="voiceResume43" class="button primary" data-call="resume">${lineWords('Resume')}</button></div>`
   }
   if (!canHear()) {
-    return html`<button type="button" class="button primary" data-call="connect">Connect a speech server</button>`
+    return html`<button type="button" class="button primary" data-call="connect">${lineWords('Connect a speech server')}</button>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (

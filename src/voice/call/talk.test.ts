@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { composerField } from '#chats/composer'
-import { appendChatMessage20 } from '#chats/message'
+import { appendChatMessage20, messageKey } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -419,4 +419,20 @@ test('of a picture that is being made, nobody hears what was ordered once more',
   })
   await sounds(silence(1))
   expect(said.map(({ text }) => text)).toEqual(['Das Bild kommt gleich.'])
+  // It is there before that was said to its end.
+  Object.assign(run, { status: 'completed', messageKey: messageKey(chat.messages.at(-1)!) })
+  Object.assign(chat.messages.at(-1)!, { making: undefined, imageUrl: 'https://pictures.example/fox.png' })
+  await sounds(silence(1))
+  expect(said).toHaveLength(1)
+})
+
+test('who orders a picture where nothing makes any hears why there is none', async () => {
+  const error = 'Nothing makes pictures here yet. It takes a picture server, at home or with a key. (23:05)'
+  const run = { id: 'r', kind: 'image', status: 'failed', rows: [{ status: 'failed', error }] }
+  state.genRuns136 = { ...state.genRuns136, list: [run as never] }
+  await handleTurn43('Mal mir einen Fuchs im Schnee')
+  genEnd81(turn)
+  appendChatMessage20(chat, { role: 'assistant', content: 'Bild: „einen Fuchs“', ts: Date.now(), making: 'r' })
+  await sounds(silence(1))
+  expect(said.map(({ text }) => text)).toEqual(['Hier macht noch nichts Bilder.'])
 })

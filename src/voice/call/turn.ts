@@ -8,6 +8,8 @@ import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { whyNoMaker } from '#studio/makers'
+import type { RunRecord } from '#studio/types'
 import { spokenFailure, spokenMaking } from '#voice/call/own-words'
 import { call } from '#voice/call/state'
 import { fileOf } from '#voice/transcribe/call'
@@ -73,10 +75,14 @@ export class CallTurn {
     this.keepSound(message)
     const replies = repliesTo(message, chat)
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
+    let isUnknown = false
     const said = replies.map((reply) => {
       if (reply.failure) return spokenFailure(reply.content, reply.failure.kind, call.language)
-      const run = reply.making && state.genRuns136.list.find(({ id }) => id === reply.making)
-      return run && run.status === 'running' ? spokenMaking(run.kind === 'video', call.language) : answerText(reply)
+      const run = runOf(reply)
+      if (!run) return answerText(reply)
+      // Whether anything makes it is known a moment later.
+      isUnknown ||= run.status === 'running' && whyNoMaker(run.kind) !== ''
+      return isUnknown ? '' : spokenMaking(run, call.language)
     })
     const texts = [...said, isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')
@@ -86,7 +92,7 @@ export class CallTurn {
       repaint()
     }
     const isSettled = now - this.changedAt >= settledMs || replies.at(-1)?.finishedAt83 !== undefined
-    const isOver = replies.length > 0 && isSettled && (!generation || isAsking(chat.id))
+    const isOver = replies.length > 0 && !isUnknown && isSettled && (!generation || isAsking(chat.id))
     return { text, isOver, isLost: isQuiet && replies.length === 0 }
   }
 
@@ -147,6 +153,12 @@ export class CallTurn {
     if (recorded.length > mostRecorded) forget(recorded.shift()!)
     save(this.chat())
   }
+}
+
+/** What was ordered with a message, also once it stands there. Its caption only says again what was wanted. */
+function runOf(reply: Message): RunRecord | undefined {
+  if (!reply.making && !reply.imageUrl && !reply.videoUrl) return undefined
+  return state.genRuns136.list.find((run) => run.id === reply.making || run.messageKey === messageKey(reply))
 }
 
 function repliesTo(question: Message, { messages }: Chat): Message[] {
