@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { officeOrdered } from '#documents/wishes'
+import { officeForm, officeNamed, officeOrdered } from '#documents/wishes'
 
 test.each([
   ['Make a presentation about solar panels for our school with these two photos', 'slides'],
@@ -24,4 +24,21 @@ test.each([
   'Open the presentation',
 ])('“%s” leaves it to a model', (text) => {
   expect(officeOrdered(text)).toBeNull()
+})
+
+test.each([
+  ['Write a letter about my work as a Word file, please', 'word'],
+  ['Rechnung für Northwind Studio als Excel bitte', 'sheet'],
+  ['Carta de presentación para un trabajo de jardinero, en Word', 'word'],
+  ['Lettre au voisin en fichier Word', 'word'],
+  ['How do I save this as a Word file?', null],
+  ['Explain how to number pages in Word', null],
+  ['Write it here, not as a Word file', null],
+  ['Write an Excel formula for VAT', null],
+])('“%s” names the form %s', (text, kind) => {
+  expect(officeForm(text)).toBe(kind)
+})
+
+test('what a letter is about doesn’t make a workbook of it', () => {
+  expect(officeNamed('Write a Word document about our network')).toBe('word')
 })

@@ -22,8 +22,21 @@ export const wishes: Wish[] = [
 
 /** The file that a message may order, for a model that writes it at once instead of ordering it first. */
 export function officeNamed(message: string): OfficeKind | null {
-  const { marks } = said(message)
-  return marks.has('make') && marks.has('office') && isToldAsOrder(message) ? kindOf(message) : null
+  const { marks, pieces } = said(message)
+  const piece = pieces.find((one) => one.marks.has('office'))
+  return piece && marks.has('make') && isToldAsOrder(message) ? (officeForm(message) ?? kindOf(piece.text)) : null
+}
+
+/** In which form something is wanted: "… as a Word file, please", "…, als Excel" or "… en Word". */
+export function officeForm(message: string): OfficeKind | null {
+  const { marks, pieces } = said(message)
+  const at = pieces.findLastIndex((piece) => !piece.marks.has('please') && !piece.marks.has('end'))
+  const piece = pieces[at]
+  if (!piece?.marks.has('office') || marks.has('asks') || marks.has('not')) return null
+  const before = pieces[at - 1]?.marks.has('some') ? pieces[at - 2] : pieces[at - 1]
+  const isForm =
+    /^(?:en|em) /i.test(piece.text) || /^(?:as|als|como|comme|come|en|em|jako|[,;])$/i.test(before?.text ?? '')
+  return isForm ? kindOf(piece.text) : null
 }
 
 const leads = anyOf(

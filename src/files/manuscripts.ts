@@ -101,10 +101,10 @@ export function titleOf(markdown: string): string {
   return title.replace(/[*_`]/g, '').trim()
 }
 
-/** A name for the file of a text. Signs that no name may hold leave no gaps. */
+/** A name for the file of a text, or nothing for one without a title. Signs that no name may hold leave no gaps. */
 export function nameFor(markdown: string): string {
   const title = withoutSlideNumber(titleOf(markdown)).replace(/\s*[:：/\\|]\s*/g, ' - ')
-  return safeFilename(shortenTitle(title.replace(/["?*<>]/g, '').trim(), 80).replace(/[\s.…]+$/, ''))
+  return title && safeFilename(shortenTitle(title.replace(/["?*<>]/g, '').trim(), 80).replace(/[\s.…]+$/, ''))
 }
 
 /** What somebody has still to write into a document, such as "[Your Name]". */

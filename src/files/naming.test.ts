@@ -30,7 +30,7 @@ test.each([
     '# Agreement about the use of the garden behind the house between the two families who live in it',
     'Agreement about the use of the garden behind the house between the two families',
   ],
-  ['No heading', 'file'],
+  ['No heading', ''],
 ])('a document is called by its title: %s', (text, name) => {
   expect(nameFor(text)).toBe(name)
 })

@@ -2,7 +2,7 @@ import { repliesIn } from '#builder/replies'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { officeNamed } from '#documents/wishes'
+import { officeForm, officeNamed } from '#documents/wishes'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
@@ -10,6 +10,7 @@ import { isPlumbingReply } from '#models/reply-guards'
 import { APP_ORIGIN } from '#relay/deployment'
 import { createOptions104 } from '#render/options'
 import { withoutModelDownloads } from '#rules/answers/download-links'
+import { latestTongue } from '#rules/language/languages'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
 import { logTurnEvent83 } from '#talk/events'
@@ -18,8 +19,10 @@ import { askAgain } from '#turn/ask-again'
 import { nameBeside } from '#turn/beside'
 import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
+import { offerIn } from '#turn/offer-words'
 import { deedOf } from '#wishes/blocks'
 import { wishes } from '#wishes/table'
+import { isToldAsOrder } from '#wishes/told'
 
 type Step = (turn: AnsweringTurn) => unknown
 
@@ -64,9 +67,27 @@ async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
 /** Some models write what the file is to hold without a word about the file. */
 async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
   const { dispatch, answer, text } = turn
-  const isWritten = /^#{1,3} \S/m.test(answer.content) && !turn.answered && !turn.chat.build
-  const kind = dispatch.makes ?? (isWritten ? officeNamed(text) : null)
+  const isFree = !turn.answered && !turn.chat.build && !answer.failure
+  const isHeaded = /^#{1,3} \S/m.test(answer.content)
+  // A letter has no heading, but fills a page.
+  const form = isFree && answer.content.length >= leastPage ? officeForm(text) : null
+  const isFitting = form === 'sheet' ? /^\s*\|.*\|/m.test(answer.content) : form === 'word' || isHeaded
+  const written = isFree && isHeaded ? officeNamed(text) : null
+  const kind = dispatch.makes ?? written ?? (isFitting && isToldAsOrder(text) ? form : null)
   if (kind && kind !== 'pdf') await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
+  else if (form && isFitting) offerFile(turn)
+}
+
+/** In characters. */
+const leastPage = 300
+
+/** "My CV, in Word" may only tell something. */
+function offerFile({ answer, chat, text, message }: AnsweringTurn): void {
+  if (answer.options104 || answer.fileName || answer.pdfName || !isOfUser(message ?? {})) return
+  const wish = wishes.find(({ name }) => name === 'document')!
+  const order = deedOf({ wish, found: { kind: officeForm(text)! }, clause: text }, chat).understanding
+  const label = offerIn(latestTongue(chat.messages) ?? '', 'Write the file')
+  Object.assign(answer, createOptions104([{ label, text: label, said: text, order }]))
 }
 
 function noteMemory({ answer, generation, chat, runId }: AnsweringTurn): void {

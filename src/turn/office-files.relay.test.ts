@@ -49,6 +49,20 @@ test('a model that writes the slides at once, without ordering a file, still mak
   expect((await around.say('How do I make a good presentation?')).fileName).toBeUndefined()
 })
 
+const letter = `Dear Ms de Vries,\n\n${'For ten years I have looked after gardens. '.repeat(10)}\n\nKind regards`
+
+test('a letter that is written at once becomes the file, and has its button where nobody has plainly ordered one', async () => {
+  around.models.when(() => true, letter)
+  const ordered = await around.say('Write an application letter for a gardener job in Utrecht as a Word file')
+  expect(ordered).toMatchObject({ fileName: 'Document.docx', bareText: letter })
+  const wished = await around.say('Carta de presentación para un trabajo de jardinero, en Word')
+  expect(wished.fileName).toBeUndefined()
+  expect(wished.options104!.options).toMatchObject([
+    { label: 'Escribir el archivo', order: { intent: 'office_file', office: 'word' } },
+  ])
+  expect((await around.say('How do I save a letter as a Word file?')).options104).toBeUndefined()
+})
+
 /** Answers as whoever changes a file, and as a model that answers at once in all other turns. */
 function writes(made: string, change: string, order = ''): void {
   const isChange = ({ system }: Asked) => system.startsWith('You are editing a file.')

@@ -6,6 +6,7 @@ import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from
 import type { OfficeKind } from '#files/office-writer/of-answer'
 import { notMade, repliesIn } from '#files/replies'
 import { manuscriptIn } from '#rules/answers/manuscript'
+import { pointsBack } from '#rules/asks/pointing'
 import type { AnsweringTurn } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 
@@ -25,6 +26,15 @@ export function handsOver(chat: Chat, name: string, { text, missing }: Pick<Pape
     .join(' ')
 }
 
+const longestWish = 40
+
+/** A letter has no title: then it is called what its user has called it, in the few words of a model. */
+function wishedName({ understanding, text }: AnsweringTurn): string {
+  const wish = understanding?.what_user_wants.trim() ?? ''
+  const isName = wish.length <= longestWish && wish !== text.trim() && !pointsBack(wish) && /\p{L}{3}/u.test(wish)
+  return isName ? nameFor(`# ${wish[0]!.toUpperCase()}${wish.slice(1)}`) : ''
+}
+
 /** Hangs the file on the answer. What is wrong with it, its model mends once. */
 export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind): Promise<void> {
   const { answer, text, chat, generation } = turn
@@ -33,7 +43,7 @@ export async function attachAnswerAsOffice(turn: AnsweringTurn, kind: OfficeKind
   let source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const named = () => parseNamedFile(text, ending) || `${nameFor(source) || 'Document'}.${ending}`
+  const named = () => parseNamedFile(text, ending) || `${nameFor(source) || wishedName(turn) || 'Document'}.${ending}`
   const make = () => makePaper(kind, source, named(), chat, { signal: generation.controller.signal })
   let made = await make()
   if ('error' in made) {

@@ -56,6 +56,7 @@ test.each([
   ['IFERROR(VLOOKUP("Milk",Prices!A:B,2,0),"none")', 'none'],
   ['SUM(Prices:Sales!B1)', '12'],
   ["SUM('Prices:Sales'!B1:B2)", '17'],
+  ['SUM(Prices!$1:$2)', '14'],
   ['"No. "&amp;B1', 'No. 3'],
   // Nobody knows what they come to in Excel.
   ['B1&amp;0.5', ''],

@@ -103,7 +103,7 @@ class Book {
     const isWhole = formula.includes('SUBTOTAL(') && !/<row\b[^<>]*\shidden="(?:1|true)"/.test(xml)
     const plain = isWhole ? formula.replace(/\bSUBTOTAL\(1?09,(?=[^(),]*\[)/g, 'SUM(') : formula
     const apart = safely(() => withSheetsApart(plain, this.names, () => true), plain)
-    return withRows(withAreas(apart, this.areas, name, row))
+    return withEnds(withAreas(apart, this.areas, name, row))
   }
 
   private areasIn(formula: string, own: number): Area[] | null {
@@ -276,8 +276,10 @@ const area = new RegExp(
   'giu',
 )
 const wholeColumns = /(?<![\w.$])(\$?[A-Z]{1,3}):(\$?[A-Z]{1,3})(?![\w.(!$])/g
-/** "B:B" by its rows. */
-const withRows = (formula: string) => formula.replace(wholeColumns, `$1$$1:$2$$${lastRow}`)
+const wholeRows = /(?<![\w.$:])\$?(\d+):\$?(\d+)(?![\w.(!$])/g
+/** "B:B" by its rows, and "2:2" by its columns. */
+const withEnds = (formula: string) =>
+  formula.replace(wholeColumns, `$1$$1:$2$$${lastRow}`).replace(wholeRows, '$A$$$1:$XFD$$$2')
 
 /** Excel counts empty texts too. */
 const isSimple = (formula: string) => !/\bCOUNTA\(/i.test(formula.replace(/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, ''))
