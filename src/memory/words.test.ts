@@ -12,6 +12,10 @@ test.each([
   '7391 ist meine PIN',
   'Mi contraseña del wifi: gato',
   'mon code pin 4411',
+  'my recovery code is 8821-2231',
+  '我家的密码是abc12345',
+  '银行卡密码123456',
+  'パスワードはabc12345',
   `my GitHub token is ghp_${'a1B2'.repeat(9)}`,
 ])('“%s” holds a secret', (text) => expect(holdsSecret(text)).toBe(true))
 

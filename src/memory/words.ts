@@ -102,10 +102,10 @@ export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")
 }
 
-const copula = /(?<!\p{L})(?:is|are|was|ist|lautet|es|est|è|é)(?!\p{L})|[:=]|是/iu
+const copula = /(?<!\p{L})(?:is|are|was|ist|lautet|es|est|è|é)(?!\p{L})|[:=是は은는]/iu
 /** "Moss_5519x", "7391", "4111 1111", and no year or day. */
 const value =
-  /(?<![\p{L}\d])(?=\S*\d)(?=\S*[\p{L}_!#$%&*+@^~])[^\s,;]{5,}|(?<![\p{L}\d.,])(?!(?:19|20)\d\d(?!\d))\d{3,}(?![\p{L}\d])/u
+  /(?<![\p{sc=Latin}\d])(?=\S*\d)(?=\S*[\p{L}_!#$%&*+@^~])[^\s,;]{5,}|(?<![\p{sc=Latin}\d.,])(?!(?:19|20)\d\d(?!\d))\d{3,}(?![\p{L}\d])/u
 
 /** In whatever order the sentence says it: the value stands behind the name, before it, or a verb joins them. */
 function namesSecret(sentence: string): boolean {
@@ -118,7 +118,9 @@ function namesSecret(sentence: string): boolean {
   const isAlone = /^\s+\S{4,}(?:\s+(?:ist|lautet|war))?$/iu.test(said)
   return (copula.test(after) && /\S/.test(said)) || isAlone || value.test(sentence)
 }
-const compound = /(?:passwort|kennwort)(?!\p{L})/iu
+/** Part of a longer word, or written without blanks around it, as well as codes that stand for a password. */
+const compound =
+  /(?:passwort|kennwort|(?:recovery|backup|reset) codes?|wlan schlüssel|code (?:de|pour) ma carte|codice del bancomat)(?!\p{L})|密码|密碼|口令|パスワード|暗証番号|비밀번호/iu
 
 const cards = /(?<!\d)(?:[2-6]\d{3}(?:[ -]?\d{4}){3}|3[47]\d{2}[ -]?\d{6}[ -]?\d{5})(?!\d)/g
 
