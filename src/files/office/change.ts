@@ -79,11 +79,20 @@ export async function open(file: Blob): Promise<Opened> {
   const text = (path: string) => {
     const found = textOfMember(archive, find(path), mostXml, (bytes) => new TextDecoder().decode(bytes))
     if (found === null) throw new Error(`${path} is too long to be changed`)
-    return found
+    return path.startsWith('xl/') ? withoutPrefix(found) : found
   }
   if (!isUnworked(office, text)) return { office, text, isUnworked: false }
   const known = (path: string) => (path.startsWith('xl/worksheets/') ? withoutResults(text(path)) : text(path))
   return { office, text: known, isUnworked: true }
+}
+
+const prefixed =
+  /^(?:<\?[^>]*>\s*)?<(\w+):\w+(?![^<>]*\sxmlns=)[^<>]*\sxmlns:\1="(?:http:\/\/schemas\.openxmlformats\.org\/spreadsheetml\/2006|http:\/\/purl\.oclc\.org\/ooxml\/spreadsheetml)\/main"/
+
+/** Exports of many a bank or a till say "x:row" where Excel says "row". */
+function withoutPrefix(xml: string): string {
+  const prefix = prefixed.exec(xml)?.[1]
+  return prefix ? xml.replace(`xmlns:${prefix}=`, 'xmlns=').replace(new RegExp(`<(/?)${prefix}:`, 'g'), '<$1') : xml
 }
 
 /** The parts whose paragraphs can be changed, with their names for a model. */

@@ -28,13 +28,13 @@ const axes = {
     at: (cell, place) => cell.replace(/\d+$/, String(place)),
     formula: (formula, shift, { name, place }) =>
       shiftedFormula(formula, shift, { name, ...(place !== undefined && { row: place }) }),
-    ...{ anchor: 'xdr:row', box: 'x:Row', breaks: 'rowBreaks', split: 'ySplit' },
+    ...{ anchor: '(?:xdr:)?row', box: '(?:\\w+:)?Row', breaks: 'rowBreaks', split: 'ySplit' },
   },
   columns: {
     placeOf: (cell) => xlsxCellRefCol20(cell) + 1,
     at: (cell, place) => cell.replace(/^[A-Z]+/, lettersOf(place - 1)),
     formula: columnFormula,
-    ...{ anchor: 'xdr:col', box: 'x:Column', breaks: 'colBreaks', split: 'xSplit' },
+    ...{ anchor: '(?:xdr:)?col', box: '(?:\\w+:)?Column', breaks: 'colBreaks', split: 'xSplit' },
   },
 } satisfies Record<string, Axis>
 
@@ -111,7 +111,7 @@ function* movedParts(
     else if (/^xl\/worksheets\/[^/]+\.xml$/.test(path)) {
       yield [path, ['f', 'formula', 'formula1', 'formula2', 'xm:f'].reduce(formulas, withOwnFormulas(text(path)))]
     } else if (/^xl\/charts\/chart[^/]*\.xml$/.test(path)) {
-      yield [path, withSeries(text(path), (xml) => formulas(xml, 'c:f'))]
+      yield [path, withSeries(text(path), (xml) => formulas(xml, '(?:c:)?f'))]
     } else if (/^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/.test(path))
       yield [path, withSource(text(path), moves)]
     else if (path === 'xl/workbook.xml') yield [path, withNames(text(path), moves)]
@@ -131,17 +131,20 @@ function* movedParts(
   }
 }
 
+/** Files that a script has written have no prefixes here. */
+const isSeries = (part: string) => /^<(?:c:)?ser>/.test(part)
+
 /** What a chart drew of a column that goes, goes with it. A chart of nothing else still needs its cells. */
 function withSeries(chart: string, move: (xml: string) => string): string {
-  const parts = chart.split(/(<c:ser>[\s\S]*?<\/c:ser>)/).map((part) => {
+  const parts = chart.split(/(<(?:c:)?ser>[\s\S]*?<\/(?:c:)?ser>)/).map((part) => {
     try {
       return move(part)
     } catch (error) {
-      if (!(error instanceof Lost && part.startsWith('<c:ser>'))) throw error
+      if (!(error instanceof Lost && isSeries(part))) throw error
       return ''
     }
   })
-  if (parts.length > 1 && !parts.some((part) => part.startsWith('<c:ser>'))) throw new Lost()
+  if (parts.length > 1 && !parts.some(isSeries)) throw new Lost()
   return parts.join('')
 }
 
@@ -173,7 +176,7 @@ const withoutRemarks = (xml: string, moves: Moves) =>
 /** The boxes in which remarks are shown count their places from 0. */
 function withoutBoxes(xml: string, { shift, along }: Moves): string {
   const place = new RegExp(`<${axes[along].box}>\\s*(\\d+)`)
-  return xml.replace(/<v:shape\b[\s\S]*?<\/v:shape>/g, (whole) =>
+  return xml.replace(/<(\w+:)shape\b[\s\S]*?<\/\1shape>/g, (whole) =>
     shift.isGone(Number(place.exec(whole)?.[1]) + 1) ? '' : whole,
   )
 }

@@ -75,6 +75,31 @@ test('charts and other sheets follow the rows', async () => {
   expect(chart).toContain("'Costs'!$B$2:$B$4")
 })
 
+test('they follow as well in files whose writer calls their parts otherwise', async () => {
+  const made = await officeOf('sheet', '# A\n\n| What | € |\n|-|-|\n| Rent | 900 |\n| Tea | 5 |\n\nChart: bar', {
+    title: 'A',
+  })
+  if ('error' in made) throw new Error(made.error)
+  const parts = Object.entries(unzipSync(made.bytes as Uint8Array)).map(([path, bytes]) => {
+    const xml = new TextDecoder().decode(bytes)
+    const [prefix = ''] = /(?<=<)(?:c|xdr)(?=:)/.exec(xml) ?? []
+    // As the tools of Microsoft write a sheet, and those of Python a chart.
+    const now = xml.includes('<worksheet')
+      ? xml.replace(/<(\/?)(?=\w)/g, '<$1x:').replace('xmlns=', 'xmlns:x=')
+      : xml.replaceAll(`<${prefix}:`, '<').replaceAll(`</${prefix}:`, '</').replace(`xmlns:${prefix}=`, 'xmlns=')
+    return [path, path.startsWith('xl/') && (prefix || xml.includes('<worksheet')) ? strToU8(now) : bytes]
+  })
+  const file = new Blob([zipSync(Object.fromEntries(parts)) as BlobPart])
+  const after = await changeTable(file, {
+    cells: [{ sheet: '', cell: 'B2', value: '950' }],
+    strips: [row(1, 'Cake', '7')],
+  })
+  expect(await listCells(after!)).toContain('2 | Cake | 7\n3 | Rent | 950\n4 | Tea | 5')
+  const now = unzipSync(new Uint8Array(await after!.arrayBuffer()))
+  const text = (path: string) => new TextDecoder().decode(now[path])
+  expect(text('xl/charts/chart1.xml')).toContain("<f>'A'!$B$2:$B$4</f>")
+})
+
 test.each([
   ['SUM(B2:B5)&"B9"+LOG10(B9)', 'SUM(B2:B6)&"B9"+LOG10(B9)'],
   ["'My list'!B6+Other!B6+$A$7", "'My list'!B7+Other!B6+$A$8"],
