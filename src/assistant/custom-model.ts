@@ -16,8 +16,9 @@ const view = { status: '', isProblem: false, isBusy: false }
 
 /** A chat service of the user's own. Its key is on its way once, from this field to where it is kept. */
 export function draw(): Markup {
-  const { customEndpoint85, customModelName85 } = state
+  const { customEndpoint85, customModelName85, customKeySaved85 } = state
   const { isBusy, isProblem } = view
+  const isSaved = Boolean(customEndpoint85) || customKeySaved85
   return html`
     <section class="setting-group">
       <h2>Your own model</h2>
@@ -36,7 +37,7 @@ export function draw(): Markup {
       <p id="customStatus85" class="${isProblem ? 'field-error' : 'setting-note'}" role="status">${view.status || (!customConfigured85() && 'No custom model saved yet.')}</p>
       <div class="setting-buttons">
         <button id="customSave85" class="button primary" ${isBusy && html`disabled`}>Save</button>
-        <button type="button" id="customClear85" class="button" data-press="remove" ${isBusy && html`disabled`}>Remove</button>
+        <button type="button" id="customClear85" class="button" data-press="remove" ${isBusy && html`disabled`} ${!isSaved && html`hidden`}>Remove</button>
       </div>
     </form>`
 }

@@ -146,7 +146,11 @@ function drawRecap(): Markup | null {
   </section>`
 }
 
-function drawClear(): Markup {
+const isEmpty = () =>
+  [state.facts, state.formerFacts85, state.pendingFacts87, piecesAboutUser()].every(({ length }) => length === 0)
+
+function drawClear(): Markup | null {
+  if (isEmpty()) return null
   return html`<div data-key="clear"><button type="button" id="memoryClear69" class="button danger" data-press="clearMemory">Clear all memory</button></div>`
 }
 
@@ -244,8 +248,7 @@ function importWords({ added, known, left }: Imported): string {
 }
 
 async function askToClear(): Promise<void> {
-  const { facts, formerFacts85, pendingFacts87 } = state
-  if (facts.length + formerFacts85.length + pendingFacts87.length + piecesAboutUser().length === 0) return
+  if (isEmpty()) return
   const question = 'Every stored fact goes, and what is noted about you. Vexora will no longer use them.'
   if (!(await confirmDlg132('Clear all memory?', question, 'Clear'))) return
   change([...ofFacts, 'pendingFacts87', 'longTerm'], 'Memory cleared', clearMemory)

@@ -215,6 +215,11 @@ export function stripOrphanDollar(text: string): string {
   return text.replace(/(?<=\d)\$(?=[\s.,;:!?)]|$)/g, '')
 }
 
+/** The same formulas as are typeset, for what is read aloud or on one line. */
+export function plainFormulas(text: string): string {
+  return replaceFormulas(text, ({ body }) => mathSymbols(body), mathsSign)
+}
+
 export function mathSymbols(body: string): string {
   return oneLine(replaceCommands(body))
 }

@@ -12,6 +12,7 @@ import { fields } from '#voice/saved'
 import { matchVoiceByDescription117 } from '#voice/speech/describe'
 import { PREVIEW_LANGS117, previewDisclosure117, SUPPORTED_LANGS117 } from '#voice/speech/languages'
 import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speech/speak'
+import { isListener } from '#voice/transcribe/call'
 import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
 import { drawEars, earsControls, leaveEars, lookForEars } from '#voice/transcribe/server-form'
 
@@ -61,10 +62,11 @@ const routes: Options = [
 
 function drawCallsSettings(): Markup[] {
   const { speechLanguage117, transcribeChunk117, transcribeRoute117, speakDeliveries117 } = state
+  const offered = routes.filter(([route]) => route === transcribeRoute117 || isListener(route))
   return [
     choiceRow({ title: 'Speech language', name: 'language', chosen: speechLanguage117, options: languages }),
     choiceRow({ title: 'Transcription chunk', name: 'chunk', chosen: String(transcribeChunk117), options: chunks }),
-    choiceRow({ title: 'Transcription route', name: 'route', chosen: transcribeRoute117, options: routes }),
+    choiceRow({ title: 'Transcription route', name: 'route', chosen: transcribeRoute117, options: offered }),
     switchRow({
       title: 'Read deliveries aloud',
       about: 'When on, due reminders and finished builds are also spoken after the text posts.',

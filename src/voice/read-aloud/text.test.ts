@@ -15,6 +15,12 @@ test.each([
   ['Run:\n```sh\nls\n```\nand\n```js\nlet a\n```\n`npm test`', 'Run:\n\nand\n\nnpm test', [], ['2 code blocks']],
   ['## Plan\n- **first** step\n2. ~~second~~ *it*', 'Plan\nfirst step\nsecond it', [], []],
   ['| day | rain |\n|---|:-:|\n| Monday | 3 mm |', 'day, rain\n\nMonday, 3 mm', [], []],
+  [
+    '> Take a jacket.\n\nThe share is $s = \\frac{c}{n}$, for $5 or $10.',
+    'Take a jacket.\n\nThe share is s = (c/n), for $5 or $10.',
+    [],
+    [],
+  ],
   ['Read it exactly: **a** https://a.example', 'Read it exactly: **a** https://a.example', ['https://a.example'], []],
 ])('%j is prepared', (text, spoken, links, skipped) => {
   expect(prepareSpokenText105(text)).toMatchObject({ spoken, links, skipped })

@@ -1,3 +1,4 @@
+import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { speechText } from '#rules/media/speech'
 import { textOf } from '#rules/text'
@@ -20,6 +21,7 @@ const address = /https?:\/\/[^\s)>\]]+/gi
 /** Applied in this order. Each pattern stops at the next opening mark: hostile text costs no more. */
 const marks: readonly (readonly [RegExp, string])[] = [
   [/`([^`]+)`/g, '$1'],
+  [/^[ \t]*>[> \t]*/gm, ''],
   [/^#{1,6}[ \t]+/gm, ''],
   [/\*\*([^*]+)\*\*/g, '$1'],
   [/__([^_]+)__/g, '$1'],
@@ -62,7 +64,7 @@ export function prepareSpokenText105(raw: unknown, { verbatim = false }: { verba
     })
     .replace(/^[ \t]*\|.*\|[ \t]*$/gm, tableRow)
   if (codeBlocks > 0) skipped.push(codeBlocks === 1 ? 'a code block' : `${codeBlocks} code blocks`)
-  const spoken = marks.reduce((rest, [mark, kept]) => rest.replace(mark, kept), prose).trim()
+  const spoken = marks.reduce((rest, [mark, kept]) => rest.replace(mark, kept), plainFormulas(prose)).trim()
   return { spoken, links, skipped, verbatim: false }
 }
 

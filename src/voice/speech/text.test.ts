@@ -21,6 +21,7 @@ test.each([
   ['Dr. Lee vs. Mr. Ng, e.g. on Main St.', 'Doctor Lee versus Mister Ng, for example on Main St.'],
   ['No. See No. 5 on St. John Rd for 20 ms.', 'No. See number five on Saint John Rd for twenty ms.'],
   ['## Title\n> **Bold** and _it_ in `my_var_name` [1] (Sources: x, y)', 'Title Bold and it in my_var_name'],
+  ['So $a \\times b$ is $20', 'So a × b is twenty dollars'],
   ['See [the map](https://a.example/x).\n\n---\n\n| a | b |', 'See the map. a b'],
   [
     'Run this:\n```sh\nls\n```\nThen wait. ```js\nlet a',

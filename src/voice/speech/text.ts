@@ -1,3 +1,4 @@
+import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { textOf } from '#rules/text'
 
@@ -157,7 +158,7 @@ export function prepareSpokenText117(text: unknown, language?: string): string {
   const spokenIn = language?.split('-')[0] || spokenLanguage(prose)
   const pointer = ` ${pointers[spokenIn] ?? ''} `
   const withPointers = before + rest.map((part, place) => (place % 2 === 0 ? pointer : part)).join('')
-  const bare = marks.reduce((line, [mark, kept]) => line.replace(mark, kept), withPointers)
+  const bare = marks.reduce((line, [mark, kept]) => line.replace(mark, kept), plainFormulas(withPointers))
   const said = spokenIn === 'en' ? voiceFigures(spellOut(bare)) : bare
   return said.replace(/[ \n\t\r]+/g, ' ').trim()
 }

@@ -82,3 +82,7 @@ export function lineFor(why: string = ''): string {
     'I could not hear that — neither speech service returned a transcription just now. Please type it instead.'
   )
 }
+
+/** By whom alone speech may be written down, as the setting names them. Who isn't there could only fail. */
+export const isListener = (route: string): boolean =>
+  ({ local: Boolean(DEVICE_HEARING), groq: has('transcribe') && !hasOwnEars(), gemini: has('gemini') })[route] ?? true
