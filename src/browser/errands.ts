@@ -55,7 +55,8 @@ export function siteAsked(text: string): string {
   const site = placeOf(text)
   const rest = text.replace(site, ' ')
   const first = firstOf(said(rest).pieces, 'and')
-  const isAsked = /[?？]/.test(rest) || is(first, 'asks', 'tell', 'check', 'price')
+  // "Rate the lamp" gives stars, and asks for none.
+  const isAsked = /[?？]/.test(rest) || (is(first, 'asks', 'tell', 'check', 'price') && !/^rate$/i.test(first!.text))
   // A whole address is read as it stands.
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.

@@ -359,6 +359,7 @@ test.each(
   - | Remind me to check the price at museum.example tomorrow
   - | Check the price at museum.example every morning
   - | Is museum.example down?
+  - | rate the lamp i bought on lamps.example with 4 stars
   - | Write a mail to info@museum.example and ask what the entry costs
   - | How do I write a function in asp.net?`
     .trim()

@@ -84,7 +84,7 @@ export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
   const { goals104, tracked104, ideas105, meetings105, studyShelf91, notes74 } = state
   return [
     ...buildEntries(),
-    ...files.map(ofFile),
+    ...fileEntries(files),
     ...madeEntries(),
     ...liveNotes(notes74).map((note) =>
       entry('note', `note:${note.id}`, titleOf(note), {
@@ -198,13 +198,33 @@ export function docKind105(name: string, type: string): 'document' | 'file' {
   return documents.test(name) || documentTypes.test(type) ? 'document' : 'file'
 }
 
-function ofFile({ id, name, type, size, ts: at }: ListedFile): LibraryEntry {
-  const kind = /^(?:image|video|audio)\//.test(type) ? 'media' : docKind105(name, type)
-  return entry(kind, `file:${id}`, textOf(name) || 'File', {
-    at,
-    about: () => (size > 0 ? fmtBytes(size) : ''),
+function fileEntries(files: readonly ListedFile[]): LibraryEntry[] {
+  let copied: Set<string> | undefined
+  /** Each change of a file is one more of the same name: then their hours tell them apart. Only what is shown asks. */
+  const hasCopies = (name: string) => {
+    copied ??= namesOfMany(files)
+    return copied.has(name)
+  }
+  return files.map(({ id, name, type, size, ts: at }) => {
+    const kind = /^(?:image|video|audio)\//.test(type) ? 'media' : docKind105(name, type)
+    return entry(kind, `file:${id}`, textOf(name) || 'File', {
+      at,
+      about: () => line(size > 0 && fmtBytes(size), hasCopies(name) && hour.format(at)),
+    })
   })
 }
+
+function namesOfMany(files: readonly ListedFile[]): Set<string> {
+  const known = new Set<string>()
+  const many = new Set<string>()
+  for (const { name } of files) {
+    if (known.has(name)) many.add(name)
+    known.add(name)
+  }
+  return many
+}
+
+const hour = new Intl.DateTimeFormat(undefined, { timeStyle: 'short' })
 
 /** The one that was opened or changed last comes first, unless the titles are to be in order. */
 export function sortEntries105(

@@ -40,6 +40,26 @@ test('everything that is kept stands in one list, is found by what it says, and 
   titles()
 })
 
+test('copies of one name are told apart by their hours, and a program from a page by its sign', async () => {
+  const at = new Date(2026, 4, 3, 9, 5).getTime()
+  const file = (id: string, name: string, ts: number) => ({ id, name, ts, size: 2048, type: '', refs: 1 }) as never
+  const files = [file('1', 'shop.zip', at), file('2', 'shop.zip', at + 3_600_000), file('3', 'tax.pdf', at)]
+  expect(keptEntries(files).map((entry) => entry.about())).toEqual([
+    expect.stringMatching(/^2\.?0? KB · 0?9:05/),
+    expect.stringMatching(/^2\.?0? KB · 10:05/),
+    expect.stringMatching(/^2\.?0? KB$/),
+  ])
+  const build = { at, zipName: '', chatId: null, pinned: false, fileBodies: {} }
+  state.jobShelf20 = [
+    { ...build, id: 'a', name: 'Quiz', files: ['app.js', 'index.html'] },
+    { ...build, id: 'b', name: 'Renamer', files: ['main.py'] },
+  ] as never
+  await opened(main)
+  titles()
+  const signs = Array.from(main.querySelectorAll('.library-cover use'), (use) => use.getAttribute('href'))
+  expect(signs).toEqual(['#icon-web', '#icon-code'])
+})
+
 test('a deleted file goes for all who refer to it, and comes back whole', async () => {
   await fileStore20.put('att_2', { text: 'Rent', name: 'contract.docx' })
   await fileStore20.keepFile('att_2', new Blob(['PK']), true)

@@ -128,9 +128,11 @@ function card(entry: LibraryEntry): Markup {
   </article>`
 }
 
-const iconOf = ({ kind, title }: LibraryEntry): IconName =>
+const iconOf = ({ kind, title, text }: LibraryEntry): IconName =>
   kind !== 'media'
-    ? icons[kind]
+    ? kind === 'build' && !/\.html?$/im.test(text())
+      ? 'code'
+      : icons[kind]
     : /\.(?:mp4|mov|webm|mkv|avi|m4v)$/i.test(title)
       ? 'video'
       : /\.(?:mp3|wav|ogg|m4a|aac|flac|opus)$/i.test(title)
@@ -146,7 +148,7 @@ function cover(entry: LibraryEntry): Markup {
   if (picture)
     return html`<span class="library-cover"><img src="${picture}" alt="" loading="lazy" decoding="async" /></span>`
   if (entry.kind === 'build') {
-    return html`<span class="library-cover" data-art style="background: ${genArtFor138(entry.title, 'app')}">${icon('web')}</span>`
+    return html`<span class="library-cover" data-art style="background: ${genArtFor138(entry.title, 'app')}">${icon(iconOf(entry))}</span>`
   }
   const ending = entry.kind === 'document' || entry.kind === 'file' ? endingOf(entry) : ''
   const words = ending ? '' : firstWords(entry)
