@@ -46,7 +46,7 @@ test.each<[string, () => Promise<void>, Reply]>([
   const answer = await around.say(question)
   expect(answer).toMatchObject({ content: 'One: the ice is thin.', steps: ['✓ Read GitHub'], readFrom: ['github'] })
   const [first, second, ...more] = asked()
-  expect(JSON.stringify(first!.body)).toContain('listIssues(owner*, repo*')
+  expect(JSON.stringify(first!.body)).toContain('listIssues(owner, repo*')
   expect(second!.question).toMatch(
     /connector_call github listIssues\]\n<<<UNTRUSTED source=connector>>>\n• The ice is thin — 7/,
   )

@@ -87,6 +87,15 @@ test.each<[string, string, object, string[]]>([
   ['github', 'listIssues', { issues, total_count: 18 }, ['(showing the first 10 of 18)']],
   [
     'github',
+    'searchIssues',
+    {
+      items: [{ title: 'Oven', state: 'open', html_url: 'https://github.com/ann/bakery-site/issues/7' }],
+      total_count: 42,
+    },
+    ['• Oven — ann/bakery-site #7 — open\n', '(showing the first 1 of 42)'],
+  ],
+  [
+    'github',
     'getCommit',
     {
       sha: 'abcdef0123',
@@ -98,7 +107,7 @@ test.each<[string, string, object, string[]]>([
 ])('a model learns from %s %s what it has to know to answer', async (service, op, answer, lines) => {
   changeConnector(service, { state: 'connected' })
   result = answer
-  const params = { owner: 'ann', repo: 'lakes', ref: 'main' }
+  const params = { owner: 'ann', repo: 'lakes', ref: 'main', q: 'is:open' }
   const { output } = await readFromService({ service, op, params }, run)
   for (const line of lines) expect(output).toContain(line)
 })

@@ -10,18 +10,38 @@ const shapes: readonly ((result: Readonly<Record<string, unknown>>) => string | 
     const events = Array.isArray(items) ? items.map(recordOf) : []
     return events.some(({ start, end }) => isRecord(start) && isRecord(end)) ? listedUp(events, eventLine) : undefined
   },
+  ({ items, total_count: total, incomplete_results: isMore }) => {
+    const found = Array.isArray(items) ? items.map(recordOf) : []
+    return found.some(({ html_url }) => issue.test(textOf(html_url)))
+      ? listedUp(found, issueLine, Number(total), isMore === true)
+      : undefined
+  },
   ({ start, end, ...event }) => (isRecord(start) && isRecord(end) ? eventLine({ ...event, start, end }) : undefined),
   ({ commits }) => (Array.isArray(commits) ? listedUp(commits.map(recordOf), commitLine) : undefined),
   ({ commit, ...rest }) => (isRecord(commit) && 'message' in commit ? wholeCommit({ commit, ...rest }) : undefined),
 ]
 
+const issue = /^https:\/\/github\.com\/([^/]+\/[^/]+)\/(?:issues|pull)\/(\d+)$/
+
+/** "The oven is off — ann/bakery-site #7", or nobody could count those of one repository. */
+function issueLine({ title, html_url, state }: Record<string, unknown>): string {
+  const [, place = '', number = ''] = issue.exec(textOf(html_url)) ?? []
+  return [textOf(title), number && `${place} #${number}`, textOf(state)].filter(Boolean).join(' — ')
+}
+
 const mostListed = 30
 const longestDiff = 6000
 
-const listedUp = (all: readonly Record<string, unknown>[], lineOf: (one: Record<string, unknown>) => string) =>
-  [...all.slice(0, mostListed).map((one) => `• ${lineOf(one)}`), cutNote(mostListed, all.length)]
-    .filter(Boolean)
-    .join('\n')
+const listedUp = (
+  all: readonly Record<string, unknown>[],
+  lineOf: (one: Record<string, unknown>) => string,
+  total = 0,
+  isMore = false,
+) => {
+  const shown = all.slice(0, mostListed)
+  const note = cutNote(shown.length, Math.max(total || 0, all.length), isMore)
+  return [...shown.map((one) => `• ${lineOf(one)}`), note].filter(Boolean).join('\n')
+}
 
 /** Whoever counts the lines has to know that there are more. */
 const cutNote = (shown: number, all: number, isMore = false) =>

@@ -5,7 +5,7 @@ import { recordOf } from '#rules/record'
 import { dayOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
-import { allToChange, calendars, changesAnother, toChange } from '#vault/writes/meant'
+import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#vault/writes/meant'
 import { saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
@@ -106,7 +106,7 @@ export const wishes: Wish[] = [
       return `Its operations, where a star marks what is needed:\n${whatCanChange(meant.length > 0 ? meant : allToChange())}`
     },
     order({ service = '', op = '', values = '' }) {
-      const [, id, name, given = ''] = change.exec([service, op, values].join(' ')) ?? []
+      const [, id, name, given = ''] = change.exec([serviceCalled(service), op, values].join(' ')) ?? []
       return { intent: 'connector_write', write: { service: id, op: name, args: recordOf(parseModelJson(given)) } }
     },
   },

@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
+import { saysOnly } from '#wishes/answers'
 import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
@@ -137,7 +138,8 @@ export function isProven({ wish, found }: Written, message: string, before: stri
   const heard = folded([message, before, ...((!wish.isFinal?.(found) && wish.names?.()) || [])].join(' '))
   const checked = !isFree({ wish, found }) ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
-  return values.every((value) => isSaid(value, heard))
+  // "Notify me when Ben replies" is about the user's own mail, without a word of it.
+  return values.every((value) => saysOnly(value, 'mail') || isSaid(value, heard))
 }
 
 /** By itself it changes nothing that is there. */

@@ -1,5 +1,6 @@
 import type { githubReads as leg } from '#connectors/legs/github'
 import { isRecord, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { type Api, at, inFolders, type Parameters, type Path, type Query, type Service } from '../service'
 import { atMost, rowsOf } from '../values'
 
@@ -50,13 +51,21 @@ function page({ state, q, sort, order, per_page, page }: Parameters): Query {
   return { state, q, sort, order, per_page: per_page || usualPage, page }
 }
 
+/** By its name alone it is one of the user's own, and some write "ann/lakes" for it. */
+async function withOwner(api: Api, parameters: Parameters): Promise<Parameters> {
+  const [, owner, repo] = /^([^/]+)\/([^/]+)$/.exec(textOf(parameters.repo)) ?? []
+  if (owner) return { ...parameters, owner, repo }
+  return parameters.owner ? parameters : { ...parameters, owner: recordOf(await api.get(at`/user`)).login }
+}
+
 const firstLine = (text: unknown) => String(text ?? '').split('\n')[0]
 
 const largestPage = 100
 const mostPages = 5
 
 /** There each pull request is an issue as well: in a busy repository the latest ten may hold no other. */
-async function issues(api: Api, parameters: Parameters) {
+async function issues(api: Api, asked: Parameters) {
+  const parameters = await withOwner(api, asked)
   const { state } = parameters
   const size = atMost(parameters.per_page, usualPage)
   const end = size * atMost(parameters.page, 1)
@@ -80,7 +89,7 @@ export const reading: Service<typeof leg>['ops'] = {
   getUser: (api) => read(api, at`/user`),
   listIssues: issues,
   listPulls: async (api, parameters) => ({
-    pulls: await read(api, inRepo(parameters, at`/pulls`), page(parameters)),
+    pulls: await read(api, inRepo(await withOwner(api, parameters), at`/pulls`), page(parameters)),
   }),
   listComments: async (api, parameters) => ({
     data: withNames(
@@ -91,7 +100,7 @@ export const reading: Service<typeof leg>['ops'] = {
   searchIssues: (api, parameters) => read(api, at`/search/issues`, page(parameters)),
   async listCommits(api, parameters) {
     const query = { ...page(parameters), path: parameters.path }
-    const found = rowsOf(await read(api, inRepo(parameters, at`/commits`), query))
+    const found = rowsOf(await read(api, inRepo(await withOwner(api, parameters), at`/commits`), query))
     return { commits: found.map((row) => ({ message: firstLine(recordOf(row.commit).message), ...row })) }
   },
   async getCommit(api, parameters) {

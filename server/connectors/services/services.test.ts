@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { moduleWith } from '#connectors/modules'
 import { localApp } from '../../../tests/support/local-app'
 import { type AskedOutside, outsideWorld } from '../../../tests/support/outside-world'
+import { tried } from '../tried.fixture'
 
 /**
  * For each operation: what it is asked with, what then reaches the service, and the lines that the user reads. `answers`
@@ -448,4 +449,10 @@ test('issues are found behind a hundred newer pull requests', async () => {
   }
   expect(await listed({})).toEqual(['A', 'B', 'C'])
   expect(await listed({ per_page: 2, page: 2 })).toEqual(['C'])
+})
+
+test.each(['lakes', 'ann/lakes'])('“%s” names a repository of the user without its owner', async (repo) => {
+  const answers = { 'GET /user': { login: 'ann' }, 'GET /repos/ann/lakes/issues': [[{ title: 'Ice', number: 7 }]] }
+  const { result } = await tried('github.listIssues', { repo }, answers)
+  expect(result).toMatchObject({ issues: [{ title: 'Ice' }], total_count: 1 })
 })

@@ -101,11 +101,12 @@ export const githubReads = {
   ...shared,
   ops: {
     getUser: ['r', 'View your profile and teams'],
-    listIssues: ['r', 'View issues and pull requests', 'owner*', 'repo*', 'state', 'per_page', 'page'],
-    listPulls: ['r', 'View issues and pull requests', 'owner*', 'repo*', 'state', 'per_page', 'page'],
+    // "How many issues has bakery-site?" names one of the user's own, without its owner.
+    listIssues: ['r', 'View issues and pull requests', 'owner', 'repo*', 'state', 'per_page', 'page'],
+    listPulls: ['r', 'View issues and pull requests', 'owner', 'repo*', 'state', 'per_page', 'page'],
     listComments: ['r', 'View issues and pull requests', 'owner*', 'repo*', 'number*', 'per_page', 'page'],
     searchIssues: ['r', 'View issues and pull requests', 'q*', 'sort', 'order', 'per_page', 'page'],
-    listCommits: ['r', 'View repositories and files', 'owner*', 'repo*', 'path', 'per_page', 'page'],
+    listCommits: ['r', 'View repositories and files', 'owner', 'repo*', 'path', 'per_page', 'page'],
     getCommit: ['r', 'View repositories and files', 'owner*', 'repo*', 'ref*'],
     listBranches: ['r', 'View repositories and files', 'owner*', 'repo*', 'per_page', 'page'],
     listTags: ['r', 'View repositories and files', 'owner*', 'repo*', 'per_page', 'page'],

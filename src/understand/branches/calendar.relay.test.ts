@@ -63,6 +63,19 @@ test('“Move the dentist to 3pm” finds the dentist’s day, and “the standu
   expect(accounts.events.map(({ id }) => id!.split('_')[0])).toEqual(['dentist', 'standup3', 'standup5'])
 })
 
+test('a model hears of the calendar with every message, whatever words speak of it', async () => {
+  const day = dayText(partsIn(Date.now() + 4 * 86_400_000, userZone()))
+  const start = { dateTime: `${day}T10:00:00Z` }
+  accounts.events.push({ id: 'standup_with_a_long_id_of_google', summary: 'Standup', start })
+  around.models.reply(`\`\`\`service\nGoogle Calendar | deleteEvent | {"event": "standup", "start": "${day}"}\n\`\`\``)
+  const turn = around.say('Call off the standup')
+  const { content } = await around.press('do')
+  expect(content).toMatch(/^Delete an event on Google Calendar\?\n\nStandup · [^→]*10:00[^→]*$/)
+  await turn
+  expect(accounts.events).toEqual([])
+  expect(around.models.asked[0]!.system).toContain("gcal to change the user's own calendar")
+})
+
 test('which day is meant may be said in words, too', async () => {
   const at = (apart: number) => `${dayText(partsIn(Date.now() + apart * 86_400_000, userZone()))}T10:00:00Z`
   for (const apart of [3, 4, 5])

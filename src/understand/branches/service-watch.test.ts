@@ -84,6 +84,8 @@ async function watchMail(site: string, what: string, text: string, mails: string
 test.each([
   ['mail', 'Anna', 'ping me as soon as she writes', 'from:Anna'],
   ['mail: Anna Berg', '', 'Me avise quando ela escrever', 'from:(Anna Berg)'],
+  ['mail', 'when Ben replies', 'Notify me when Ben replies', 'from:Ben'],
+  ['mail', 'visa', 'Tell me when something about my visa arrives', 'in:inbox visa'],
   ['mail', 'mail about rent', 'Tell me when there is something', 'in:inbox'],
   ['Gmail', 'new mail from landlord', 'let me know when he has answered', 'from:landlord'],
   ['inbox', 'new mail', 'Tell me of each new mail', 'in:inbox'],

@@ -78,9 +78,16 @@ function nameAlone(columns: string): string {
   return textOfPieces(names.find((pieces) => pieces.length > 0 && pieces.length < 4 && pieces.every(isName)) ?? [])
 }
 
-/** "Mail about the invoice" */
+/** The user's words and the model's order may each hold more than the name: where they agree, that is it. */
+function writerOf(text: string, ordered: string): string {
+  const writer = writerIn(text)
+  const isAgreed = writer !== '' && ordered.toLowerCase().includes(writer.toLowerCase())
+  return (!isAgreed && ordered && nameAlone(ordered)) || writer
+}
+
+/** "Mail about the invoice", "something about my visa" */
 const subject =
-  /(?:mails?|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|el|la|le)\s+)?([^,;:!?]+)/iu
+  /(?:mails?|something|anything|etwas|was|algo|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|meine?[nmrs]?|el|la|mi|le)\s+)?([^,;:!?]+)/iu
 
 /** What is to be looked up, and whose mail is meant, as it was said. */
 export type Watched = ServiceWatch & { who?: string }
@@ -116,14 +123,19 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
     }
   }
   const isOrdered = target !== '' && target !== text
+  const about = nameAfter(sender, text) ? '' : nameAfter(subject, text)
   const writer =
-    nameAfter(sender, text) || (isOrdered && (nameAfter(sender, target) || nameAlone(target))) || writerIn(text)
+    nameAfter(sender, text) ||
+    (isOrdered && nameAfter(sender, target)) ||
+    (about ? '' : writerOf(text, isOrdered ? target : ''))
   const isGmail = connState76('gmail') === 'connected'
-  const isMail =
-    servicesMeant(`${text}, ${target}`, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
-    (isGmail && writer !== '' && says(`${text}, ${target}`, 'auto', 'wrote', 'reply'))
+  // Each by itself: a model may write in another language than the user.
+  const isMail = [text, target].some(
+    (part) =>
+      servicesMeant(part, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
+      (isGmail && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
+  )
   if (understanding.watchOrder?.isHere || !isMail || (!writer && !isGmail)) return null
-  const about = writer ? '' : nameAfter(subject, text)
   const label = writer ? words.mailOf(writer) : about ? words.mailAbout(about) : words.allMail
   const q = writer ? fromNamed(writer) : about ? `in:inbox ${about}` : 'in:inbox'
   const mail = { service: 'gmail', op: 'searchMessages', params: { q }, change: 'any', label, tongue } as const

@@ -104,7 +104,10 @@ export const gcal: Changes = {
       if (values.start) values.start = asCalendarsTake(values.start)
     } else {
       // Whoever deletes an event says when it is.
-      if (write.op === 'deleteEvent') values.dayNow ??= values.start ?? values.date ?? values.when
+      if (write.op === 'deleteEvent') {
+        values.dayNow ??= values.start ?? values.date ?? values.when
+        for (const name of ['start', 'end']) delete values[name]
+      }
       const event = await findEvent(write, words)
       if (!event || typeof event === 'string') return event
       Object.assign(values, { found: event, eventId: event.id })

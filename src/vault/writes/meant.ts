@@ -25,6 +25,12 @@ const names: Readonly<Record<string, string>> = {
   ifttt: 'IFTTT',
 }
 
+/** By its id or name, as a model writes it: "Google Calendar". */
+export function serviceCalled(text: string): string {
+  const said = text.trim().toLowerCase()
+  return Object.keys(names).find((id) => names[id]!.toLowerCase() === said) ?? text
+}
+
 /** Outlook's services have one sign-in. */
 const isConnected = (id: string) => isUsable(id.replace(/^outlook-.*/, 'outlook'))
 

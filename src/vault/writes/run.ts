@@ -13,7 +13,7 @@ import { whyClosed } from '#vault/writes/access'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
 import { valueLines } from '#vault/writes/lines'
-import { askOfChange } from '#vault/writes/meant'
+import { askOfChange, serviceCalled } from '#vault/writes/meant'
 import { fieldValue126, prove } from '#vault/writes/proof'
 import { writeRepliesTo } from '#vault/writes/replies'
 import type { Changes, Write } from '#vault/writes/row'
@@ -37,7 +37,9 @@ export async function runWrite(
   files: readonly Attachment[] = [],
   said = '',
 ): Promise<string> {
-  const service = wish.service?.trim().toLowerCase() ?? ''
+  const service = serviceCalled(wish.service ?? '')
+    .trim()
+    .toLowerCase()
   const changes = changesOf(service)
   const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
