@@ -7,7 +7,7 @@ import { buildZipName } from '#builder/delivery/zip'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { undoLastEdit20 } from '#builder/undo'
-import { iterateBuild38 } from '#builder/updates'
+import { iterateBuild38, planIterate38 } from '#builder/updates'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -108,6 +108,21 @@ test('“undo” after a stopped update drops that one alone, and nothing is lef
   expect(job).toMatchObject({ files: before, undo20, status: 'done', iterateRequest: '' })
   expect(said().at(-1)).toMatch(/^The change that was not finished is undone/)
   expect(jobCommand20('continue', chat)).toBeNull()
+})
+
+test('a model that talks about the change is asked once more, and of one file it needn’t name any', async () => {
+  const talk = 'Sure, I will make the heading blue for you!'
+  vi.mocked(buildCallPlan).mockResolvedValueOnce(talk)
+  project.files['app.js'] = "document.title = 'A shop for blue lamps'"
+  expect(await update('make the heading blue')).toBe(true)
+  await done()
+  const only = page.replace('<script src="app.js"></script>', '')
+  const onePage = { files: { 'index.html': only } }
+  vi.mocked(buildCallPlan).mockResolvedValue(talk)
+  expect(await planIterate38(onePage, 'make the heading blue')).toEqual([{ path: 'index.html', desc: '' }])
+  expect(await planIterate38({ files: project.files }, 'make the heading blue')).toEqual([])
+  vi.mocked(buildCallPlan).mockResolvedValue('{"files": []}')
+  expect(await planIterate38(onePage, 'thanks')).toEqual([])
 })
 
 test('an update that can’t begin leaves the finished build as it was', async () => {

@@ -108,6 +108,8 @@ async function hasEnded(chat: Chat, job: BuildJob): Promise<boolean> {
 const written = /\.(?:js|mjs|cjs|ts|json|html|css|md|py|txt)$/i
 const settings = /(?:^|\/)\.env(?:\.[^/]*)?$/i
 
+const planIn = (reply: string) => cleanManifest35(parseBuildManifest(reply))
+
 /** Which files a change concerns, as a model sees it. */
 export async function planIterate38(
   { files = {} }: BuildJob,
@@ -121,9 +123,14 @@ export async function planIterate38(
     `THE USER ASKS: "${request}"`,
     `Answer with ONLY a JSON object such as {"files": [{"path": "app.js", "desc": "what changes in this file"}]}, listing only the files that must be created or modified, at most ${mostFiles} files. Files you do not list stay byte-for-byte identical, so do NOT list a file unless it truly must change. Prefer editing the file that already owns the feature: add commands to the existing category file, and list the entry file only when registration must change. List the files in dependency order: files with no imports first, the entry point last. Keep it minimal — only files truly needed. No prose, no code.`,
   ].join('\n\n')
-  const answer = await buildCallPlan(prompt, buildSys20(), stop).catch(() => '')
-  if (!answer) return 'unreachable'
-  const planned = cleanManifest35(parseBuildManifest(answer))?.files ?? []
+  const ask = () => buildCallPlan(prompt, buildSys20(), stop).catch(() => '')
+  const first = await ask()
+  if (!first) return 'unreachable'
+  // Small models often talk about the change in place of naming its files.
+  const isTalk = (reply: string) => !planIn(reply) && !/"files"\s*:\s*\[\s*\]/.test(reply)
+  const answer = isTalk(first) && !stop?.aborted ? await ask() : first
+  const [only = '', ...others] = Object.keys(files)
+  const planned = planIn(answer)?.files ?? (isTalk(answer) && others.length === 0 ? [{ path: only, desc: '' }] : [])
   return planned
     .filter(({ path }) => isSafePath(path) && !settings.test(path) && (path in files || written.test(path)))
     .slice(0, mostFiles)
