@@ -52,9 +52,9 @@ let timer: ReturnType<typeof setTimeout> | undefined
 export function watchTheClock(): void {
   watchForUser()
   timer = setTimeout(look, afterStart)
-  // Devices that sleep stop all clocks.
+  // Devices that sleep stop all clocks, and another one may have been used meanwhile.
   whenBack(() => {
-    results.at = 0
+    for (const one of looks) one.at = 0
     look()
   })
 }

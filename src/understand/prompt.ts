@@ -171,7 +171,11 @@ function meetings(): string {
   )
 }
 
-const headed = (head: string, lines: string[]) => (lines.length > 0 ? `\n${[head, ...lines].join('\n')}` : '')
+/** A password may stand in anything that the user keeps. */
+function headed(head: string, lines: string[]): string {
+  const told = lines.filter((line) => !holdsSecret(line))
+  return told.length > 0 ? `\n${[head, ...told].join('\n')}` : ''
+}
 
 const wholeLength = 12_000
 const edge = 4000
