@@ -1,8 +1,9 @@
+import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { afterAll, expect } from 'vitest'
 import { test } from './support/app'
 import { pictureFor, pictureServer } from './support/picture-server'
-import { ask } from './support/talk'
+import { answer, ask } from './support/talk'
 
 const server = await pictureServer()
 afterAll(server.close)
@@ -59,10 +60,29 @@ test.describe('with a picture server alone', () => {
   })
 })
 
-test.describe('in a call', () => {
+test.describe('with a model and a picture server', () => {
   test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, IMAGE_URL: server.url }) })
 
-  test('a picture is seen where it was ordered', async ({ page }) => {
+  test('what no editor could change of a photo is drawn anew from it, also a message later', async ({
+    page,
+    models,
+  }) => {
+    await page.goto('/')
+    await page.locator('#fileInput').setInputFiles(join(import.meta.dirname, 'support/files/turned.jpg'))
+    await page.locator('#filePreview').getByText('✓').waitFor()
+    models.reply('A wall.')
+    await ask(page, 'What is this?')
+    await answer(page, 'A wall.')
+    models.when(({ question }) => question.endsWith('Put a cat in front of it'), '```photo\na cat in front of it\n```')
+    server.asked.length = 0
+    await ask(page, 'Put a cat in front of it')
+    await isShown(page, 0)
+    const [order] = server.asked
+    expect([order!.path, order!.body]).toEqual(['/v1/images/edits', expect.stringContaining('a cat in front of it')])
+    expect(order!.body).toContain('Content-Type: image/jpeg')
+  })
+
+  test('in a call, a picture is seen where it was ordered', async ({ page }) => {
     await page.goto('/')
     await page.getByRole('button', { name: 'Call' }).click()
     const call = page.getByRole('dialog', { name: 'Voice call' })

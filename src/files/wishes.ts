@@ -67,7 +67,10 @@ const verbs = ['repair', 'take', 'rename', 'convert', 'make', 'move', 'put'] as 
 export const wishes: Wish[] = [
   {
     name: 'photo',
-    told: { change: 'how a photo that is there is to change: black and white, square, smaller, turned, or by hand' },
+    told: {
+      change:
+        'how a photo that is there is to change: black and white, square, smaller, turned, by hand, or anything else',
+    },
     takesFiles: true,
     isNear: (chat) => photosMeant(chat, []).isAtHand,
     sure: ['*'],

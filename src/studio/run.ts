@@ -204,17 +204,17 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
 export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>, tongue = tongueOf(prompt)): string {
   const shown = shorten(oneLine(prompt), 140)
   const own = captions[tongue]
-  if (own) return `${own[kind === 'video' ? 1 : 0]}: “${shown}”`
+  if (own) return own[kind === 'video' ? 1 : 0].replace('…', () => shown)
   return `${kind === 'video' ? 'Video' : 'Image'} for: “${shown}”`
 }
 
 const captions: Readonly<Record<string, readonly [image: string, video: string]>> = {
-  de: ['Bild', 'Video'],
-  es: ['Imagen', 'Vídeo'],
-  fr: ['Image', 'Vidéo'],
-  it: ['Immagine', 'Video'],
-  pt: ['Imagem', 'Vídeo'],
-  zh: ['图片', '视频'],
+  de: ['Bild: „…“', 'Video: „…“'],
+  es: ['Imagen: «…»', 'Vídeo: «…»'],
+  fr: ['Image : « … »', 'Vidéo : « … »'],
+  it: ['Immagine: «…»', 'Video: «…»'],
+  pt: ['Imagem: “…”', 'Vídeo: “…”'],
+  zh: ['图片：“…”', '视频：“…”'],
 }
 
 function shownAs({ kind, prompt, url }: Pick<GalleryItem, 'kind' | 'prompt' | 'url'>): Partial<Message> {

@@ -3,6 +3,7 @@ import { failureLog, guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { EditedPhoto } from '#documents/offers'
+import type { Attachment } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import type { ChangedPhoto } from '#files/photo-desk'
 import { type Photo, photosMeant } from '#files/photos-meant'
@@ -67,6 +68,27 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
   if (failure) throw failure
   const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
   await say(chat, own?.photoLost ?? `I found an image to edit, but ${why}`)
+}
+
+/** By whoever makes pictures, from the photo. Where nobody does, the chat says how to connect somebody. */
+export async function drawAnew({ chat, said, text, understanding, files }: Asked): Promise<void> {
+  const { photos } = photosMeant(chat, files)
+  if (photos.length === 0)
+    return void (await say(chat, everydayRepliesTo(said)?.photoFirst ?? `${noPhoto} to change it.`))
+  const found = await Promise.all(photos.map(toSend))
+  const sent = found.flatMap((photo) => photo ?? [])
+  await (await import('#studio/chat-order')).orderInChat(chat, 'image', understanding.what_user_wants, sent, text)
+}
+
+/** Upright, in a form that every service opens. */
+async function toSend({ name, forms }: Photo): Promise<Attachment | null> {
+  for (const form of forms) {
+    const blob = await guard('Reading a picture', form, null)
+    const file = blob && new File([blob], name, { type: blob.type })
+    const read = file && (await guard('Making a picture ready', () => atDesk('preparePicture', [file]), null))
+    if (read?.picture) return { name, dataUrl: read.picture.dataUrl }
+  }
+  return null
 }
 
 /** What is saved there comes into the chat as a new photo. */

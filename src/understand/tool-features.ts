@@ -5,7 +5,7 @@ import { save } from '#core/storage'
 import { Password40 } from '#documents/password-store'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
-import { type PhotoChange, photoAsk, photoChangeTold } from '#rules/asks/photo-asks'
+import { isForEditor, type PhotoChange, photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { cut, messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
@@ -35,7 +35,7 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
   const feature = features[asked.understanding.intent]
   if (!feature) return false
   // An editor that nobody sees changes nothing.
-  if (feature.make === editPhoto && (asked.background || !asked.fromUser) && !plainChange(asked)) return false
+  if (feature.make === editPhoto && (asked.background || !asked.fromUser) && wayOf(asked) === 'editor') return false
   try {
     await feature.make(asked)
   } catch (error) {
@@ -45,11 +45,20 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
   return true
 }
 
-/** What is said plainly is done at once; for the rest the user gets the photo into their own hands. */
 async function editPhoto(asked: Asked): Promise<unknown> {
-  const { changePhotos, openEditor } = await import('#understand/photo-changes')
-  const change = plainChange(asked)
-  return change ? changePhotos(asked, change) : openEditor(asked)
+  const { changePhotos, drawAnew, openEditor } = await import('#understand/photo-changes')
+  const way = wayOf(asked)
+  return way === 'editor' ? openEditor(asked) : way === 'anew' ? drawAnew(asked) : changePhotos(asked, way)
+}
+
+/**
+ * What is said plainly is done at once. What is a matter of taste gets the photo into the user's own hands, and nobody
+ * could take a man out of it there: whoever makes pictures draws that anew.
+ */
+function wayOf(asked: Asked): PhotoChange | 'editor' | 'anew' {
+  const { text, understanding } = asked
+  const isByHand = wantsPhotoEditor(withoutGreeting(intentTextOf(text))) || isForEditor(understanding.what_user_wants)
+  return plainChange(asked) ?? (isByHand ? 'editor' : 'anew')
 }
 
 /** In the user's words, or in those of the model that has understood them. */

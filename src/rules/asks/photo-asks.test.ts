@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import { isForEditor, photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { expectQuick } from '../../../tests/support/hostile'
 
 function told(text: string): string {
@@ -95,7 +95,20 @@ test.each([
   expect(wantsPhotoEditor(text)).toBe(wants)
 })
 
+test.each([
+  ['by hand', true],
+  ['a bit brighter', true],
+  ['plus claire', true],
+  ['with a white border', true],
+  ['without the man behind us', false],
+  ['als Aquarell', false],
+  ['put a hat on the dog', false],
+])('of a model’s order, “%s” is for the editor: %s', (told, is) => {
+  expect(isForEditor(told)).toBe(is)
+})
+
 test('takes no long time for any text', () => {
+  expectQuick(isForEditor, ['by hand ', 'edit the '])
   expectQuick(photoAsk, ['make it ', 'black and ', '90 ', '一点'])
   expectQuick(wantsPhotoEditor, ['please ', 'edit the '])
 })

@@ -152,9 +152,18 @@ export function wantsPhotoEditor(text: string): boolean {
   return isOrder && !/[\p{L}\p{N}]/u.test(withoutGlue(others)) && withoutOrders(others) !== others
 }
 
+/** Whether it is for the editor, as far as its words tell: that has sliders for light and colours, a circle and a border. */
+export function isForEditor(told: string): boolean {
+  const words = folded(oneLine(told))
+  return byHand.test(words) || words.search(byEye) >= 0 || inEditor.test(words)
+}
+
+const inEditor =
+  /\b(?:by hand|von hand|a mano|a la main|manual\w*|editor\w*|crop\w*|zuschneid\w*|recort\w*|recadr\w*|ritagli\w*|blur\w*|flou\w*|sfocat\w*|desfocad\w*|contraste?|kontrast|contrasto|brightness|helligkeit|brillo|luminosit\w*|brilho|exposure|belichtung|colou?rs|farben|colores|couleurs|colori|cores|invert\w*|border|frame|rahmen|marco|cadre|cornice|moldura|circle|kreis|circulo|cercle|cerchio)\b|^\W*(?:edit|bearbeiten?|editar?|modifier|modificare?|编辑|修改)?\W*$|手动|亮度|对比度|边框|圆形/
+
 /** How much of it is wanted only the user can see. */
 const byEye =
-  /\b(?:brighter|darker|lighter|sepia|blurry|blurred|round|more contrast|heller|dunkler|unscharf|rund|mehr kontrast|mas (?:clar|oscur|brillante)[ao]?|borros[ao]|redond[ao]|mas contraste)\b|[更调变]?[亮暗]|模糊/g
+  /\b(?:brighter|darker|lighter|sepia|blurry|blurred|round|more contrast|heller|dunkler|unscharf|rund|mehr kontrast|mas (?:clar|oscur|brillante)[ao]?|borros[ao]|redond[ao]|mas contraste|plus (?:claire?|sombre|lumineuse)|piu (?:chiar|scur|luminos)[ao]|mais (?:clar|escur)[ao])\b|[更调变]?[亮暗]|模糊/g
 const withoutOrders = (text: string) => text.replace(orders, ' ').replace(chineseBetween, ' ')
 const withoutGlue = (text: string) => withoutOrders(text).replace(between, ' ')
 

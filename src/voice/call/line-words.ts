@@ -23,6 +23,7 @@ Voice is paused | Das Gespräch ist angehalten | La llamada está en pausa | L'a
 Resume | Weiter | Continuar | Reprendre | Riprendi | Continuar | 继续
 Try again | Noch einmal versuchen | Intentarlo otra vez | Réessayer | Riprova | Tentar de novo | 再试一次
 Connected | Verbunden | Conectado | Connecté | Collegato | Conectado | 已连接
+Hold the microphone and speak | Halt das Mikrofon gedrückt und sprich | Mantén pulsado el micrófono y habla | Maintiens le micro appuyé et parle | Tieni premuto il microfono e parla | Segure o microfone e fale | 按住麦克风说话
 Paused | Angehalten | En pausa | En pause | In pausa | Em pausa | 已暂停
 I didn’t hear anything — tap the mic to try again. | Ich habe nichts gehört. Tipp auf das Mikrofon, um es noch einmal zu versuchen. | No he oído nada. Toca el micrófono para intentarlo otra vez. | Je n'ai rien entendu. Touche le micro pour réessayer. | Non ho sentito nulla. Tocca il microfono per riprovare. | Não ouvi nada. Toque no microfone para tentar de novo. | 我什么也没听到。点按麦克风再试一次。
 I could not hear that clearly — try again. | Das habe ich nicht gut verstanden. Sag es noch einmal. | No lo he oído bien. Dilo otra vez. | Je n'ai pas bien entendu. Redis-le. | Non ho sentito bene. Ripetilo. | Não ouvi bem. Diga de novo. | 我没听清楚，请再说一遍。

@@ -119,6 +119,8 @@ const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.s
 function callMarkup(): Markup {
   const { state43, line, heard, imagineMode62 } = call
   const episode = latestReadyEpisode117()
+  // With push to talk, nothing else would tell what to do.
+  const isWaiting = call.activation43 === 'push' && line === 'Connected' && canHear()
   const tab = (id: string, name: string, isOn: boolean) =>
     html`<button type="button" role="tab" id="${id}" aria-selected="${String(isOn)}" data-call="${id}">${name}</button>`
   return html`
@@ -134,7 +136,7 @@ function callMarkup(): Markup {
       </button>
       <video id="voiceCamPreview43" class="${camera.stream ? '' : 'hidden'}" data-own muted playsinline aria-label="Your camera preview"></video>
     </div>
-    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${lineWords(line)}</span></p>
+    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${lineWords(isWaiting ? 'Hold the microphone and speak' : line)}</span></p>
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
     <div class="call-next">${next()}</div>
     <div class="call-controls">
