@@ -231,6 +231,13 @@ test('a copy takes nothing along of how a paragraph looked before', () => {
   )
 })
 
+test('a new paragraph looks like most of the one before, not like its first word', async () => {
+  const run = (look: string, words: string) => `<w:r><w:rPr>${look}</w:rPr><w:t>${words}</w:t></w:r>`
+  const xml = `<w:body><w:p>${run('<w:b/>', 'Price:')}${run('<w:i/>', ' 250 euros a month')}</w:p></w:body>`
+  const after = changeParagraphs(xml, [{ line: 1, kind: 'add', text: ['Due on the first'] }], word)
+  expect(after).toContain(`<w:p>${run('<w:i/>', 'Due on the first')}</w:p>`)
+})
+
 test('a name changes at the edge of the pages too, where no comment can stand', async () => {
   const part = (name: string, text: string) =>
     strToU8(`<w:${name}><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${name}>`)

@@ -375,9 +375,12 @@ export function copyOf(given: string, text: string, names: Names): string {
   const paragraph = given.replace(tracked, '')
   const head = /^<[\w:.-]+/.exec(paragraph)![0]
   const look = elementIn(paragraph, names.look).replace(/<w:sectPr\b[\s\S]*?<\/w:sectPr>/g, '')
-  const run = paragraph.indexOf(`<${names.run}>`) + 1 || paragraph.indexOf(`<${names.run} `) + 1
-  const first = paragraph.slice(run - 1, paragraph.indexOf(`</${names.run}>`, run))
-  const runLook = run > 0 ? elementIn(first, names.runLook) : lookOfEmpty(paragraph, look)
+  const runs = paragraph.match(new RegExp(`<${names.run}(?:\\s[^<>]*)?>[\\s\\S]*?</${names.run}>`, 'g')) ?? []
+  // One that begins with a word in bold is not all in bold.
+  const words = new RegExp(`(?<=<${names.text}(?:\\s[^<>]*)?>)[^<]*`, 'g')
+  const lettersIn = (run: string) => run.match(words)?.join('').trim().length ?? 0
+  const [main] = runs.toSorted((one, other) => lettersIn(other) - lettersIn(one))
+  const runLook = main ? elementIn(main, names.runLook) : lookOfEmpty(paragraph, look)
   const inner = `<${names.run}>${runLook}<${names.text}>${written(text, names)}</${names.text}></${names.run}>`
   return keepBlanks(`${head}>${look}${text ? inner : ''}</${names.paragraph}>`, names)
 }
