@@ -55,8 +55,11 @@ export function siteAsked(text: string): string {
   const site = placeOf(text)
   const rest = text.replace(site, ' ')
   const first = firstOf(said(rest).pieces, 'and')
+  // "Opening hours museum.example", in a hurry
+  const isShort = says(rest, ...ofPlace) && said(rest).pieces.length <= 5 && !/[.!]\s*$/.test(text)
   // "Rate the lamp" gives stars, and asks for none.
-  const isAsked = /[?？]/.test(rest) || (is(first, 'asks', 'tell', 'check', 'price') && !/^rate$/i.test(first!.text))
+  const isRated = /^rate$/i.test(first?.text ?? '')
+  const isAsked = /[?？]/.test(rest) || (!isRated && (isShort || is(first, 'asks', 'tell', 'check', 'price')))
   // A whole address is read as it stands.
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.

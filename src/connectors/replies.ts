@@ -31,6 +31,9 @@ const english = {
   incomplete: (field: string) => `The key is saved, but add the missing ${field} to finish setup.`,
   unverified: 'The key is saved, but not yet verified.',
   pasteAgain: (name: string) => `Paste your ${name} token for ${name} below.`,
+  /** Of what only a mail program can do. */
+  mailStays:
+    'I can find, read, send and answer mails, but not forward, archive or delete them. Do that in your mail program.',
   which: 'Which connection do you mean?',
   unknown: (name: string) => `I could not find a connection called "${name}".`,
   none: `Nothing is connected right now. Connect a service in ${settings}.`,
@@ -91,6 +94,8 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `Der Schlüssel ist gespeichert, es fehlt aber noch: ${field}.`,
     unverified: 'Der Schlüssel ist gespeichert, aber noch nicht geprüft.',
     pasteAgain: (name) => `Füge unten deinen Schlüssel für ${name} ein.`,
+    mailStays:
+      'Ich kann Mails finden, vorlesen, senden und beantworten, aber nicht weiterleiten, archivieren oder löschen. Das geht in deinem Mailprogramm.',
     which: 'Welche Verbindung meinst du?',
     unknown: (name) => `Eine Verbindung namens „${name}“ finde ich nicht.`,
     none: `Im Moment ist nichts verbunden. Einen Dienst verbindest du in ${settings}.`,
@@ -143,6 +148,8 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `La clave está guardada, pero aún falta: ${field}.`,
     unverified: 'La clave está guardada, pero aún sin comprobar.',
     pasteAgain: (name) => `Pega abajo tu clave de ${name}.`,
+    mailStays:
+      'Puedo buscar, leer, enviar y contestar correos, pero no reenviarlos, archivarlos ni borrarlos. Hazlo en tu programa de correo.',
     which: '¿A qué conexión te refieres?',
     unknown: (name) => `No encuentro ninguna conexión llamada «${name}».`,
     none: `Ahora no hay nada conectado. Conecta un servicio en ${settings}.`,
@@ -197,6 +204,8 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `La clé est enregistrée, mais il manque encore : ${field}.`,
     unverified: 'La clé est enregistrée, mais pas encore vérifiée.',
     pasteAgain: (name) => `Colle ta clé pour ${name} ci-dessous.`,
+    mailStays:
+      'Je peux trouver, lire, envoyer des mails et y répondre, mais pas les transférer, les archiver ni les supprimer. Fais-le dans ta messagerie.',
     which: 'De quelle connexion parles-tu ?',
     unknown: (name) => `Je ne trouve pas de connexion nommée « ${name} ».`,
     none: `Rien n'est connecté pour le moment. Connecte un service dans ${settings}.`,
@@ -249,6 +258,8 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `La chiave è salvata, ma manca ancora: ${field}.`,
     unverified: 'La chiave è salvata, ma non ancora verificata.',
     pasteAgain: (name) => `Incolla qui sotto la tua chiave per ${name}.`,
+    mailStays:
+      'Posso trovare, leggere, inviare le mail e rispondere, ma non inoltrarle, archiviarle o eliminarle. Fallo nel tuo programma di posta.',
     which: 'Quale collegamento intendi?',
     unknown: (name) => `Non trovo nessun collegamento chiamato «${name}».`,
     none: `Ora non è collegato nulla. Collega un servizio in ${settings}.`,
@@ -300,6 +311,8 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `A chave está salva, mas ainda falta: ${field}.`,
     unverified: 'A chave está salva, mas ainda não foi verificada.',
     pasteAgain: (name) => `Cole abaixo a sua chave de ${name}.`,
+    mailStays:
+      'Consigo encontrar, ler, enviar e responder e-mails, mas não encaminhar, arquivar ou apagar. Faça isso no seu programa de e-mail.',
     which: 'De qual conexão você está falando?',
     unknown: (name) => `Não encontro nenhuma conexão chamada “${name}”.`,
     none: `Nada está conectado agora. Conecte um serviço em ${settings}.`,
@@ -349,6 +362,7 @@ const replies: Readonly<Record<string, ConnectionReplies>> = {
     incomplete: (field) => `密钥已保存，但还缺少：${field}。`,
     unverified: '密钥已保存，但还没有验证。',
     pasteAgain: (name) => `请在下面粘贴你的 ${name} 密钥。`,
+    mailStays: '我可以查找、朗读、发送和回复邮件，但不能转发、归档或删除。请在你的邮件程序中操作。',
     which: '你指的是哪个连接？',
     unknown: (name) => `找不到名为“${name}”的连接。`,
     none: `现在没有连接任何服务。可以在 ${settings} 中连接。`,

@@ -2,11 +2,13 @@ import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { connState76 } from '#connectors/records'
+import { connectionRepliesTo } from '#connectors/replies'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
+import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
@@ -27,6 +29,10 @@ function mailIn(clause: string, chat?: Chat): MailWish | null {
   const isAsked = isShown || countsUnread(clause) || mailAsk(clause, partsIn(Date.now(), userZone())) !== null
   return isAsked ? { action: 'search' } : null
 }
+
+/** The last answer has shown one. */
+const hasMail = (chat?: Chat): boolean =>
+  Boolean(chat?.messages.findLast(({ role }) => role === 'assistant')?.mails?.length)
 
 /** As a model at home writes it, often in the user's language. */
 function written({ way = '', who = '', text = '', later = '' }: Found): MailWish {
@@ -90,6 +96,23 @@ export const wishes: Wish[] = [
     asks: true,
     reads: (found) => written(found).action === 'search',
     order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
+  },
+  {
+    name: 'mailbox',
+    told: { way: 'forward, archive, delete or mark', what: 'which mail' },
+    signs: ['mail passOn', 'mail shelve', 'mail take', 'mail ticks', 'it passOn'],
+    sure: [
+      'passOn it? last? mail! what?',
+      'shelve it? last? mail!',
+      'take it? last? mail!',
+      'passOn it what?',
+      'shelve it',
+    ],
+    isSure: ({ mail, take }, _, chat) => (mail !== undefined && take !== 'cancel') || hasMail(chat),
+    isMeant: (_, message, chat) => says(message, 'mail') || hasMail(chat),
+    // It only says what can't be done here.
+    reads: ({ way }) => way !== undefined,
+    act: (_, { messages }) => connectionRepliesTo(tellingOf('', messages)).mailStays,
   },
   {
     name: 'autoreply',

@@ -44,6 +44,7 @@ function told(text: string, chat?: Chat): string {
 }
 
 test.each([
+  ['Erinner mich um 18 Uhr an die Wäsche, ja?', 'Wäsche | 2026-06-10 18:00'],
   ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
   ['Would you be so kind as to remind me tomorrow morning around eight to call Ann?', 'Call Ann | 2026-06-11 08:00'],
   ['remind me tomorrow to invite around 8 people', 'Invite around 8 people | 2026-06-11 09:00'],
@@ -78,7 +79,7 @@ test.each([
   ['Remind me to buy two tickets', 'Buy two tickets | '],
   ['Remind me tonight at 9 to water the plants', 'Water the plants | 2026-06-10 21:00'],
   ['Erinnere mich in 10 Minuten an den Tee', 'Tee | 2026-06-10 14:40'],
-  ['Erinnere mich morgen um halb acht daran, die Blumen zu gießen', 'Die Blumen zu gießen | 2026-06-11 07:30'],
+  ['Erinnere mich morgen um halb acht daran, die Blumen zu gießen', 'Die Blumen gießen | 2026-06-11 07:30'],
   ['Kannst du mich am Freitag um fünf an den Zahnarzt erinnern?', 'Zahnarzt | 2026-06-12 17:00'],
   ['Erinnere mich jeden Tag um 8 Uhr an die Tabletten', 'Tabletten | 08:00 1,2,3,4,5,6,7'],
   ['Erinnere mich nochmal in 5 Minuten', ' | 2026-06-10 14:35'],
@@ -107,7 +108,7 @@ test.each([
   ['Erinnere mich am 1. Juli um 9 Uhr an die Miete', 'Miete | 2026-07-01 09:00'],
   ['Erinnere mich jeden Morgen um 7 an die Tabletten', 'Tabletten | 07:00 1,2,3,4,5,6,7'],
   ['Erinnere mich in einer Stunde, dass ich Mama anrufen muss', 'Mama anrufen | 2026-06-10 15:30'],
-  ['Kannst du mich in 20 Minuten daran erinnern, den Ofen auszumachen?', 'Den Ofen auszumachen | 2026-06-10 14:50'],
+  ['Kannst du mich in 20 Minuten daran erinnern, den Ofen auszumachen?', 'Den Ofen ausmachen | 2026-06-10 14:50'],
   ['Kannst du mich morgen um 7 wecken?', 'Wecken | 2026-06-11 07:00'],
   ["Rappelle-moi d'appeler maman à 18h", 'Appeler maman | 2026-06-10 18:00'],
   ['半小时后提醒我', ' | 2026-06-10 15:00'],
@@ -203,6 +204,7 @@ test.each([
   'Remind me to take my medicine morning and night',
   'Remind me to drink water every 2 hours between 9 and 17',
   'Remind me at 25:00 to sleep',
+  'Despiértame a las 6 y otra vez a las 6 y cuarto',
   'Set a timer in Python with asyncio',
   'Wake me up before you go-go',
   'I need a reminder email for my tenants by Friday',
@@ -231,6 +233,29 @@ test.each([
   ['Dentist on Friday at 3, set a reminder', true],
 ])('“%s”: ordered %s', (text, isOrder) => {
   expect(told(text) !== '').toBe(isOrder)
+})
+
+test.each([
+  ['set an alarm for 6.40 and another for 6.50', 'tomorrow 6:40', '2026-06-11 06:40'],
+  ['Weck mich morgen um 5 und nochmal um halb 6', 'tomorrow 5:30', '2026-06-11 05:30'],
+  ['Réveille-moi à 6h et encore à 6h15', 'tomorrow 6:15', '2026-06-11 06:15'],
+  ['My train goes at 5:10 tomorrow morning, nudge me at 4:30', 'tomorrow 4:30', '2026-06-11 04:30'],
+  ['wake me from my nap this evening at 7', 'today 7:00', '2026-06-10 19:00'],
+  ['we eat tomorrow at 6, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
+])('for “%s” a model’s “%s” is %s', (clause, time, at) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'Any' }, clause)!.schedule!.args).toEqual({ at })
+})
+
+test.each([
+  ['oh wait, it is herbal tea I need to buy, not green', 'Buy herbal tea', 'reword'],
+  ['I also need to buy milk', 'Buy milk', undefined],
+  ['no, remind me to buy milk too', 'Buy milk', undefined],
+  ['no idea what to cook, maybe pasta', 'Cook pasta', undefined],
+])('after “Tea”, “%s” that a model orders as “%s” is a %s', (clause, what, wants) => {
+  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time: 'today 21:00', what }, clause, chat)!.reminderOrder?.wants).toBe(wants)
 })
 
 test('what a model orders of something that is not there goes on, so that the answer can say so', () => {

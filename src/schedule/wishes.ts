@@ -24,7 +24,8 @@ import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { RuleArguments } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
+import { parts } from '#rules/time/time-words'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
@@ -51,9 +52,9 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
 }
 
 /** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
-function asked({ time, what = '', alarm, again }: Found, chat?: Chat): SpokenReminder | null {
+function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [Date.now(), userZone()]
-  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what) }
+  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what, clause) }
   const { untimed, untold } = lastAnswer(chat) ?? {}
   const answer = untimed ? wholeTime(what) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
@@ -86,13 +87,25 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(time: string, thing: string): RuleArguments | null {
+function argumentsOf(time: string, thing: string, clause: string): RuleArguments | null {
   const event = eventIn(time)
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
   if (/^\d{1,2}[:.]\d{2}$/.test(time.trim())) return { at: time.trim() }
   const nearest = nearestTime(time)
-  return nearest ? argumentsFor(nearest.time, thing, Date.now(), userZone()) : time ? { at: time } : null
+  return nearest
+    ? argumentsFor(inPart(nearest.time, clause), thing, Date.now(), userZone())
+    : time
+      ? { at: time }
+      : null
+}
+
+/** "Tomorrow 6:40" is in the morning for an alarm, and where the message speaks of no other part of the day. */
+function inPart(time: SpokenTime, clause: string): SpokenTime {
+  const said = timesIn(clause).flatMap(({ said: { part } }) => part ?? [])
+  const isEarly = said.length > 0 ? said.every((part) => part === parts.morning) : says(clause, 'alarm')
+  const { clock, part } = time.said
+  return isEarly && clock && part === undefined ? { ...time, said: { ...time.said, part: parts.morning } } : time
 }
 
 const article = /^(?:an?|the|einen?|den|una?|la|el|une?|le)\s/i
@@ -118,7 +131,7 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
   const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
   return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
 }
-const reminderOf = (found: Found, chat?: Chat) => withExceptions(found, (one) => asked(one, chat))
+const reminderOf = (found: Found, chat?: Chat, clause = '') => withExceptions(found, (one) => asked(one, chat, clause))
 const routineOf = (found: Found) => withExceptions(found, routine)
 
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
@@ -171,6 +184,18 @@ function reworded(clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
   const text = last?.text ? corrected(last.text, clause) : null
   return last && text !== null ? { wants: 'reword', task: last.localId, text } : null
+}
+
+/**
+ * "Oh wait, it's Hanna I need to ring": many a model orders a second reminder then, and the wrong one would come as well.
+ */
+function setAnew({ what = '' }: Found, clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
+  const isCorrection = says(clause, 'no', 'not', 'mend') && !says(clause, 'remind', 'alarm', 'time', 'put')
+  const text = bareThing(what)
+  const words = (last?.text ?? '').toLowerCase().match(/\p{L}{3,}/gu) ?? []
+  const isSame = words.some((word) => text.toLowerCase().includes(word)) && text !== last?.text
+  return last && isCorrection && isSame ? { wants: 'reword', task: last.localId, text } : null
 }
 
 /** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */
@@ -345,12 +370,16 @@ export const wishes: Wish[] = [
     needsNoOrder: (_, clause, chat) =>
       Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
     isMeant: (_, message) => !ends(message),
-    order: (found, clause, chat) =>
-      create(
-        (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat)!,
+    namesItself: (message) => says(message, 'alarm'),
+    order(found, clause, chat) {
+      const correction = found.time === undefined ? null : setAnew(found, clause, chat)
+      if (correction) return { intent: 'schedule_action', reminderOrder: correction }
+      return create(
+        (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,
         'say',
         found.time !== undefined,
-      ),
+      )
+    },
   },
   {
     name: 'routine',

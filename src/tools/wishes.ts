@@ -51,14 +51,17 @@ function townOf(place: string, clause: string, chat?: Chat): string {
 }
 
 /** "And in Vienna?" and "Und morgen?" go on from the weather in Graz. Whoever was asked for the town names it alone. */
-function goingOn({ name = '', goes = '' }: Found, chat?: Chat): LiveAsk | null {
+function goingOn({ onPage = '', name = onPage, goes = '' }: Found, chat?: Chat): LiveAsk | null {
   const before = lastLookUp(chat)
   const goesOn = goes !== '' || before?.city === '' || /呢/.test(name)
   if (before?.city === undefined || !goesOn || asksForLanguage(`in ${nameIn(name)}`)) return null
   const words = nameIn(name)
-    .replace(/^(?:in|en|à|a|那)\s*/i, '')
+    .replace(/^(?:(?:in|en|à|a)\s+|那\s*)/i, '')
     .replace(/呢/, '')
   const { pieces } = said(words)
+  // "And here?" leads back to where the user lives.
+  if (pieces.length <= 2 && (here.test(words) || isHome.test(words)))
+    return { ...before, before: before.city, city: '' }
   if (
     pieces.length > 0 &&
     pieces.every(({ marks }) => ['time', 'when', 'later'].some((mark) => marks.has(mark as Mark)))
@@ -134,7 +137,7 @@ function mediaPageIn(clause: string): string {
 }
 
 /** There are towns of that name. */
-const isHome = /^(?:home|casa)$/i
+const isHome = /^(?:(?:at )?home|zu ?hause|daheim|(?:en |a )?casa)$/i
 const here =
   /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
 
@@ -219,14 +222,15 @@ export const wishes: Wish[] = [
       '= wear when time hourly near place ?',
       '= sky tell when time hourly alert near place',
       'goes name',
+      'goes onPage',
       'name',
     ],
     isSure: (found, clause, chat) =>
-      found.name === undefined ? isForecast(found, clause) : goingOn(found, chat) !== null,
+      (found.name ?? found.onPage) === undefined ? isForecast(found, clause) : goingOn(found, chat) !== null,
     isMeant: (_, message) => asksForWeather(message),
     reads,
     order: (found, clause, chat) => {
-      const next = found.name === undefined ? null : goingOn(found, chat)
+      const next = (found.name ?? found.onPage) === undefined ? null : goingOn(found, chat)
       const cities = townOf(found.place ?? '', clause, chat).split(/\s(?:and|und|y|et)\s/)
       const type = kindOfWeather(clause)
       return question(clause, next ? [next] : cities.map((city) => ({ type, city })))

@@ -70,3 +70,15 @@ test.each([
     expect(openChat()!.messages.at(-1)).toMatchObject({ making: expect.any(String) })
   },
 )
+
+test.each(['```more\nx\n```', '```weather\nGraz\n```'])(
+  'a model that writes %j as long as it reads of orders still answers',
+  async (block) => {
+    around.models.when(
+      () => true,
+      ({ system }) => (system.includes('The app does these things') ? block : 'Otters sleep on their backs.'),
+    )
+    const { content, failure } = await around.say('Tell me something nice about otters')
+    expect([content, failure]).toEqual(['Otters sleep on their backs.', undefined])
+  },
+)

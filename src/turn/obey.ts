@@ -1,7 +1,10 @@
+import { guard } from '#core/guard'
+import { auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/options'
 import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { latestTongue } from '#rules/language/languages'
+import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
@@ -79,8 +82,19 @@ async function answerBeside(turn: AnsweringTurn, question: string): Promise<void
   turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.]`
   turn.generation.likely = []
   await askModel(turn)
-  turn.answer.content = ordersIn(turn.answer.content).rest
+  await keepWords(turn, question)
 }
+
+/** Many a small model goes on writing orders as long as it reads of them. Without the menu it has nothing to order. */
+async function keepWords({ answer, toolContext, generation }: AnsweringTurn, question: string): Promise<void> {
+  const { rest } = ordersIn(answer.content)
+  answer.content = rest
+  if (rest || answer.failure || generation.stopped) return
+  const prompt = [toolContext, question].filter(Boolean).join('\n\n')
+  const ask = () => auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, generation.controller.signal)
+  answer.content = ordersIn(await guard('Asking for words alone', ask, '')).rest
+}
+const patience = 60_000
 
 /** Nothing has ended the turn: the model answers, from what was found for its order. */
 async function answerAnew(
@@ -103,7 +117,9 @@ async function answerAnew(
   else turn.question += `\n\n${answerNote(left)}`
   if (turn.answered) return
   await askModel(turn)
-  answer.content = ordersIn(answer.content).rest
+  // What is left has its button, whatever is said above it.
+  if (left.length === 0) await keepWords(turn, turn.text)
+  else answer.content = ordersIn(answer.content).rest
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */

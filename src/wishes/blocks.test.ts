@@ -18,6 +18,12 @@ test.each([
   '```\nreminder: Wednesday 13:00 | plumber comes\n```',
   '```reminder Wednesday 13:00 | plumber comes```',
   '```json\n{"reminder": "Wednesday 13:00 | plumber comes"}\n```',
+  'Sure!\n```json\n{"reminder": "Wednesday 13:00 | plumber comes"}\n```\nDone.',
+  '```Reminder\nWednesday 13:00 | plumber comes\n```',
+  '~~~reminder\nWednesday 13:00 | plumber comes\n~~~',
+  '**reminder**\nWednesday 13:00 | plumber comes',
+  '`reminder Wednesday 13:00 | plumber comes`',
+  '```reminder\ntime: Wednesday 13:00 | what: plumber comes\n```',
   '{"reminder": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
   '{"name": "reminder", "arguments": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
   '<tool_call>{"name": "reminder", "arguments": {"what": "plumber comes", "time": "Wednesday 13:00"}}</tool_call>',
@@ -33,6 +39,9 @@ test.each([
   'Open it with open("notes.txt").',
   '```json\n{"note": "x", "width": 3}\n```',
   'Use `list` for that.',
+  'Here it is:\n```json\n{"list": ["milk", "eggs"]}\n```',
+  '**Weather**\nGraz | sunny\nVienna | rain',
+  'Run `open notes.txt | less` there.',
 ])('%j is an answer', (reply) => {
   expect(ordersIn(reply)).toEqual({ orders: [], rest: reply })
 })

@@ -64,6 +64,11 @@ const names = [...named.keys()].join('|')
 const fenced = new RegExp(`\`\`\`(${names})[ \\t]*\\n([\\s\\S]*?)(?:\`\`\`|$)`, 'g')
 /** Some models leave out the fences. */
 const bare = new RegExp(`^(${names}):[ \\t]*(\\S.*)?$`, 'gm')
+/** Others fence with `~~~`, or write "Reminder", or nothing but "**reminder**" above the columns. */
+const likeFence = new RegExp(`~~~[ \\t]*(${names})[ \\t]*\\n([\\s\\S]*?)~~~`, 'gi')
+const large = new RegExp(`(?<=\`\`\`(?:[ \\t]*\\n)?)(?:${names})(?=[ \\t:\\n])`, 'gi')
+const headed = new RegExp(`^\\s*(?:\\*\\*|#+ )(${names}):?(?:\\*\\*)?:?[ \\t]*\\n([^\\n\`|]+\\|[^\\n\`]*)\\s*$`, 'i')
+const asCode = new RegExp(`^\\s*\`(${names})(?::[ \\t]*|[ \\t]+)([^\\n\`|]+\\|[^\\n\`]*)\`\\s*$`, 'i')
 /** Small ones write all in one line, or the name inside the fence. */
 const inOneLine = new RegExp(`\`\`\`(${names})(?::[ \\t]*|[ \\t]+)([^\\n\`]+)\`\`\``, 'g')
 const inside = new RegExp(
@@ -75,9 +80,14 @@ const firstOrder = new RegExp(`\`\`\`(?:[ \\t]*\\n)?(?:${names}|more)(?:[ \\t:\\
 
 /** A reply with its orders in the form that was asked for. Names and columns leave no doubt; all else stays as it is. */
 function inForm(reply: string): string {
-  const written = (whole: string, name: string, body: string) =>
-    body.split('|').length === Object.keys(named.get(name)!.told).length ? fence(name, [body.trim()]) : whole
-  const text = reply.replace(inOneLine, written).replace(inside, written)
+  const written = (whole: string, called: string, body: string) => {
+    const name = called.toLowerCase()
+    return body.split('|').length === Object.keys(named.get(name)!.told).length ? fence(name, [body.trim()]) : whole
+  }
+  const text = [likeFence, headed, asCode, inOneLine, inside].reduce(
+    (text, form) => text.replace(form, written),
+    reply.replace(large, (name) => name.toLowerCase()),
+  )
   if (!/[{(]/.test(text)) return text
   const { text: rest, calls } = readWrittenCalls(inJson(text), (name) => named.has(name))
   return [rest, ...calls.map(({ name, arguments: given }) => fence(name, [columnsOf(named.get(name)!, given)]))]
@@ -87,9 +97,14 @@ function inForm(reply: string): string {
 
 /** `{"reminder": "6 pm | call mum"}` as the call that other models write. */
 function inJson(reply: string): string {
-  const [, inner = ''] = /^\s*(?:```(?:json)?\s*)?(\{[\s\S]*\})\s*(?:```)?\s*$/.exec(reply) ?? []
+  const [, alone, fencedIn = ''] = /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
+  const inner = alone ?? fencedIn
   const orders = Object.entries(recordOf(inner && safely<unknown>(() => JSON.parse(inner), null)))
-  if (orders.length === 0 || !orders.every(([name]) => named.has(name))) return reply
+  // Beside other words it may be an example that was asked for.
+  const isBeside = /[\p{L}\p{N}]/u.test(reply.replace(inner, '').replace(/```(?:json)?/g, ''))
+  const isOrder = ([name, given]: [string, unknown]) =>
+    named.has(name) && (!isBeside || (typeof given === 'string' && given.includes('|')))
+  if (orders.length === 0 || !orders.every(isOrder)) return reply
   const calls = orders.map(([name, given]) => ({ name, arguments: isRecord(given) ? given : { order: given } }))
   return JSON.stringify(calls)
 }
@@ -113,6 +128,10 @@ export function holdsOrder(reply: string): boolean {
   return ordersIn(reply).orders.length > 0 || wishes.some(({ name }) => reply.includes(`\`\`\`${name}\n`))
 }
 
+/** "time: Wednesday 13:00 | what: the plumber comes" */
+const withoutLabel = (value: string, column: string) =>
+  column && value.toLowerCase().startsWith(`${column}:`) ? value.slice(column.length + 1).trim() : value
+
 /** The orders in a reply, and what else it says. */
 export function ordersIn(written: string): { orders: Written[]; rest: string } {
   const reply = inForm(written)
@@ -123,7 +142,8 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
     const values = body.trim().split('|')
     const columns = Object.keys(wish.told)
     const last = columns.length - 1
-    const valueAt = (at: number) => (at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim()
+    const valueAt = (at: number) =>
+      withoutLabel((at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim(), last > 0 ? columns[at]! : '')
     return { wish, found: Object.fromEntries(columns.map((column, at) => [column, valueAt(at)])) }
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
@@ -136,7 +156,8 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
  */
 export function isProven({ wish, found }: Written, message: string, before: string, isWary = false): boolean {
   const heard = folded([message, before, ...((!wish.isFinal?.(found) && wish.names?.()) || [])].join(' '))
-  const checked = !isFree({ wish, found }) ? ['what', 'place', 'site'] : isWary ? ['site'] : []
+  const isCalled = wish.namesItself?.(message) ?? false
+  const checked = !isFree({ wish, found }) && !isCalled ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))
   // "Notify me when Ben replies" is about the user's own mail, without a word of it.
   return values.every((value) => saysOnly(value, 'mail') || isSaid(value, heard))

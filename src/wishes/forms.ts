@@ -60,7 +60,7 @@ function run(part: 'what' | 'name', others: readonly string[], pieces: readonly 
     const rest = isThing(pieces.slice(0, end)) ? follow(others, pieces.slice(end), text) : null
     if (!rest) continue
     const said = pieces.slice(0, end)
-    while (isAside(said.at(-1)!, namesAtEnd)) said.pop()
+    while (isAside(said.at(-1)!, namesAtEnd) || isTag(said, text)) said.pop()
     while (isAside(said[0]!, namesAtStart) || myself.test(said[0]!.text)) said.shift()
     const thing = text.slice(said[0]!.start, said.at(-1)!.end).replace(/^[\s,:：，;-]+/, '')
     return { ...rest, [part]: rest[part] ? `${thing} ${rest[part]}` : thing }
@@ -74,6 +74,10 @@ const namesAtEnd = /^(?:set|turn|switch|start|hey|hi|hello|hallo|hola|bonjour|sa
 /** "Thank you cards", "Hello by Adele" */
 const namesAtStart =
   /^(?:set|turn|switch|start|hey|hi|hello|hallo|hola|bonjour|salut|ciao|ok|thank you|thanks|danke|merci|gracias|grazie)$/i
+
+/** "Remind me at 6 to do the washing, ok?" */
+const isTag = (said: readonly Piece[], text: string) =>
+  is(said.at(-1), 'yes') && said.at(-2)?.text === ',' && /^\s*[?？]/.test(text.slice(said.at(-1)!.end))
 
 /** "Kannst du mich …" */
 const myself = /^(?:me|us|mich|mir|uns|moi|nous)$/i

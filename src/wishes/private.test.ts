@@ -63,6 +63,7 @@ test.each([
   'non serve che lo ricordi, ho il diabete',
   'isto é segredo, estou apaixonada pela Ana',
   'não guarda nada disso, fui demitida',
+  'Das muss niemand wissen, aber ich gehe zur Therapie',
   '不要存档，我离婚了',
   '别记这个，我欠了很多钱',
 ])('"%s" is to be kept private', (text) => expect(isPrivate(text)).toBe(true))

@@ -15,6 +15,8 @@ export const verbs: readonly Mark[] = [
     'bring',
     'restore',
     'wipe',
+    'shelve',
+    'passOn',
     'errand',
     'onsite',
   ] as const),

@@ -25,6 +25,8 @@ export interface Wish {
   hint?(message: string, chat?: Chat): string | Promise<string>
   /** What is there by name: a model is told, since the user may call it in another language. */
   names?(): readonly string[]
+  /** Its name may be the model's own: "Wake up", for "Weck mich um 6". */
+  namesItself?(message: string): boolean
   /** It can't be taken back, so the user has to have said the name. */
   isFinal?(found: Found): boolean
   /** Where somebody has to be asked first whether it is there: until then, `isThere` would wrongly say no. */

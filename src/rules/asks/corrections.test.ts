@@ -9,11 +9,13 @@ test.each([
   ['Anna anrufen', 'nein, nicht Anna, Hanna', 'Hanna anrufen'],
   ['Die Miete an Anna zahlen', 'nicht Anna, sondern Hanna', 'Die Miete an Hanna zahlen'],
   ['Llamar a Ana', 'no Ana, Eva', 'Llamar a Eva'],
+  ['Llamar a Ana', 'perdón, no a Ana, a Eva', 'Llamar a Eva'],
   ['Buy oat milk', 'not oat milk, soy milk', 'Buy soy milk'],
 ])('“%s”, then “%s”', (text, message, wanted) => expect(corrected(text, message)).toBe(wanted))
 
 test.each([
   ['Ring Anna', 'no, at 9'],
+  ['Ring Anna', 'oh wait it is Hanna I need to ring, not Anna'],
   ['Ring Anna', 'I meant Friday'],
   ['Ring Anna', 'not today, tomorrow'],
   ['Ring Anna', 'No, thanks'],

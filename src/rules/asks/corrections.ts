@@ -23,12 +23,16 @@ const swaps = [
 export function corrected(text: string, message: string): string | null {
   const whole = oneLine(message).replace(tail, '')
   const said = whole.replace(lead, '')
-  // "No Ana, Eva" begins with a "not" in Spanish.
-  for (const words of [whole, said]) {
+  // "No Ana, Eva" and "Perdón, no a Ana, a Eva" begin with a "not" in Spanish.
+  const opening = whole.slice(0, whole.length - said.length)
+  const starts = [0, ...Array.from(opening.matchAll(/(?<!\p{L})no\s/giu), ({ index }) => index), opening.length]
+  for (const words of starts.map((start) => whole.slice(start))) {
     for (const swap of swaps) {
       const { old = '', new: wanted = '' } = swap.exec(words.replace(meant, ''))?.groups ?? {}
       const place = new RegExp(`(?<!\\p{L})${escapePattern(old)}(?!\\p{L})`, 'iu')
-      if (old && place.test(text)) return exchanged(text, place, wanted.replace(meant, ''))
+      // "It is Hanna I need to ring, not Anna" names her, and says more.
+      const isName = wanted.replace(meant, '').split(' ').length <= old.split(' ').length + mostMore
+      if (old && isName && place.test(text)) return exchanged(text, place, wanted.replace(meant, ''))
     }
   }
   // Of a name alone, it is the only one there that it can stand for.
@@ -37,6 +41,8 @@ export function corrected(text: string, message: string): string | null {
   const isName = meant.test(said) && /^\p{Lu}[\p{L}'’-]+$/u.test(name)
   return isName && names.length === 1 ? exchanged(text, names[0]!, name) : null
 }
+
+const mostMore = 2
 
 const exchanged = (text: string, old: string | RegExp, wanted: string) =>
   wholeTime(wanted) ? null : begunLarge(text.replace(old, () => wanted))

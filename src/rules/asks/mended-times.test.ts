@@ -9,6 +9,8 @@ test.each([
   ['um 9 Anna anrufen, nein, morgen um 10', 'Anna anrufen morgen um 10'],
   ['Remind me at 6, no wait, at 7 to call mum', 'Remind me to call mum at 7'],
   ['Remind me at 6 to call mum, actually 7.', 'Remind me to call mum at 7'],
+  ['Remind me at 7, no 8, to feed the cat', 'Remind me to feed the cat at 8'],
+  ['at 7, no 8 year olds', 'at 7, no 8 year olds'],
   ['at 9 to say no to Tom', 'at 9 to say no to Tom'],
   ['at 9 to call Tom, no later', 'at 9 to call Tom, no later'],
   ['to feed the cat, no, at 10', 'to feed the cat, no, at 10'],

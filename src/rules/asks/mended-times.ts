@@ -12,8 +12,9 @@ export function withMendedTime(text: string): string {
   const before = whole.slice(0, last.index)
   const behind = whole.slice(last.index + last[0].length)
   const [old, ...others] = timesIn(before).filter(({ said }) => said.clock)
-  const hour = /^\d{1,2}(?:[:.]\d\d)?$/.test(behind)
-  const [time] = hour ? [{ start: 0, end: behind.length, said: { clock: true } }] : timesIn(behind)
+  // "At 7, no 8, to feed the cat"
+  const hour = /^\d{1,2}(?:[:.]\d\d)?(?=$|\s*,|\s+to\s)/.exec(behind)?.[0]
+  const [time] = hour ? [{ start: 0, end: hour.length, said: { clock: true } }] : timesIn(behind)
   if (!old || others.length > 0 || time?.start !== 0 || !time.said.clock) return text
   const was = before.slice(old.start, old.end)
   const day = dayOf(was)
@@ -24,7 +25,7 @@ export function withMendedTime(text: string): string {
     ...[before.slice(0, old.start), isWhole ? '' : day, before.slice(old.end), behind.slice(time.end)],
     lead + behind.slice(0, time.end),
   ]
-    .map((part) => part.trim())
+    .map((part) => part.replace(/^[\s,]+/, '').trim())
     .filter(Boolean)
     .join(' ')
 }

@@ -117,8 +117,12 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   const args = time && argumentsFor(time, thing, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
-  return { text: begunLarge(thing), args }
+  return { text: begunLarge(thing.replace(withZu, '$1$2')), args }
 }
+
+/** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
+const withZu =
+  /(?<=^|\s)(?:zu\s|(ab|an|auf|aus|bei|ein|her|los|mit|nach|vor|weg|zurück|um|durch|fertig|frei|fest|weiter)zu)(\p{Ll}+e?n)$/u
 
 /** "At 8, 14 and 20 to …": numbers alone are no hours elsewhere. */
 const hourList =
@@ -247,7 +251,7 @@ const dangling =
 
 /** "Weekly on Friday", "at 5ish", "every hour for the next two days": what stands there belongs to the time. */
 const leftOfTime = new RegExp(
-  `^(?:week|en huit|en quinze|en ocho|weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
+  `^(?:(?:a )?las? \\d{1,2}(?!\\d)|week|en huit|en quinze|en ocho|weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
   'iu',
 )
 

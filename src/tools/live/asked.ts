@@ -53,6 +53,7 @@ const currencies = money
     const isWord = /^[\p{Script=Latin}\s-]+$/u.test(name)
     return { code, pattern: new RegExp(isWord ? `(?<!\\p{L})${name}(?!\\p{L})` : escapePattern(name), 'giu') }
   })
+const told = currencies.filter(({ code }) => code === 'EUR' || code === 'USD')
 const marketNames = markets.map(([symbol, , names]) => ({
   symbol,
   pattern: new RegExp(`(?<![\\w&])(?:${byLength(names).map(escapePattern).join('|')})(?![\\w&])`, 'gi'),
@@ -67,16 +68,20 @@ export function pricesIn(text: string): LiveAsk[] {
   if (said(text).marks.has('beyond') || ofYear.test(text)) return []
   const exchange = exchangeIn(text)
   if (exchange) return [exchange]
-  if (!asksPrice(text) && !isShort(text)) return []
   const coin = coins.find(([name]) => name.test(text))
+  // "BTC in EUR": its price is told in both.
+  const rest = coin ? told.reduce((left, { pattern }) => left.replace(pattern, ' '), text.replace(coin[0], ' ')) : text
+  if (!asksPrice(text) && !isShort(rest)) return []
   if (coin) {
     const many = amountBefore(text, text.search(coin[0]))
     const ask: LiveAsk = { type: 'crypto', coin: coin[1], ...(many !== null && { input: String(many) }) }
-    return isAround(text.replace(coin[0], ' ')) ? [ask] : []
+    return isAround(rest) ? [ask] : []
   }
   const found = marketNames.filter(({ pattern }) => text.search(pattern) >= 0)
-  const rest = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
-  return found.length > 0 && isAround(rest) ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol })) : []
+  const others = found.reduce((left, { pattern }) => left.replace(pattern, ' '), text)
+  return found.length > 0 && isAround(others)
+    ? found.slice(0, 3).map(({ symbol }) => ({ type: 'share', q: symbol }))
+    : []
 }
 
 /** Only what is beyond doubt: of "1/2", "12 500" and "1.250" coins, the price of one is told. */

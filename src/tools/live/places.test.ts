@@ -9,6 +9,7 @@ test.each([
   ['ich in Kiel wohne', 'Kiel'],
   ['vivo en Lugo desde 2019', 'Lugo'],
   ["J'habite à Lyon", 'Lyon'],
+  ["I'm living in New York now", 'New York'],
   ['I live in a flat', ''],
   ['My sister lives in Porto', ''],
   ['I like Vienna', ''],

@@ -109,5 +109,10 @@ export function homeTown(): string {
   const towns = known.flatMap((fact) => atHome.exec(fact)?.[1] ?? [])
   // "I live in a flat" names none.
   const town = towns.findLast((name) => !/^\p{Ll}/u.test(name)) ?? ''
-  return town.replace(/\s+(?:with|since|and|mit|seit|und|con|desde|y|wohne|lebe)(?:\s.*)?$/i, '').replace(/[. ]+$/, '')
+  return town
+    .replace(
+      /\s+(?:with|since|and|now|again|jetzt|ahora|maintenant|mit|seit|und|con|desde|y|wohne|lebe)(?:\s.*)?$/i,
+      '',
+    )
+    .replace(/[. ]+$/, '')
 }

@@ -182,4 +182,7 @@ export const pt = {
   secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
   where: `onde`,
   whom: `a, ao, à, para, pra`,
+  talk: `este chat, esse chat, o chat, esta conversa, essa conversa, a conversa`,
+  shelve: `arquiva, arquive, arquivar`,
+  passOn: `encaminha, encaminhe, encaminhar, reencaminha`,
 }

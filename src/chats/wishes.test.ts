@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { read } from '#wishes/read'
+
+const wanted = (text: string) => read(text).sure.map(({ wish }) => wish.name)
+
+test.each([
+  ...['rename this chat to Holiday', 'delete this conversation', 'Delete all my chats', 'how do I rename this chat?'],
+  ...['Benenne diesen Chat in Urlaub um', 'Lösch diesen Chat', 'Archiviere diesen Chat', 'wie lösche ich diesen chat?'],
+  ...['borra este chat', 'renomme ce chat en Vacances', 'supprime cette conversation', 'archivia questa chat'],
+])('“%s” is told the way to the menu of the chat', (text) => expect(wanted(text)).toEqual(['chat']))
+
+test.each([
+  ...['forward this mail to Anna', 'Forward the last mail to Tom', 'archive this mail', 'delete this email'],
+  ...['Leite die letzte Mail an Tom weiter', 'Archivier diese Mail', 'Reenvía este correo a Ana', 'archive ce mail'],
+])('“%s” hears what can’t be done with mails here', (text) => expect(wanted(text)).toEqual(['mailbox']))
+
+test.each([
+  ...[
+    "Don't delete this chat",
+    'Why was this chat deleted?',
+    'What was this chat about?',
+    'Summarise this conversation',
+  ],
+  ...['Rename the chat window to Support', 'Call the chat support', 'I archive my photos every year', 'clear the chat'],
+  ...[
+    'put rename this chat on my list',
+    'Remind me to archive this mail tomorrow',
+    'Export the chat',
+    'cancel the mail',
+  ],
+  ...['forward the chess piece', 'I look forward to your mail', 'Pass on my greetings to Anna', 'Ich leite ein Team'],
+  ...['remove the mail server from the notes', 'Lösch die Mail-Erinnerung', 'Delete my account', 'Delete all my notes'],
+  ...['How do I archive an email in Outlook?', 'Wie leite ich eine Mail weiter?', 'archive les photos', 'fais suivre'],
+  ...[
+    'Delete the draft of the mail',
+    'Lösche den Chat mit Anna aus dem Text',
+    'Don’t forward this mail',
+    'take a mail',
+  ],
+])('“%s” is neither', (text) => {
+  expect(wanted(text)).not.toContain('chat')
+  expect(wanted(text)).not.toContain('mailbox')
+})
