@@ -53,6 +53,15 @@ test('a finished build is handed over once, with its archive, and stands on the 
   expect(state.jobShelf20).toMatchObject([{ id: job.jobId20, fileBodies: job.files, chatId: 'c' }])
 })
 
+test('an app that nobody has named goes by the title of its page', async () => {
+  job = give({ 'index.html': '<title>Score keeper</title><p>0</p>' })
+  await postBuildCompletion(chat, job)
+  expect([last().content, state.jobShelf20[0]?.name]).toEqual([
+    'Your Score keeper is ready.\n\n[[ZIP]]',
+    'Score keeper',
+  ])
+})
+
 test('where only the chats have come, their builds stand on the shelf again, but none that was deleted', async () => {
   await postBuildCompletion(chat, job)
   const shelf = structuredClone(state.jobShelf20)

@@ -5,6 +5,7 @@ import { type Changes, changesOf, hasChanged } from '#builder/delivery/facts'
 import { type HostedOutcome, placesOf, publishHosted75 } from '#builder/delivery/hosted-page'
 import { completionDetails, completionText } from '#builder/delivery/message'
 import { addSettingsExample } from '#builder/delivery/settings-example'
+import { hostedEntry75 } from '#builder/delivery/single-page'
 import { storyOf } from '#builder/delivery/story'
 import { snapshotVersion116 } from '#builder/delivery/versions'
 import { deliveryWordsIn } from '#builder/delivery/words'
@@ -24,6 +25,7 @@ import { save } from '#core/storage'
 import { trackBlob } from '#files/blobs'
 import { type EditRecord, jobUndoRecord, undoStep } from '#rules/builds/build'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
+import { nameInTitle } from '#rules/builds/names'
 import { announceResult150 } from '#schedule/announce'
 
 /** The latest finish of each chat. Whoever gives its build a new order waits for it. */
@@ -50,6 +52,7 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   scopeGate98(job)
   guard('Keeping a version of a build', () => snapshotVersion116(chat, job, 'completion'), null)
   guard('Listing the settings of a project', () => addSettingsExample(chat, job), undefined)
+  job.projectName ||= nameInTitle(job.files?.[hostedEntry75(job) ?? ''] ?? '')
   const { iterateRequest: request = '', preIterate99: before } = job
   const changes = request && before ? changesOf(before, job.files ?? {}) : null
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)

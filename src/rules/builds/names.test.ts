@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fileNameOf, projectNameOf } from '#rules/builds/names'
+import { fileNameOf, nameInTitle, projectNameOf } from '#rules/builds/names'
 
 test.each<[proposed: string, claims: string[], name: string, file: string]>([
   ['To-Do List', ['A to-do list with categories'], 'to-do list', 'to-do-list'],
@@ -53,4 +53,14 @@ test.each<[proposed: string, claims: string[], name: string, file: string]>([
 ])('%j for %j is called %j', (proposed, claims, name, file) => {
   const found = projectNameOf(proposed, claims)
   expect([found, fileNameOf(found)]).toEqual([name, file])
+})
+
+test.each([
+  ['<!doctype html><title>Score keeper – whist</title>', 'Score keeper'],
+  ['<title lang="de">Pillen &amp; Zeiten</title>', 'Pillen & Zeiten'],
+  ['<title>Document</title>', ''],
+  ['<title>My very long page about all that can be said of the lakes</title>', ''],
+  ['<p>Hello</p>', ''],
+])('%s calls itself “%s”', (page, name) => {
+  expect(nameInTitle(page)).toBe(name)
 })

@@ -59,6 +59,18 @@ export function projectNameOf(proposed: string, claims: readonly string[]): stri
   return name ? asWritten(name, said) : ''
 }
 
+/** What a page calls itself, where nobody has named it: "Score keeper" of "Score keeper – whist". */
+export function nameInTitle(page: string): string {
+  const [title = ''] = (/<title[^>]*>([^<]*)/i.exec(page)?.[1] ?? '').split(/\s[-–—|·:]\s/, 1)
+  const name = oneLine(title.replace(/&amp;/g, '&'))
+  return name.length <= longestName &&
+    /\p{L}{2}/u.test(name) &&
+    !bare.test(name) &&
+    !/^(?:document|untitled|index|home|[{<])/i.test(name)
+    ? name
+    : ''
+}
+
 /** Compounds and endings differ: "Hauptstadt-Quiz" is made of "ein Quiz über Hauptstädte". */
 function isDrawnFrom(name: string, said: string): boolean {
   const text = said.toLowerCase()
