@@ -1,6 +1,7 @@
 import { addressIn } from '#rules/asks/sites-to-open'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What is to be done on a site, and not merely read there. */
 
@@ -56,7 +57,8 @@ export function siteAsked(text: string): string {
   const rest = text.replace(site, ' ')
   const first = firstOf(said(rest).pieces, 'and')
   // "Opening hours museum.example", in a hurry
-  const isShort = says(rest, ...ofPlace) && said(rest).pieces.length <= 5 && !/[.!]\s*$/.test(text)
+  const isShort =
+    says(rest, ...ofPlace) && said(rest).pieces.length <= 5 && !isToldAsOrder(rest) && !/[.!]\s*$/.test(text)
   // "Rate the lamp" gives stars, and asks for none.
   const isRated = /^rate$/i.test(first?.text ?? '')
   const isAsked = /[?？]/.test(rest) || (!isRated && (isShort || is(first, 'asks', 'tell', 'check', 'price')))
