@@ -179,6 +179,22 @@ test('a balance goes on where a row is cut, also one that others read', async ()
   ])
 })
 
+test('a new total adds up the list as it is by then, and nobody who reads the list counts it too', async () => {
+  const read = `<sheetData><row r="1">${formula('A1', 'SUM(Lists!B1:B3)')}</row></sheetData>`
+  const file = workbookOf(
+    [1, 2, 3].map((at) => number(`B${at}`, at)),
+    read,
+  )
+  const after = async (...strips: Strip[]) => {
+    const listed = await listCells((await changeTable(file, { strips }))!)
+    return [/Total \| (.*)/.exec(listed)![1], /1 \| (=SUM\(Lists.*)/.exec(listed)![1]]
+  }
+  const total = row(3, 'Total', '=SUM(B1:B3)')
+  expect(await after(total)).toEqual(['=SUM(B1:B3)', '=SUM(Lists!B1:B3)'])
+  expect(await after(row(3, 'Tea', '4'), total)).toEqual(['=SUM(B1:B4)', '=SUM(Lists!B1:B4)'])
+  expect(await after(row(2), row(3, 'Total', '=SUM(B1:B4)'))).toEqual(['=SUM(B1:B2)', '=SUM(Lists!B1:B2)'])
+})
+
 test('choices that stand in another sheet get the new one', async () => {
   const choices = (cells: string, list: string) =>
     `<extLst><x14:dataValidation><x14:formula1><xm:f>${list}</xm:f></x14:formula1><xm:sqref>${cells}</xm:sqref></x14:dataValidation></extLst>`

@@ -10,10 +10,11 @@ import {
   rowsOf,
 } from '#files/office/cells'
 import { changeWorkbook, open, sheetNamed, workOut } from '#files/office/change'
+import { endingAbove } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { encode } from '#files/office/paragraphs'
-import { isOfRow, Lost, Shift, shiftedFormula } from '#files/office/shift'
+import { isOfRow, isSumBeside, Lost, Shift, shiftedFormula } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
 
 /** Puts rows into one sheet and takes others out. */
@@ -46,7 +47,14 @@ function newValues(edits: readonly Strip[], shift: Shift, sheet: string): SheetE
     const earlier = before.get(place) ?? 0
     before.set(place, earlier + 1)
     const at = shift.next(place) + earlier
-    return values.flatMap((value, column) => (value ? { sheet, cell: `${lettersOf(column)}${at}`, value } : []))
+    return values.flatMap((given, column) => {
+      const letters = lettersOf(column)
+      // It goes on reading the list, whatever else comes and goes there.
+      const value = isSumBeside(given, place)
+        ? shiftedFormula(endingAbove(given, letters, place + 1), shift, { name: sheet, row: place + 1 })
+        : given
+      return value ? { sheet, cell: `${letters}${at}`, value } : []
+    })
   })
 }
 

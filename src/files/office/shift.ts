@@ -1,10 +1,13 @@
 import { lettersOf } from '#files/office/letters'
 import type { Strip } from '#files/office/table-change'
 import { letterToCol116 } from '#files/office-writer/cell-names'
+import { isFigure } from '#files/tables/table'
 
 /** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */
 export class Shift {
   private readonly added = new Map<number, number>()
+  /** Of those that were put in, how many go on with the list that ends there. */
+  private readonly entries = new Map<number, number>()
   private readonly cut = new Set<number>()
   /** The last that a sheet can have. Whoever names it means all of a column, or of a row. */
   private readonly last: number
@@ -15,9 +18,13 @@ export class Shift {
     private readonly headings: ReadonlySet<number> = new Set(),
   ) {
     this.last = edits[0]?.along === 'columns' ? 16_384 : 1_048_576
-    for (const { place, kind } of edits) {
+    const closed = new Set<number>()
+    for (const edit of edits) {
+      const { place, kind } = edit
       if (kind === 'cut') this.cut.add(place)
-      else this.added.set(place, (this.added.get(place) ?? 0) + 1)
+      else this.added.set(place, this.behind(place) + 1)
+      if (kind === 'add' && isSum(edit)) closed.add(place)
+      if (kind === 'add' && !closed.has(place)) this.entries.set(place, (this.entries.get(place) ?? 0) + 1)
     }
   }
 
@@ -48,7 +55,7 @@ export class Shift {
 
   /** Where a list begins that began there: what was put between the headings and its first row belongs to it. */
   start(row: number): number {
-    return this.at(row) - (this.isHeading(row - 1) ? this.behind(row - 1) : 0)
+    return this.at(row) - (this.isHeading(row - 1) ? (this.entries.get(row - 1) ?? 0) : 0)
   }
 
   /**
@@ -58,11 +65,30 @@ export class Shift {
   range(first: number, last: number, isTotal: boolean, isWhole = false): [first: number, last: number] {
     const [top, bottom] = first <= last ? [first, last] : [last, first]
     const start = isWhole ? this.start(top) : this.at(top)
-    const more = isTotal && bottom > top ? this.behind(bottom) : 0
+    const more = isTotal && bottom > top ? (this.entries.get(bottom) ?? 0) : 0
     const end = bottom === this.last ? bottom : this.at(bottom) - Number(this.isGone(bottom)) + more
     if (end < start) throw new Lost()
     return [start, end]
   }
+}
+
+const stretch = /(?<![\w!$])\$?([A-Z]{1,3})\$?(\d+):\$?([A-Z]{1,3})\$?(\d+)(?!\d)/
+
+/**
+ * "Total | =SUM(B2:B5)" adds up the rows beside it and is none of them: others that add them up would count all of it
+ * twice. A row with a number of its own is one, also where a sum grows along with the list.
+ */
+function isSum({ place, along = 'rows', values = [] }: Pick<Strip, 'place'> & Partial<Strip>): boolean {
+  return values.some((value) => isSumBeside(value, place, along)) && !values.some((value) => isFigure(value))
+}
+
+/** Whether a formula behind that place reads the list that ends or begins there. */
+export function isSumBeside(value: string, place: number, along: Strip['along'] = 'rows'): boolean {
+  const [, left = '', top, right = '', bottom] = (value.startsWith('=') && stretch.exec(value)) || []
+  if (!left) return false
+  const [first, last] = along === 'rows' ? [Number(top), Number(bottom)] : [columnOf(left), columnOf(right)]
+  const isInLine = along === 'rows' ? left === right : top === bottom
+  return isInLine && ([place, place + 1].includes(last) || first === place + 1)
 }
 
 /** Something still needs what was to go. */
