@@ -49,3 +49,22 @@ test('a selection that ends beside the dialog is no press there', () => {
   expect(leave).toHaveBeenCalledOnce()
   lower()
 })
+
+test('Tab goes round through what is in view, and through what stays in use beside it', () => {
+  box().innerHTML =
+    '<button id="hidden"></button><button id="first"></button><button id="last"></button><button id="unseen"></button>'
+  for (const id of ['hidden', 'unseen']) byId(id).checkVisibility = () => false
+  const tab = (shiftKey = false) => {
+    document.activeElement!.dispatchEvent(new KeyboardEvent('keydown', { key: 'Tab', shiftKey, bubbles: true }))
+    return document.activeElement!.id
+  }
+  let lower = raise(box())
+  byId('last').focus()
+  expect([tab(), tab(true)]).toEqual(['first', 'last'])
+  lower()
+  byId('elsewhere').innerHTML = '<button id="other"></button>'
+  lower = raise(box(), { beside: [byId('elsewhere')] })
+  byId('last').focus()
+  expect([tab(), tab(), tab(true), tab(true)]).toEqual(['other', 'first', 'other', 'last'])
+  lower()
+})

@@ -3,6 +3,7 @@ interface Layer {
   element: HTMLElement
   close?: () => void
   back?: () => boolean
+  beside: readonly HTMLElement[]
   focusBefore: Element | null
   /** Browsers on phones tell it of their Back. */
   watcher?: CloseWatcher
@@ -15,6 +16,8 @@ interface LayerOptions {
   back?: (() => boolean) | undefined
   /** Where the focus goes; otherwise to the first control, else to the element itself. */
   focus?: HTMLElement | null | undefined
+  /** What stays in view and in use beside it: Tab leads there too. */
+  beside?: readonly HTMLElement[]
 }
 
 /** From the bottom up. */
@@ -24,8 +27,8 @@ const layers: Layer[] = []
  * Gives the keys to an element that has just been shown: Tab stays inside, Escape closes it and nothing else.
  * The answer takes it off again and puts the focus back.
  */
-export function raise(element: HTMLElement, { close, back, focus }: LayerOptions = {}): () => void {
-  const layer: Layer = { element, close, back, focusBefore: document.activeElement }
+export function raise(element: HTMLElement, { close, back, focus, beside = [] }: LayerOptions = {}): () => void {
+  const layer: Layer = { element, close, back, beside, focusBefore: document.activeElement }
   watch(layer)
   if (layers.length === 0) listen(true)
   layers.push(layer)
@@ -117,20 +120,20 @@ function onKey(event: KeyboardEvent): void {
     goBack(top)
   } else if (event.key === 'Tab') {
     event.stopImmediatePropagation()
-    keepFocusIn(top.element, event)
+    keepFocusIn(top, event)
   }
 }
 
-function keepFocusIn(element: HTMLElement, event: KeyboardEvent): void {
-  const controls = controlsIn(element)
-  const first = controls[0] ?? element
-  const last = controls.at(-1) ?? element
+function keepFocusIn({ element, beside }: Layer, event: KeyboardEvent): void {
   const current = document.activeElement
-  const isInside = element.contains(current)
-  let next: HTMLElement | null = null
-  if (!isInside || controls.length === 0) next = first
-  else if (event.shiftKey && (current === first || current === element)) next = last
-  else if (!event.shiftKey && current === last) next = first
+  const parts = [element, ...beside].filter((part) => controlsIn(part).length > 0)
+  const place = parts.findIndex((part) => part.contains(current))
+  const controlsAt = (at: number) => controlsIn(parts.at(at % parts.length) ?? element)
+  const controls = controlsAt(Math.max(0, place))
+  let next: HTMLElement | undefined
+  if (place < 0) next = controls[0] ?? element
+  else if (event.shiftKey && (current === controls[0] || current === element)) next = controlsAt(place - 1).at(-1)
+  else if (!event.shiftKey && current === controls.at(-1)) next = controlsAt(place + 1)[0]
   if (!next) return
   event.preventDefault()
   next.focus()
@@ -148,6 +151,9 @@ const control = [
 /** Those that Tab leads to. */
 function controlsIn(element: HTMLElement): HTMLElement[] {
   return Array.from(element.querySelectorAll<HTMLElement>(control)).filter(
-    (one) => one.tabIndex >= 0 && !one.closest('.hidden, [hidden]'),
+    (one) =>
+      one.tabIndex >= 0 &&
+      !one.closest('.hidden, [hidden]') &&
+      one.checkVisibility?.({ visibilityProperty: true }) !== false,
   )
 }

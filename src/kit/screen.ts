@@ -103,6 +103,7 @@ function listen(id: string, body: HTMLElement, { presses = {}, changes = {}, inp
   body.addEventListener('submit', (event) => {
     event.preventDefault()
     const form = event.target as HTMLFormElement
+    leadToEmpty(form)
     const act = presses[form.dataset.submit ?? '']
     if (act) void thenPaint(id, () => act(form.dataset.id ?? '', form))
   })
@@ -120,6 +121,12 @@ function listen(id: string, body: HTMLElement, { presses = {}, changes = {}, inp
     // What was refused or corrected shows.
     settleField(field)
   })
+}
+
+/** Where one line is all there is to write, whoever presses its button without it is shown where to begin. */
+function leadToEmpty(form: HTMLFormElement): void {
+  const fields = form.querySelectorAll<HTMLInputElement>('input, select, textarea')
+  if (fields.length === 1 && !fields[0]!.value.trim()) fields[0]!.focus()
 }
 
 async function thenPaint(id: string, act: () => unknown): Promise<void> {

@@ -23,7 +23,7 @@ let goals: string[]
 
 const view: ScreenView = {
   draw: () =>
-    html`${goals.map((goal) => html`<button data-press="drop" data-id="${goal}" data-key="${goal}">${goal}</button>`)}<input name="add" />`,
+    html`${goals.map((goal) => html`<button data-press="drop" data-id="${goal}" data-key="${goal}">${goal}</button>`)}<form data-submit="find"><input name="add" /></form>`,
   presses: { drop: (goal) => (goals = goals.filter((one) => one !== goal)) },
   changes: { add: (goal) => void goals.push(goal) },
   opened: vi.fn(),
@@ -58,6 +58,13 @@ async function openGoals(): Promise<void> {
   openSettingsScreen76('settings-goals104')
   await vi.waitFor(() => expect(texts()).toEqual(goals))
 }
+
+test('who presses the button of an empty line is led into it', async () => {
+  await openGoals()
+  const field = byId('settings-goals104').querySelector('input')!
+  field.form!.dispatchEvent(new Event('submit', { bubbles: true, cancelable: true }))
+  expect(document.activeElement).toBe(field)
+})
 
 test('a screen that was opened by itself leads back to the chats', async () => {
   await openGoals()

@@ -241,7 +241,13 @@ function show(element: HTMLElement, close: () => void, back: () => boolean): voi
   if (!lowers.has(element.id))
     lowers.set(
       element.id,
-      raise(element, { close, back, focus: element.querySelector<HTMLElement>('.settings-window') ?? element }),
+      raise(element, {
+        close,
+        back,
+        focus: element.querySelector<HTMLElement>('.settings-window') ?? element,
+        // The other sections stay a press away. Only one of the two is in view.
+        beside: element.classList.contains('in-section') ? [byId('rail173'), byId('phoneNav175')] : [],
+      }),
     )
 }
 
