@@ -1,5 +1,6 @@
 import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
+import { stepWordsOf } from '#chats/step-words'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { madeFileHere } from '#relay/made-file'
@@ -18,33 +19,44 @@ addPieces({
     return html`<div class="files" style="--mini-size: ${size}px">${files.map(fileTile)}</div>`
   },
 
-  video: ({ videoUrl }) => {
+  video: (message, chat) => {
+    const { videoUrl } = message
     const source = videoUrl && (/^blob:/.test(videoUrl) ? videoUrl : safeHref(madeFileHere(videoUrl)))
     if (!source) return null
+    const told = stepWordsOf(message, chat)
     const preload = loadsByItself(source, {}) ? 'metadata' : 'none'
-    return html`<div class="video-card"><video controls playsinline preload="${preload}" src="${source}"></video><div class="img-actions"><a class="button quiet" href="${source}" target="_blank" rel="noopener noreferrer">Open video</a><button type="button" class="button quiet" data-view-video="${source}">View full</button><button type="button" class="button quiet" data-save-video="${source}">Download</button></div></div>`
+    return html`<div class="video-card"><video controls playsinline preload="${preload}" src="${source}"></video><div class="img-actions"><a class="button quiet" href="${source}" target="_blank" rel="noopener noreferrer">${told('Open video')}</a><button type="button" class="button quiet" data-view-video="${source}">${told('View full')}</button><button type="button" class="button quiet" data-save-video="${source}">${told('Download')}</button></div></div>`
   },
 
-  picture: ({ imageUrl, imageSourceUrl, imageCaption, imageName }) =>
-    imageUrl && pictureCard(imageSourceUrl || imageUrl, imageCaption, imageName || 'image.jpg'),
+  picture(message, chat) {
+    const { imageUrl, imageSourceUrl, imageCaption: caption, imageName } = message
+    const name = imageName || 'image.jpg'
+    return imageUrl && pictureCard(imageSourceUrl || imageUrl, { caption, name }, stepWordsOf(message, chat))
+  },
 
-  'found-pictures': ({ imageUrls95 = [] }) =>
-    imageUrls95.slice(0, mostFound).flatMap(({ url, caption }) => (url ? pictureCard(url, caption, 'image.jpg') : [])),
+  'found-pictures': (message, chat) =>
+    message.imageUrls95
+      ?.slice(0, mostFound)
+      .flatMap(({ url, caption }) =>
+        url ? pictureCard(url, { caption, name: 'image.jpg' }, stepWordsOf(message, chat)) : [],
+      ),
 
-  'device-picture': ({ localImage40, madePicture }) => {
+  'device-picture': (message, chat) => {
+    const { localImage40, madePicture } = message
     const { blobUrl = madePicture?.dataUrl, name = madePicture?.name, caption } = localImage40 ?? {}
     if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
-    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">View full</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">Download</a></div></div>`
+    const told = stepWordsOf(message, chat)
+    return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">${told('View full')}</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">${told('Download')}</a></div></div>`
   },
 
   pdf: (message, chat) => (message.pdfBlobUrl || message.pdfName) && fileCardHtml76(message, 'pdf', chat),
   file: (message, chat) => (message.fileBlobUrl || message.fileName) && fileCardHtml76(message, 'file', chat),
   'link-preview': ({ preview159 }) => preview159?.url && previewCardHtml159(preview159),
 
-  recording: ({ role, voiceAudio63 }) =>
-    role === 'user' &&
-    voiceAudio63 &&
-    html`<div class="recording"><audio controls preload="metadata" src="${voiceAudio63}"></audio><button type="button" class="button quiet" data-voice-audio-remove63>Remove recording</button></div>`,
+  recording: (message, chat) =>
+    message.role === 'user' &&
+    message.voiceAudio63 &&
+    html`<div class="recording"><audio controls preload="metadata" src="${message.voiceAudio63}"></audio><button type="button" class="button quiet" data-voice-audio-remove63>${stepWordsOf(message, chat)('Remove recording')}</button></div>`,
 })
 
 /** Of what was sent, only pictures can be looked at again. */
@@ -70,9 +82,13 @@ function fileTile(file: SentFile): Markup {
  * The picture has no address until media-controls.ts has found one: those on the relay come only with its headers, and a
  * token that once stood in an address must not reach the page.
  */
-function pictureCard(address: string, caption: string | undefined, name: string): Markup {
+function pictureCard(
+  address: string,
+  { caption, name }: { caption: string | undefined; name: string },
+  told: (english: string) => string,
+): Markup {
   const source = withoutToken(address)
-  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">View full</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">Download</button></div></div>`
+  return html`<div class="img-card"><img data-image-source76="${source}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-view-source76="${source}">${told('View full')}</button><button type="button" class="button quiet" data-dl-source76="${source}" data-name="${name}">${told('Download')}</button></div></div>`
 }
 
 function captionLine(caption?: string): Markup | '' {

@@ -43,6 +43,10 @@ Send code | Code senden | Enviar el código | Envoyer le code | Invia il codice 
 You stopped this answer. | Du hast diese Antwort angehalten. | Has parado esta respuesta. | Tu as arrêté cette réponse. | Hai fermato questa risposta. | Você parou esta resposta. | 你停止了这个回答。
 The answer broke off here. | Hier brach die Antwort ab. | La respuesta se cortó aquí. | La réponse s'est interrompue ici. | La risposta si è interrotta qui. | A resposta foi interrompida aqui. | 回答在此中断。
 Download offline vision model & answer | Modell für Bilder herunterladen und antworten | Descargar el modelo de imágenes y responder | Télécharger le modèle d'images et répondre | Scarica il modello per le immagini e rispondi | Baixar o modelo de imagens e responder | 下载离线看图模型并回答
+View full | Groß ansehen | Ver en grande | Voir en grand | Vedi in grande | Ver em tamanho grande | 查看大图
+Download | Herunterladen | Descargar | Télécharger | Scarica | Baixar | 下载
+Open video | Video öffnen | Abrir el vídeo | Ouvrir la vidéo | Apri il video | Abrir o vídeo | 打开视频
+Remove recording | Aufnahme entfernen | Quitar la grabación | Retirer l'enregistrement | Togli la registrazione | Remover a gravação | 删除录音
 Show more | Mehr anzeigen | Mostrar más | Afficher plus | Mostra altro | Mostrar mais | 显示更多
 Thought | Nachgedacht | Pensado | Réflexion | Ragionamento | Pensado | 思考过程
 Thought for <1> | <1> nachgedacht | Pensado durante <1> | Réflexion de <1> | Ragionato per <1> | Pensou por <1> | 思考了 <1>

@@ -150,7 +150,7 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
     const chosen = describeVoiceArgs117(description || voice || '')
-    if (!chosen.ok) return say(chat, chosen.error)
+    if (!chosen.ok) return say(chat, phrase(said, chosen.error))
     const { name, desc } = chosen.preset
     return say(
       chat,

@@ -121,8 +121,10 @@ test.each([
   ['someone who sounds lazy', 'gork'],
   ['calm and soothing but powerful', 'carina'],
   ['a voice', undefined],
-  ['deep voice', undefined],
-  ['eine ruhige, tiefe Stimme', 'carina'],
+  ['deep voice', 'leo'],
+  ['a female voice', 'ara'],
+  ['eine ruhige, sanfte Stimme', 'carina'],
+  ['Nimm eine tiefere Stimme', 'leo'],
   ['una voz alegre', 'eve'],
 ])('who sounds %s is %s', (text, id) => {
   expect(matchVoiceByDescription117(text, VOICE_LIBRARY76)?.id).toBe(id)

@@ -1,11 +1,11 @@
 import type { VoicePreset } from '#voice/library'
 import { contentWords117 } from '#voice/speech/verify'
 
-/** How the voices are described in other languages, by the beginnings of words. */
+/** How the voices are described in other words and languages, by the beginnings of words. */
 const alike: Readonly<Record<string, string>> = {
-  ara: 'freundlich herzlich warm nett cálid amable simpátic chaleureu aimable cald gentil',
-  eve: 'fröhlich munter lebhaft heiter energisch alegre enérgic animad joyeu énergique allegr',
-  leo: 'stark kräftig bestimmt autoritär fuerte autoritari forte',
+  ara: 'freundlich herzlich warm nett cálid amable simpátic chaleureu aimable cald gentil female woman weiblich frau femenin mujer féminin femme femminil donna mulher',
+  eve: 'fröhlich munter lebhaft heiter energisch alegre enérgic animad joyeu énergique allegr high young hoch hell jung',
+  leo: 'stark kräftig bestimmt autoritär fuerte autoritari forte deep low bass male man masculin tief männlich mann hombre homme maschil uomo homem grave profund profond',
   rex: 'klar deutlich sicher selbstbewusst clar segur clair sicur',
   sal: 'ausgewogen ausgeglichen glatt equilibrad équilibr equilibrat',
   gork: 'faul träge lässig perezos paresseu pigr preguiços',
