@@ -51,6 +51,13 @@ async function say(text: string) {
   return outcome.handled ? chat.messages.at(-1)!.content : outcome
 }
 
+test('who writes German reads in German why it went wrong, and may say so where else to do it', async () => {
+  extension.answers.getStatus = { ok: true, status: {} }
+  expect(await say('In meinem Chrome, öffne a.example und sag mir die Preise')).toBe(
+    'Dein Chrome ist noch nicht verbunden. Öffne dort die Vexora-Erweiterung und drück „Connect“. Sag „in Vexoras Browser“, dann mache ich es dort.',
+  )
+})
+
 test('several sites are opened at once, and the model is told which of them are missing', async () => {
   const said = await say('In my Chrome, open a.example and b.example and c.example and tell me the prices')
   expect(said).toMatchObject({

@@ -1,5 +1,6 @@
 import { mcSnapFromRead19 } from '#browser/chrome/act'
 import type { ChromeError } from '#browser/chrome/actions'
+import { inChatWords } from '#browser/chrome/chat-words'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { mcSaveSession143 } from '#browser/chrome/memory'
@@ -31,7 +32,7 @@ const noTab =
   'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
 
 async function say(chat: Chat, content: string, more?: Partial<Message>): Promise<Driven> {
-  await postAssistant20(chat, content, more)
+  await postAssistant20(chat, inChatWords(content, chat), more)
   return { handled: true }
 }
 

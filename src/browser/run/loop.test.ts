@@ -208,7 +208,7 @@ test.each<[number, string, RegExp | null]>([
   const { messages } = Object.values(state.chats).at(-1)!
   await vi.waitUntil(() => messages.length > 1)
   expect(messages.at(-1)!.content).toBe(
-    'I couldn\'t finish "Find the price of the lamp". Couldn\'t start: today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00.\n\nThe browser budget resets at 03:00 — say "try again" after then.',
+    'I couldn\'t finish "Find the price of the lamp". Today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00.\n\nThe browser budget resets at 03:00 — say "try again" after then.',
   )
 })
 

@@ -18,6 +18,12 @@ test.each([
   ['在我的Chrome里打开 example.com，告诉我标题', 'mychrome', '打开 example.com，告诉我标题'],
   ['in the cloud browser', 'cloud', ''],
   ['in Vexora’s browser', 'cloud', ''],
+  ['in Vexoras Browser', 'cloud', ''],
+  ['en el navegador de Vexora', 'cloud', ''],
+  ['dans le navigateur de Vexora', 'cloud', ''],
+  ['nel browser di Vexora', 'cloud', ''],
+  ['no navegador do Vexora', 'cloud', ''],
+  ['在 Vexora 的浏览器里', 'cloud', ''],
   ['Open example.com in the cloud browser', 'cloud', 'Open example.com'],
 ])('%s', (text, choice, rest) => {
   expect(browserChoiceIn(text)).toEqual({ choice, rest })

@@ -20,9 +20,9 @@ const places: readonly [BrowserChoice['choice'], RegExp][] = [
   ['mychrome', /(?:私|自分)の\s*chrome\s*で/i],
   [
     'cloud',
-    /(?<!\p{L})(?:(?:in|with|using) (?:the cloud|(?:the )?vexora(?:['’]?s)?) browser|im cloud-?\s?browser|en el navegador (?:en|de) la nube|dans le navigateur cloud|nel browser cloud|no navegador (?:na|da) nuvem)(?!\p{L})/iu,
+    /(?<!\p{L})(?:(?:in|with|using) (?:the cloud|(?:the )?vexora(?:['’]?s)?) browser|im cloud-?\s?browser|in vexoras browser|en el navegador (?:(?:en|de) la nube|de vexora)|dans le navigateur (?:cloud|de vexora)|nel browser (?:cloud|di vexora)|no navegador (?:(?:na|da) nuvem|do vexora))(?!\p{L})/iu,
   ],
-  ['cloud', /(?:在|用)云(?:端)?浏览器(?:里|中|上)?/],
+  ['cloud', /(?:在|用)\s*(?:云(?:端)?|vexora\s*的?)\s*浏览器(?:里|中|上)?/i],
 ]
 
 const longest = 1000
