@@ -20,10 +20,10 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockReturnValue()
 })
 
-type Parts = Partial<Omit<Walk, 'context'>> & { fileCtx?: string; toolCtx?: string }
+type Parts = Partial<Omit<Walk, 'context'>> & { fileCtx?: string; toolCtx?: string; question?: string }
 
-function closed({ fileCtx = '', toolCtx = '', ...walk }: Parts): string {
-  const context = { fileCtx, toolCtx, question: 'Weather?', chatTainted: false }
+function closed({ fileCtx = '', toolCtx = '', question = 'Weather?', ...walk }: Parts): string {
+  const context = { fileCtx, toolCtx, question, chatTainted: false }
   return close({ attempts: [], generation: null, result: null, ...walk, context } as unknown as Walk).text
 }
 
@@ -73,6 +73,22 @@ describe('a walk without an answer', () => {
       'That answer could not come through just now: the model server has no budget left. Try again in a moment.',
     )
   })
+})
+
+test.each([
+  ['VAULT_429', undefined, 'dein eigenes Modell nimmt gerade keine weiteren Fragen an'],
+  [
+    'http 500',
+    'The model server at a.test failed (error 500). The model server at b.test has too much to do.',
+    'der Modell-Server a.test meldet den Fehler 500; der Modell-Server b.test hat gerade zu viel zu tun',
+  ],
+])('who asks in German reads in German why there is no answer: %s', (err, told, reasons) => {
+  const attempts: Walk['attempts'] = [
+    { provider: 'vault87', level: 0, durationMs: 1, outcome: 'transient', err, ...(told && { told }) },
+  ]
+  expect(closed({ attempts, question: 'Was ist Nebel und woher kommt er im Herbst?' })).toBe(
+    `Die Antwort kam gerade nicht durch (${reasons}). Versuch es gleich noch einmal.`,
+  )
 })
 
 test('the latest failure of a service counts, in the place of its first', () => {

@@ -7,6 +7,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
 import { effort68 } from '#models/effort'
+import { failureIn } from '#models/failure-words'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { appNames } from '#rules/app-names'
@@ -105,7 +106,6 @@ function foundByTools({ chat, generation, context: { toolCtx, question } }: Walk
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
 
-/** In other languages the reasons stay as they are: they name what a service has said. */
 const unanswered: Readonly<Record<string, (reasons: string, after: string) => string>> = {
   de: (reasons, after) =>
     `Die Antwort kam gerade nicht durch${reasons}. Versuch es ${after ? `nach ${after} Uhr` : 'gleich'} noch einmal.`,
@@ -126,8 +126,11 @@ function nobodyAnswered({ attempts, chat, context }: Walk): string {
   const isOne = new Set(attempts.filter(hasFailed).map(({ provider }) => provider.replace('-stream', ''))).size === 1
   const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
   const isLong = restsUntil - Date.now() > 60_000
-  const own = unanswered[tongueOf(chat ? tellingOf('', chat.messages) : context.question)]
-  if (own) return own(reasons && ` (${reasons})`, isLong ? clock.format(restsUntil) : '')
+  const tongue = tongueOf(chat ? tellingOf('', chat.messages) : context.question)
+  const own = unanswered[tongue]
+  // The relay says one sentence for each server, and each service has a reason of its own.
+  const eachReason = reasons.split(/; |\. (?=The )/).map((reason) => failureIn(tongue, reason.replace(/^The /, 'the ')))
+  if (own) return own(reasons && ` (${eachReason.join('; ')})`, isLong ? clock.format(restsUntil) : '')
   const when = isLong ? `after ${clock.format(restsUntil)}` : 'in a moment'
   return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${retryLine131(attempts)}`
 }
