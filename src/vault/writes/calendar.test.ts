@@ -117,6 +117,13 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
     ['Lunch · Sat 26 Dec, 12:00'],
     { start: '2026-12-26 12:00' },
   ],
+  [
+    'Add yoga every Tuesday at 6pm',
+    'createEvent',
+    { title: 'Yoga', start: 'every Tuesday 6pm', end: '1 hour' },
+    ['Yoga · Tue 29 Dec, 18:00', 'Only this once'],
+    { start: '2026-12-29 18:00', end: '2026-12-29 19:00' },
+  ],
   // It is Friday, at five in the afternoon.
   [
     'Move the budget review to Friday',

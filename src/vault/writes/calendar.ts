@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { asCalendarsTake, endAfter, newTime } from '#vault/writes/event-times'
+import { asCalendarsTake, endAfter, firstOf, isRepeated, newTime } from '#vault/writes/event-times'
 import { type EventWords, eventTime, eventWordsTo } from '#vault/writes/event-words'
 import { type Event, findEvent } from '#vault/writes/events'
 import { addressInOutlook } from '#vault/writes/outlook-people'
@@ -55,6 +55,7 @@ function asideOf(write: Write): string {
   const { guests = [], series, isSeries } = eventOf(write) ?? {}
   const invited = listOf(write.values.invited).map(textOf)
   return [
+    isNew(write) && isRepeated(write.said) && words.onlyOnce,
     isSeries ? words.wholeSeries : series && words.onlyThisDay,
     invited.length > 0 && words.invites(invited.join(', ')),
     guests.length > 0 && words.tells(guests.join(', ')),
@@ -101,7 +102,7 @@ export const gcal: Changes = {
     const { values, said } = write
     const words = wordsOf(write)
     if (isNew(write)) {
-      if (values.start) values.start = asCalendarsTake(values.start)
+      if (values.start) values.start = asCalendarsTake(values.start) || firstOf(values.start)
     } else {
       // Whoever deletes an event says when it is.
       if (write.op === 'deleteEvent') {

@@ -2,6 +2,7 @@ import { userZone } from '#core/zone'
 import { nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
@@ -19,6 +20,17 @@ export function asCalendarsTake(value: unknown): string {
   const at = textOf([ruleArgumentsOf(whole, Date.now(), userZone())?.at].flat()[0])
   return at.slice(0, hasHour ? 16 : 10)
 }
+
+/** Of "every Tuesday at 6". */
+export function firstOf(value: unknown): string {
+  const time = wholeTime(textOf(value))
+  const args = time && ruleArgumentsOf(time, Date.now(), userZone())
+  const next = args && nextFire(ruleFromArgs(args), Date.now(), userZone())
+  return next ? wallText(next) : ''
+}
+
+/** Whether an order wants it again and again. */
+export const isRepeated = (order: string): boolean => timesIn(order).some(({ said }) => said.every !== undefined)
 
 /** Until midnight it is today; "Friday" means the next one as soon as that of today has begun. */
 const hourOfDay = ({ weekdays }: SpokenTime['said']) => ({
@@ -43,8 +55,10 @@ function hourOn(day: string, time: SpokenTime): string {
   return `${day.slice(0, 10)} ${textOf([at].flat()[0]).slice(11, 16)}`
 }
 
-const later = (start: string, minutes: number) => {
-  const { y, mo, d, h, mi } = partsIn(instantIn(wallTimeOf(start)!, userZone()) + minutes * 60_000, userZone())
+const later = (start: string, minutes: number) => wallText(instantIn(wallTimeOf(start)!, userZone()) + minutes * 60_000)
+
+function wallText(moment: number): string {
+  const { y, mo, d, h, mi } = partsIn(moment, userZone())
   return `${dayText({ y, mo, d })} ${twoDigits(h)}:${twoDigits(mi)}`
 }
 
