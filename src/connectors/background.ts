@@ -48,7 +48,8 @@ const tellUnstopped = (id: string) =>
 /** Whoever turns off that a service is read, or that something is sent there, also means what happens by itself. */
 export function followPermissions(id: string): Promise<void> {
   return oneAfterAnother(async () => {
-    const own = schedulerMirrorRead20().filter(({ extra }) => serviceIn(extra) === id)
+    // What a paired device has set goes through its own accounts.
+    const own = schedulerMirrorRead20().filter(({ extra, isOthers }) => !isOthers && serviceIn(extra) === id)
     const refused = own.filter((entry) => !isPaused(entry) && isRefused(entry))
     const outcomes = await Promise.all(
       refused.map(async (entry) => ({ entry, ...(await schedulerPatch20(idOf(entry), { enabled: false })) })),
