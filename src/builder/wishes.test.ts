@@ -72,6 +72,7 @@ test.each([
   'Move the title to the top',
   'Take out the button',
   'Mach den Hintergrund blau',
+  'Mach es dunkler',
 ])('right behind a build, “%s” changes it', (text) => {
   expect(wished(text)).toEqual(['change'])
 })
@@ -86,6 +87,9 @@ test.each([
   'put some music on',
   'make me laugh',
   'put the prices in an excel file',
+  'put it in an email to rosi',
+  'mach das licht an',
+  'mach musik an',
   'put the prices in a pdf',
   'take a title',
   'lösch das mit den fotos',

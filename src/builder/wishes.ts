@@ -110,6 +110,7 @@ const ofOthers = [
   'when',
   'office',
   'meeting',
+  'mail',
 ] as const
 const unnamed: readonly Mark[] = ['little', 'it', 'app', 'please', 'end']
 
@@ -128,7 +129,9 @@ function isOfApp(what: string, order: string, { buildJob }: Chat): boolean {
   const named = pieces.filter((piece) => !unnamed.some((mark) => piece.marks.has(mark)) && !isItself(piece))
   const text = folded(Object.values(files).join('\n'))
   const isThere = (piece: Piece) => piece.marks.has('look') || text.includes(folded(piece.text))
-  return named.length > 0 && (says(order, 'turn') || named.some(isThere))
+  // "Mach das Licht an" speaks of something else than “Mach es dunkler”.
+  const isOfIt = says(order, 'turn') && !/^mache?(?: das)?$/i.test(order)
+  return named.length > 0 && (isOfIt || named.some(isThere))
 }
 
 const pages = /page|site|seite|página|网页/i
