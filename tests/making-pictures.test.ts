@@ -61,7 +61,9 @@ test.describe('with a picture server alone', () => {
 })
 
 test.describe('with a model and a picture server', () => {
-  test.override({ settings: async ({ models }, use) => use({ MODEL_URL: models.url, IMAGE_URL: server.url }) })
+  test.override({
+    settings: async ({ models }, use) => use({ MODEL_URL: models.url, IMAGE_URL: server.url, VIDEO_URL: server.url }),
+  })
 
   test('what no editor could change of a photo is drawn anew from it, also a message later', async ({
     page,
@@ -82,7 +84,7 @@ test.describe('with a model and a picture server', () => {
     expect(order!.body).toContain('Content-Type: image/jpeg')
   })
 
-  test('in a call, a picture is seen where it was ordered', async ({ page }) => {
+  test('in a call, pictures and videos are seen where they were ordered', async ({ page }) => {
     await page.goto('/')
     await page.getByRole('button', { name: 'Call' }).click()
     const call = page.getByRole('dialog', { name: 'Voice call' })
@@ -91,5 +93,9 @@ test.describe('with a model and a picture server', () => {
     const picture = call.locator('#voiceTranscript62 img')
     await picture.waitFor()
     await expect.poll(() => picture.evaluate((shown: HTMLImageElement) => shown.naturalWidth)).toBeGreaterThan(0)
+    await call.getByPlaceholder('Ask anything').fill('/video waves')
+    await call.getByPlaceholder('Ask anything').press('Enter')
+    const video = call.locator('#voiceTranscript62 video')
+    await expect.poll(() => video.evaluate((shown: HTMLVideoElement) => shown.videoWidth)).toBeGreaterThan(0)
   })
 })

@@ -9,6 +9,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup } from '#kit/markup'
 import { byId, findId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
+import { madeFileHere } from '#relay/made-file'
 import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
 import { makingWords, tongueOfOrder, whyInWords } from '#studio/making-words'
@@ -216,7 +217,7 @@ const pictures = new Map<string, string>()
 
 /** What was made is seen at once, not only after hanging up. */
 function pictureIn(message: Message): Markup | null {
-  const { role, making, imageUrl, imageSourceUrl, localImage40, madePicture } = message
+  const { role, making, videoUrl, imageUrl, imageSourceUrl, localImage40, madePicture } = message
   if (role !== 'assistant') return null
   const run = making && state.genRuns136.list.find(({ id }) => id === making)
   if (run) {
@@ -225,6 +226,9 @@ function pictureIn(message: Message): Markup | null {
     const words = makingWords(tongue)
     const doing = words[run.kind === 'video' ? 'video' : 'picture']
     return html`<span class="call-picture">${row?.status === 'running' ? doing : whyInWords(tongue, row?.error ?? '') || words.failed}</span>`
+  }
+  if (videoUrl) {
+    return html`<video class="call-picture" controls playsinline preload="metadata" src="${madeFileHere(videoUrl)}"></video>`
   }
   const source = localImage40?.blobUrl || madePicture?.dataUrl || imageSourceUrl || imageUrl
   if (!source) return null
