@@ -43,12 +43,15 @@ test('a browser that is killed right after an answer has forgotten nothing', asy
   await ask(page, 'Where is it deep?')
   await answer(page, 'The deep end.')
   await expect.poll(async () => (await saved(page)).length).toBe(4)
+  await page.locator('#promptInput').fill('And the other')
+  await page.waitForFunction(() => localStorage.getItem('vexora_drafts103_v1')?.includes('And the other'))
   await browser.kill()
 
   const next = await browser.start()
   await next.getByText('Which lakes are near?').first().click()
   for (const text of ['Lake Como.', 'The deep end.']) await answer(next, text)
   await expect.poll(() => next.locator('.message.user').count()).toBe(2)
+  expect(await next.locator('#promptInput').inputValue()).toBe('And the other')
   await browser.close()
 })
 

@@ -1,5 +1,14 @@
-import { type Drafts, getDraft103, loadDrafts103, MAX_DRAFT_LEN103, putDraft, saveDrafts103 } from '#chats/drafts'
+import {
+  DRAFT_KEY103,
+  type Drafts,
+  getDraft103,
+  loadDrafts103,
+  MAX_DRAFT_LEN103,
+  putDraft,
+  saveDrafts103,
+} from '#chats/drafts'
 import { deviceStorage } from '#core/device-store'
+import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
@@ -57,6 +66,7 @@ export function writeDrafts(): void {
     putDraft(stored, id, [...(unsent.get(id) ?? []), getDraft103(mine, id)].filter(Boolean).join('\n\n'))
   }
   if (!saveDrafts103(store, stored)) return
+  makeLasting(DRAFT_KEY103)
   drafts = { ...stored }
   for (const id of unsent.keys()) putDraft(drafts, id, getDraft103(mine, id))
   unwritten.clear()

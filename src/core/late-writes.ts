@@ -19,20 +19,20 @@ let onTheirWay: Promise<unknown> = Promise.resolve()
 /** False when the store refuses: it is full or locked. */
 export function writeLasting(name: DeviceKey, text: string): boolean {
   const isWritten = writeDeviceText(name, text)
-  if (isWritten) noteWrite(name)
+  if (isWritten) makeLasting(name)
   return isWritten
 }
 
 export function removeLasting(name: DeviceKey): void {
   removeDevice(name)
-  noteWrite(name)
+  makeLasting(name)
 }
 
 /** Written before the store of records was open. */
 const early = new Set<DeviceKey>()
 
-/** After the write, so that its time never reaches the disk without it. */
-function noteWrite(name: DeviceKey): void {
+/** To be called after the write, so that its time never reaches the disk without it. */
+export function makeLasting(name: DeviceKey): void {
   if (!isOpen()) return void early.add(name)
   const at = Math.max(Date.now(), lastWrite() + 1)
   writeDevice(latest, at)
@@ -57,6 +57,6 @@ export async function putBackWrites(): Promise<void> {
   const last = Math.max(known, ...writes.map(({ at }) => at))
   if (last > known) writeDevice(latest, last)
   for (const write of writes.filter(({ at }) => at < last - untilThere)) void dropWrite(write).catch(() => undefined)
-  for (const name of early) noteWrite(name)
+  for (const name of early) makeLasting(name)
   early.clear()
 }
