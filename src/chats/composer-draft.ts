@@ -13,6 +13,8 @@ import type { Chat } from '#core/records'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
 const pause = 500
+/** What has been sent must not stand there again after a crash. */
+const afterSending = 100
 
 /** Has the words that are written before there is any chat. */
 export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemeral: false }
@@ -33,13 +35,13 @@ export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): v
   if (text.length > MAX_DRAFT_LEN103) long.set(chat.id, text)
   else long.delete(chat.id)
   putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
-  if (!chat.ephemeral) writeSoon(chat.id)
+  if (!chat.ephemeral) writeSoon(chat.id, text.trim() ? pause : afterSending)
 }
 
-function writeSoon(id: string): void {
+function writeSoon(id: string, ms = pause): void {
   unwritten.add(id)
   clearTimeout(wait)
-  wait = setTimeout(writeDrafts, pause)
+  wait = setTimeout(writeDrafts, ms)
 }
 
 /** Words that have left the composer and are still to be sent: should the page end before, they stand in it again. */
