@@ -140,7 +140,12 @@ const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !d
 /** Of "the dentist to Tuesday", the name and the new time. */
 function moved(what: string): { name: string; when: string } | null {
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
-    const when = what.slice(index).replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
+    const said = what.slice(index)
+    const [, span = ''] = /^(?:by|back(?: by)?|um|de|di)\s(.+)$/i.exec(said) ?? []
+    // "Push it back two hours" counts from its hour, and not from now.
+    if (wholeTime(span)?.said.fromNow) return { name: nameIn(what.slice(0, index)), when: `${span} later` }
+    // "À 22h" is an hour, and "22h" alone a span.
+    const when = wholeTime(said) ? said : said.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
     if (wholeTime(when) || shiftOf(when)) return { name: nameIn(what.slice(0, index)), when }
   }
   return null
@@ -150,7 +155,9 @@ function moved(what: string): { name: string; when: string } | null {
 function isOfReminders(clause: string): boolean {
   const { marks } = said(clause)
   const hasCalendar = ['gcal', 'outlook'].some((id) => connState76(id) === 'connected')
-  return dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar)
+  // "What's coming up?" names no day.
+  const isOfAll = marks.has('planned') && marks.has('agenda') && !hasCalendar
+  return isOfAll || (dayOfList(clause) !== null && (marks.has('planned') || !hasCalendar))
 }
 
 /** "Cancel the dentist appointment", "Set the title to Alarm": there may be a reminder of that name too. */
@@ -320,6 +327,8 @@ export const wishes: Wish[] = [
       reworded(clause, chat) !== null ||
       asksOfSpan(clause) ||
       planned(found, chat)?.wants === 'list' ||
+      // "No, at ten"
+      (found.move !== undefined && Boolean(lastAnswer(chat)?.reminderId) && wholeTime(found.what ?? '') !== null) ||
       (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
       (found.done !== undefined &&
         tellsDone(clause) &&

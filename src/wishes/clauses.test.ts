@@ -38,6 +38,12 @@ test.each([
     'Metti il latte sulla lista',
     'dimmi come si dice grazie in tedesco',
   ],
+  [
+    'put milk and eggs on the shopping list, remind me at 5 to go shopping and tell me how long eggs keep',
+    'go shopping',
+    'put milk and eggs on the shopping list, remind me at 5 to go shopping',
+    'tell me how long eggs keep',
+  ],
   ['Wake me at 7 and tell me how the weather is', 'wake up', 'Wake me at 7 and tell me how the weather is', ''],
   ['schau auf choir.example nach, wer am Sonntag singt', 'choir.example', 'schau auf choir.example nach', ''],
   ['open choir.example, and what is 30% of 85', 'choir.example', 'open choir.example', 'what is 30% of 85'],

@@ -49,8 +49,8 @@ export function clauseOf(found: Found, message: string): string {
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
   const told = held.filter((clause) => !asksBeside(clause, message))
-  const [only, ...others] = told.length > 0 ? told : held
-  return only && others.length === 0 ? only : message
+  if (told.length > 0) return told.join(', ')
+  return held.length === 1 ? held[0]! : message
 }
 
 /** "Right?" and "ok for you?" */
