@@ -286,6 +286,7 @@ test.each([
   ['I have done nothing for the passport', null],
   ['Done', null],
   ['I finished a book on Swahili grammar', null],
+  ['The passport please', null],
 ])('"%s" finishes %s', (text, of) => {
   const wish = ordered(text)
   expect(wish && Object.entries(wish).find(([, about]) => about?.action === 'complete')?.[0]).toBe(of)

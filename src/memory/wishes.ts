@@ -472,7 +472,8 @@ export const wishes: Wish[] = [
     told: { what: 'goal or task of the user that is done now' },
     signs: ['done'],
     sure: ['*'],
-    isSure: (_, clause) => finishedIn(clause) !== null,
+    // "Shoes, please" closes no parcel with shoes.
+    isSure: (_, clause) => says(clause, 'done') && finishedIn(clause) !== null,
     needsNoOrder: (_, clause) => tellsDone(clause),
     isPossible: ({ what = '' }, message) => (finishedIn(what) ?? finishedIn(message)) !== null,
     offer: 'Mark it done',
