@@ -6,6 +6,7 @@ import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
 import { lineIn, tongueOfOrder } from '#studio/making-words'
+import { shapeToKeep } from '#studio/ordered'
 import { captionOf, orderFor } from '#studio/run'
 import { allows } from '#studio/settings'
 import { shapeIn } from '#studio/shape-words'
@@ -30,7 +31,7 @@ export async function orderInChat(
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
   const media = await keep(files, model, chat.ephemeral === true)
-  const aspectRatio = shapeIn(said) || shapeIn(words)
+  const aspectRatio = shapeIn(said) || shapeIn(words) || shapeToKeep(prompt, chat)
   const isShaped = allows(findModel(model), 'aspectRatio', aspectRatio)
   const plane: AppPlane = {
     model,

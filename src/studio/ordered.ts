@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { isAble } from '#models/abilities'
+import { textOf } from '#rules/text'
 import type { RunRecord } from '#studio/types'
 import { saysOnly, saysThanks, wantsWords } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
@@ -22,12 +23,25 @@ function withLast(text: string, last: string): string {
   return saysOnly(text, 'again') && last ? last : [last, text.trim()].filter(Boolean).join(', ')
 }
 
-/** What the picture shows that was made last, if the chat has ended with one. */
-export function lastPrompt(chat?: Chat): string {
+/** What the picture or video shows that was made last, if the chat has ended with one. */
+export const lastPrompt = (chat?: Chat): string => lastRun(chat)?.prompt ?? ''
+
+export const isAfterVideo = (chat?: Chat): boolean => lastRun(chat)?.kind === 'video'
+
+/** "Now at night" keeps the shape of what it goes on from, and "Now a cat" doesn't. */
+export function shapeToKeep(prompt: string, chat: Chat): string {
+  const { prompt: before = '', settings } = lastRun(chat) ?? {}
+  const words = before.toLowerCase().match(/\p{Script=Han}|\p{L}{3,}/gu) ?? []
+  const there = prompt.toLowerCase()
+  const isSame = words.length > 0 && words.filter((word) => there.includes(word)).length >= words.length / 2
+  return isSame ? textOf(settings?.aspectRatio) : ''
+}
+
+function lastRun(chat?: Chat): RunRecord | undefined {
   const answer = chat?.messages.findLast(({ role }) => role === 'assistant')
   const isOf = ({ id, rows }: RunRecord) =>
-    id === answer?.making || rows.some(({ url }) => url && url === answer?.imageUrl)
-  return state.genRuns136.list.find(isOf)?.prompt ?? ''
+    id === answer?.making || rows.some(({ url }) => url && [answer?.imageUrl, answer?.videoUrl].includes(url))
+  return state.genRuns136.list.find(isOf)
 }
 
 /**

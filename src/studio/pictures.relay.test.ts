@@ -50,6 +50,24 @@ test('a picture that is asked for as soon as the page is there comes into the ch
   expect(JSON.stringify(state.chats).length).toBeLessThan(20_000)
 })
 
+test('what goes on from a picture keeps its shape, and what goes on from a video is one', async () => {
+  await around.connect({ IMAGE_URL: server.url, VIDEO_URL: server.url })
+  await around.say('Hello')
+  const chat = openChat()!
+  await orderInChat(chat, 'image', 'a red kite', [], 'A red kite, upright')
+  await landed()
+  await orderInChat(chat, 'image', 'a red kite at night', [], 'Now at night')
+  await landed()
+  await orderInChat(chat, 'image', 'an old boat', [], 'Now an old boat')
+  await landed()
+  const [first, second, third] = server.asked.map(({ body }) => JSON.parse(body).size)
+  expect([second === first, third]).toEqual([true, '1024x1024'])
+  await orderInChat(chat, 'video', 'waves', [])
+  await vi.waitFor(() => expect(answer().videoUrl).toBeTruthy(), 10_000)
+  await around.say('The same at night', chat.id)
+  expect(state.genRuns136.list[0]).toMatchObject({ kind: 'video', prompt: 'waves, at night' })
+})
+
 test('a file that no picture can be made from is told of', async () => {
   await around.say('Hello')
   await orderInChat(openChat()!, 'image', 'a fox', [{ name: 'notes.txt', text: 'a fox' }])

@@ -2,7 +2,7 @@ import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
 import { untilMakersKnown } from '#studio/makers'
-import { lastPrompt } from '#studio/ordered'
+import { isAfterVideo, lastPrompt } from '#studio/ordered'
 import type { Wish } from '#wishes/wish'
 
 /** Where nothing makes them yet, the order ends in a card that connects what does. */
@@ -17,7 +17,7 @@ export const wishes: Wish[] = [
     told: { what: 'all that it shows, also what stays of an earlier one' },
     hint: () => hintOf('pictures'),
     untilKnown: untilMakersKnown,
-    isNear: (chat) => lastPrompt(chat) !== '',
+    isNear: (chat) => lastPrompt(chat) !== '' && !isAfterVideo(chat),
     signs: ['picture', 'draw'],
     sure: ['same what?', 'picture what', 'draw what'],
     // "Draw a conclusion": where a model is there, it decides. A picture of "this code" would have nothing of the code.
@@ -27,7 +27,7 @@ export const wishes: Wish[] = [
     offer: 'Make the picture',
     order({ what = '', same }, clause, chat) {
       const picture = same ? [lastPrompt(chat), what].filter(Boolean).join(', ') : what || clause
-      return { intent: 'image_gen', picture }
+      return { intent: 'image_gen', picture, ...(same && isAfterVideo(chat) && { isVideo: true }) }
     },
   },
   {
@@ -35,6 +35,7 @@ export const wishes: Wish[] = [
     told: { what: 'all that it shows' },
     hint: () => hintOf('videos'),
     untilKnown: untilMakersKnown,
+    isNear: isAfterVideo,
     signs: ['film'],
     sure: ['film what'],
     makes: () => true,
