@@ -52,6 +52,16 @@ test.each([
   expect([watch?.service, watch?.params]).toEqual([service, params])
 })
 
+test.each([
+  ['Tell me when Anna Berg writes', 'from:Anna AND from:Berg'],
+  ['Sag mir Bescheid, wenn eine Mail vom Vermieter kommt', 'from:Vermieter'],
+  ['Tell me about every new mail', ''],
+])('who has Outlook alone has its mail watched: “%s”', (text, q) => {
+  changeConnector('gmail', { state: 'attention' })
+  changeConnector('outlook', { state: 'connected' })
+  expect(serviceWatched(asked(text))).toMatchObject({ service: 'outlook-mail', params: { q } })
+})
+
 test('a flight is looked up before it is watched, and its reminder offered', async () => {
   const flights = [{ origin: { code: 'NBO' }, destination: 'LHR', scheduled_out: '2099-01-02T08:30:00Z' }]
   vi.mocked(connectorCall).mockResolvedValue({ ok: true, result: { flights } })

@@ -95,7 +95,7 @@ export type Watched = ServiceWatch & { who?: string }
 /** What an order to watch wants looked up at a connected service. Nothing for a page. */
 export function serviceWatched({ text, said: telling, understanding }: Asked): Watched | null {
   const wish = understanding.schedule105 ?? {}
-  const { watchService: service, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
+  const { watchService: named, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
   const words = watchRepliesTo(telling)
   const tongue = tongueOf(telling)
   const ident = flightIn(text) || flightIn(target)
@@ -106,8 +106,8 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
       ...{ tongue, ...(next && { connecting: { ident: next.replace(/\s/g, '').toUpperCase(), departAt: '' } }) },
     }
   }
-  if (service && op && moduleWith(service, op)?.opSpec(service, op)?.cls === 'r')
-    return { service, op, params, change: 'any', label: serviceName(service), tongue }
+  if (named && op && moduleWith(named, op)?.opSpec(named, op)?.cls === 'r')
+    return { service: named, op, params, change: 'any', label: serviceName(named), tongue }
   const [repository] = repositoriesIn(text)
   if (
     repository &&
@@ -128,21 +128,29 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
     nameAfter(sender, text) ||
     (isOrdered && nameAfter(sender, target)) ||
     (about ? '' : writerOf(text, isOrdered ? target : ''))
-  const isGmail = connState76('gmail') === 'connected'
+  const isOutlook = connState76('gmail') !== 'connected' && connState76('outlook') === 'connected'
+  const isThere = isOutlook || connState76('gmail') === 'connected'
   // Each by itself: a model may write in another language than the user.
   const isMail = [text, target].some(
     (part) =>
       servicesMeant(part, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
-      (isGmail && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
+      (isThere && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
   )
-  if (understanding.watchOrder?.isHere || !isMail || (!writer && !isGmail)) return null
+  if (understanding.watchOrder?.isHere || !isMail || (!writer && !isThere)) return null
   const label = writer ? words.mailOf(writer) : about ? words.mailAbout(about) : words.allMail
-  const q = writer ? fromNamed(writer) : about ? `in:inbox ${about}` : 'in:inbox'
-  const mail = { service: 'gmail', op: 'searchMessages', params: { q }, change: 'any', label, tongue } as const
+  // Outlook looks into its inbox unless it's told otherwise.
+  const inbox = isOutlook ? about : `in:inbox ${about}`.trim()
+  const q = writer ? fromNamed(writer, isOutlook) : inbox
+  const service = isOutlook ? 'outlook-mail' : 'gmail'
+  const mail = { service, op: 'searchMessages', params: { q }, change: 'any', label, tongue } as const
   return writer ? { ...mail, who: writer } : mail
 }
 
-const fromNamed = (who: string) => `from:${who.includes(' ') ? `(${who})` : who}`
+function fromNamed(who: string, isOutlook: boolean): string {
+  const words = who.split(' ')
+  if (isOutlook) return words.map((word) => `from:${word}`).join(' AND ')
+  return `from:${words.length > 1 ? `(${who})` : who}`
+}
 
 /** Where everybody can have an address. */
 const ofAnybody =
