@@ -257,11 +257,20 @@ test('a model at home lets its user describe first, and builds what was describe
 
 test('a page that a model has only written can be built at once, and thanks order nothing', async () => {
   await around.connect({})
-  const text = `Save this as index.html:\n\`\`\`html\n<!DOCTYPE html>\n<html><body>0 : 0</body></html>\n\`\`\``
+  const page = '<!DOCTYPE html>\n<html><title>Score keeper</title><body>0 : 0</body></html>'
+  const text = `Save this as index.html:\n\`\`\`html\n${page}\n\`\`\``
   around.models.when(({ question }) => question.includes('keep score'), { text })
   const wish = 'i need something to keep score when we play cards'
   const [option] = (await say(wish)).options104!.options
   expect(option).toMatchObject({ label: 'Yes, build it', order: { intent: 'build_request' } })
+  const { length } = around.models.asked
+  expect(await say('Yes, build it')).toMatchObject({
+    content: expect.stringMatching(/^Your Score keeper is ready\./),
+    isPage: true,
+    delivered: { files: { 'index.html': page } },
+  })
+  expect(around.models.asked).toHaveLength(length)
+  state.currentChatId = null
   await around.connect({ MODEL_KEY: 'key' })
   reads({ intent: 'chat', isEnoughSpec: true })
   around.models.reply('You are welcome.')

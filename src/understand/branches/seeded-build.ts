@@ -7,11 +7,14 @@ import {
   seedTreeBuild,
   splitPasteForBuild,
 } from '#builder/seeded'
+import { takeWritten } from '#builder/written-page'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 
 /** What brings its own plan along is begun at once: a file of code, another language, or a drawn tree of files. */
 export async function beginSeeded({ text, chat, files, understanding }: Asked): Promise<Outcome> {
+  if (understanding.intent === 'build_request' && (await takeWritten(chat, text, understanding.what_user_wants)))
+    return { handled: true }
   const [file] = files.filter((one) => one.text && !one.zipKey)
   const isAlone = files.length === 1 && file !== undefined
   const paste =
