@@ -35,11 +35,13 @@ export function wireModeMenu(): void {
   paintMode111()
 }
 
-/** Research belongs to its chat, the others to the device. */
+/** Research and Build belong to their chats, the others to the device. */
 export function currentMode(): string {
-  if (openChat()?.mode === 'research') return 'research'
+  const open = openChat()
+  if (open?.mode === 'research') return 'research'
   const stored = readDeviceText(modeKey) ?? ''
-  if (stored !== 'research' && Object.hasOwn(modes, stored)) return stored
+  const isHere = stored !== 'research' && (stored !== 'build' || open?.build)
+  if (isHere && Object.hasOwn(modes, stored)) return stored
   return readDeviceText(depthKey) === 'deep' ? 'deep' : 'fast'
 }
 

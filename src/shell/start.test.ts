@@ -137,6 +137,14 @@ describe('the mode of the composer', () => {
     pickMode111('fast')
     expect([currentMode(), openChat()?.mode]).toEqual(['fast', undefined])
   })
+
+  test('Build shows in its own chat alone', () => {
+    pickMode111('build')
+    expect(currentMode()).toBe('build')
+    state.chats.t = savedChat('t', ['Hello'])
+    state.currentChatId = 't'
+    expect(currentMode()).toBe('fast')
+  })
 })
 
 test('the last session is summed up for the first answer of the next one', async () => {
