@@ -238,6 +238,21 @@ test('a new paragraph looks like most of the one before, not like its first word
   expect(after).toContain(`<w:p>${run('<w:i/>', 'Due on the first')}</w:p>`)
 })
 
+test('a number takes the place of a formula that may read anything, alone and beside another change', async () => {
+  const parts = {
+    'xl/workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels':
+      '<Relationships><Relationship Id="r1" Target="worksheets/sheet1.xml" Type="s"/></Relationships>',
+    'xl/worksheets/sheet1.xml': sheet('<c r="A2"><v>1</v></c><c r="B2"><f>SUM(INDIRECT("A2"))</f><v>1</v></c>'),
+  }
+  const packed = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  const file = new Blob([packed as BlobPart])
+  const total = { sheet: '', cell: 'B2', value: '40', isSaid: true }
+  expect(await listCells((await changeWorkbook(file, [total]))!)).toContain('2 | 1 | 40')
+  const both = await changeWorkbook(file, [{ sheet: '', cell: 'A2', value: '5' }, total])
+  expect(await listCells(both!)).toContain('2 | 5 | 40')
+})
+
 test('a name changes at the edge of the pages too, where no comment can stand', async () => {
   const part = (name: string, text: string) =>
     strToU8(`<w:${name}><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:${name}>`)

@@ -473,6 +473,8 @@ function withFormulas(opened: Opened, planned: readonly CellEdit[][], strips: re
       String(numberIn(rows.get(rowOf(cell))?.get(xlsxCellRefCol20(cell)))) !== value
     return edits.filter((edit) => !isResult[place]!(edit) && isNew(edit))
   })
+  // A formula that may read anything would hang on nothing at all, too.
+  if (strips.length === 0 && others.every(({ length }) => length === 0)) return planned
   const changed = others.map((edits, place) => {
     const own = strips.filter(({ sheet }) => sheetNamed(opened, sheet)?.path === sheetsOf(opened)[place]!.path)
     return [place, touchedBy(edits, own, own.length > 0 ? rowsIn(sheets[place]!.xml).keys() : [])] as const
