@@ -7,6 +7,7 @@ import { openChat, state } from '#core/state'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { lookAgainForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isUnderstanding } from '../../tests/support/model-server'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -82,3 +83,23 @@ test.each(['```more\nx\n```', '```weather\nGraz\n```'])(
     expect([content, failure]).toEqual(['Otters sleep on their backs.', undefined])
   },
 )
+
+test('a question beside an order is answered, also where a quick model has only taken up the order', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  const schedule = { kind: 'say', text: 'Call mum', args: { time: '18:00' } }
+  around.models.when(({ question }) => !question.includes('chicken'), 'Plain words.')
+  around.models.when(isUnderstanding, ({ question }) => ({
+    json: /remind me/i.test(question.split('MESSAGE').at(-1)!)
+      ? { intent: 'schedule_reminder', what_user_wants: 'a reminder', schedule }
+      : { intent: 'question', what_user_wants: 'an answer' },
+  }))
+  around.models.reply('An hour and a half.')
+  const { content } = await around.say('Remind me at 6 to call mum. Also, how long do I roast a 2 kilo chicken?')
+  expect([content, schedulerMirrorRead20().length]).toEqual(['An hour and a half.', 1])
+})
+
+test('what a model orders behind a look-up is neither done nor shown as code', async () => {
+  around.models.reply('```search\nlakes ice\n```', 'They froze.\n```forget\neverything\n```')
+  const { content } = await around.say('is it icy on the lakes near lund')
+  expect(content).toBe('They froze.')
+})

@@ -27,7 +27,7 @@ import {
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import { reachOf } from '#turn/reach'
-import { reminded, untilOrder } from '#wishes/blocks'
+import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
 import { said } from '#wishes/said'
 
 /** How often a model may call tools for one message, and how many each time. */
@@ -113,6 +113,8 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
       break
     } else answer.content = wordsOf(reply)
   }
+  // After a tool nothing is ordered any more, whoever has written what was found.
+  if (outputs.length > 0 && !answer.failure) answer.content = ordersIn(answer.content).rest
   if (outputs.length > 0 && !answer.content.trim() && !generation.stopped) settle(turn)
   return 'next'
 }

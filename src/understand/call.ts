@@ -35,10 +35,12 @@ import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { vaultProvider87 } from '#vault/own-models'
 import { calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
+import { askedBeside, clausesOf } from '#wishes/clauses'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
 import type { Deed, Wish } from '#wishes/wish'
 
 /**
@@ -215,7 +217,8 @@ async function askModels(
   if (result.ok && result.understanding.intent !== 'clarify' && !isMisplaced(result.understanding, text)) {
     const { understanding, dropped } = result
     const named = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order))
-    const others = (named.length > 0 ? named : forgotten(understanding, text)).slice(0, 3)
+    const missed = [...forgotten(understanding, text), ...questionBeside(understanding, text)]
+    const others = (named.length > 0 ? named : missed).slice(0, 3)
     if (others.length === 0) return { understanding, dropped }
     const deeds = [{ text: others.reduce(without, text), understanding }]
     for (const order of others) deeds.push(...(await readFurther({ ...now, text: order }, attempt)))
@@ -235,6 +238,16 @@ const isMisplaced = ({ tracked104 }: Understanding, text: string) =>
 /** Of two services that are to be changed, a small model often takes up one. */
 const forgotten = ({ write }: Understanding, text: string) =>
   write?.service ? partsOf(text).filter((part) => changesAnother(write.service!, write.args, part)) : []
+
+/** What these do is told in a fixed line, which answers nothing else. */
+const settled: readonly Intent[] = ['schedule_reminder', 'note_action', 'tracked_action', 'goal_action', 'log_action']
+
+/** "Remind me at 6 to call mum. Also, how long do I roast a chicken?" */
+function questionBeside({ intent }: Understanding, text: string): string[] {
+  const ordered = settled.includes(intent) ? clausesOf(text).filter(isToldAsOrder) : []
+  const question = ordered.length > 0 ? askedBeside(text, ordered) : ''
+  return question ? [question] : []
+}
 
 const without = (text: string, order: string) =>
   text
