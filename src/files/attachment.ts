@@ -68,6 +68,8 @@ export interface Found {
   audioTranscribing117?: boolean
   audioFailed65?: boolean
   audioError117?: string
+  /** Nobody could listen to it, since no server for that is connected. */
+  needsEars?: true
   /** It was made here, so its user has it nowhere else. */
   isOnlyCopy?: true
 

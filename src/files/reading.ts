@@ -1,6 +1,6 @@
 import { failureLog, isStop } from '#core/guard'
 import { repaint } from '#core/shows'
-import { type Attachment, type Found, reading } from '#files/attachment'
+import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf } from '#files/kinds'
 import { couldNotRead } from '#files/read-errors'
@@ -16,6 +16,16 @@ export async function readLeft(items: readonly Attachment[]): Promise<void> {
     Object.assign(item, { file, status: 'loading', stage: 'Reading…' })
     void read(item)
   }
+}
+
+/** Somebody listens from now on, also to what nobody could hear before. */
+export function hearAgain(): void {
+  for (const item of attachedFiles.filter(({ needsEars, file }) => needsEars && file)) {
+    for (const former of ['needsEars', 'audioFailed65', 'audioError117', 'warn'] as const) delete item[former]
+    Object.assign(item, { status: 'loading', stage: 'Listening…' })
+    void read(item).finally(repaint)
+  }
+  repaint()
 }
 
 export async function read(item: Attachment, known?: Found): Promise<void> {

@@ -16,6 +16,8 @@ export interface Transcript {
   incomplete117?: true
   /** For the user. */
   error?: string
+  /** It takes a server that is connected rightly. */
+  needsServer?: true
   /** Of the service that was asked last, in its own word. */
   why?: string
 }
@@ -137,12 +139,13 @@ class OverRelay {
     return { text, isSilent }
   }
 
-  failure(): { why: string; error: string } {
+  failure(): Pick<Transcript, 'why' | 'error' | 'needsServer'> {
     const error =
       this.route === 'local'
         ? "Recordings are to stay on this device, and it can't write them down by itself yet."
         : (reasons[this.why] ?? `The speech-to-text service doesn't answer. ${this.later}`)
-    return { why: this.why, error }
+    const needsServer = this.route !== 'local' && this.why in reasons
+    return { why: this.why, error, ...(needsServer && { needsServer }) }
   }
 }
 

@@ -34,7 +34,10 @@ export function renderPreview(): void {
     box,
     html`${attachedFiles.length > 0 && html`<ul class="tiles">${attachedFiles.map(tile)}</ul>`}${[...notes].map(
       (note) => note && html`<p class="tiles-note" role="status">${note}</p>`,
-    )}`,
+    )}${
+      attachedFiles.some(({ needsEars }) => needsEars) &&
+      html`<button type="button" class="button tiles-deed" data-connect-ears>Connect a server</button>`
+    }`,
   )
   // A new tile may stand beyond the edge.
   const list = box.querySelector('.tiles')
@@ -99,6 +102,7 @@ const drawn = new WeakMap<HTMLElement, Attachment[]>()
 function wire(box: HTMLElement): void {
   if (drawn.has(box)) return
   onPress(box, {
+    'data-connect-ears': () => late.openEarsForm?.(),
     'data-hear': (place) => void hear(drawn.get(box)?.[Number(place)]),
     'data-remove': (place) => {
       const file = drawn.get(box)?.[Number(place)]

@@ -12,6 +12,7 @@ const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
   Transcribe117: onFirstCall(() => import('#voice/transcribe/run'), 'preflightTranscribe117', 'transcribeChunked117'),
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
+  ...onFirstCall(() => import('#voice/transcribe/server-form'), 'openEarsForm'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),

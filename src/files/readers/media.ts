@@ -25,9 +25,9 @@ export async function readAudio({ file, signal, tell }: ReadOrder): Promise<Foun
 }
 
 /** Silence is no failure: then there is nothing to say. */
-function asFound({ text, failed, incomplete117, error }: Transcript): Found {
+function asFound({ text, failed, incomplete117, error, needsServer }: Transcript): Found {
   if (text) return { text }
-  if (error) return { audioFailed65: true, audioError117: error }
+  if (error) return { audioFailed65: true, audioError117: error, ...(needsServer && { needsEars: true }) }
   if (incomplete117) return { audioTranscribing117: true }
   return failed ? { audioFailed65: true } : {}
 }

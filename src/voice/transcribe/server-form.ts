@@ -13,7 +13,10 @@ const ears = new Connection({
   address: 'http://127.0.0.1:8000/v1',
   usualModel: 'whisper-1',
   // The call and the microphone learn from the relay's health who listens.
-  changed: probe,
+  async changed() {
+    await probe()
+    ;(await import('#files/reading')).hearAgain()
+  },
 })
 
 /** Somebody has come for this alone, so it stands first. */
