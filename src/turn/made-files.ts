@@ -17,7 +17,7 @@ import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, DocumentPlan, FileWork, PaperKind } from '#talk/context'
 import { setStatus } from '#talk/status'
 import { planOfTalk } from '#turn/document-plan'
-import { handsOver, paperNote } from '#turn/office-files'
+import { handsOver, paperNote, wishedName } from '#turn/office-files'
 import { pdfOrder } from '#turn/pdf-orders'
 
 /** A PDF of what is there is made at once. All else has yet to be written: the answer is its text, and the model is told so. */
@@ -149,7 +149,8 @@ export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
   const source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const named = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename || nameFor(source) || 'Vexora-Document'
+  const asked = parseNamedFile(text, 'pdf') || pdfOrder(text)?.filename
+  const named = asked || nameFor(source) || wishedName(turn) || 'Vexora-Document'
   const filename = `${safeFilename(named.replace(/\.pdf$/i, ''))}.pdf`
   const made = await makePaper('pdf', source, filename, chat)
   const check = 'error' in made ? null : await verifyPdf100({ ...made, filename }, made.text, '', true)

@@ -29,7 +29,7 @@ export function handsOver(chat: Chat, name: string, { text, missing }: Pick<Pape
 const longestWish = 40
 
 /** A letter has no title: then it is called what its user has called it, in the few words of a model. */
-function wishedName({ understanding, text }: AnsweringTurn): string {
+export function wishedName({ understanding, text }: AnsweringTurn): string {
   const wish = understanding?.what_user_wants.trim() ?? ''
   const isName = wish.length <= longestWish && wish !== text.trim() && !pointsBack(wish) && /\p{L}{3}/u.test(wish)
   return isName ? nameFor(`# ${wish[0]!.toUpperCase()}${wish.slice(1)}`) : ''

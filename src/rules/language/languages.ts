@@ -53,23 +53,24 @@ const understood = {
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
-      este ese esa resume muy receta avísame cuando deja da bien`,
+      este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta`,
   fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
-      supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien`,
+      supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
     dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
-    cercami trovami mostrami consigliami cerca nelle mie miei le`,
+    cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
-      quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe`,
+      quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
+      tabela soma preço custa custam corrija por`,
 }
 
 /** The same in others that are easily taken for one of them: their words mean something else there. */
