@@ -44,6 +44,11 @@ function told(text: string, chat?: Chat): string {
 }
 
 test.each([
+  ['Erinnere mich daran, die Wäsche aufzuhängen, um 18 Uhr', 'Die Wäsche aufhängen | 2026-06-10 18:00'],
+  ['Erinnere mich morgen, Anna hinzuzufügen', 'Anna hinzufügen | 2026-06-11 09:00'],
+  ['what do i have tomorrow', 'list | what do i have tomorrow'],
+  ['was habe ich morgen vor', 'list | was habe ich morgen vor'],
+  ['what do i have in the fridge', ''],
   ['Erinner mich um 18 Uhr an die Wäsche, ja?', 'Wäsche | 2026-06-10 18:00'],
   ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
   ['Would you be so kind as to remind me tomorrow morning around eight to call Ann?', 'Call Ann | 2026-06-11 08:00'],

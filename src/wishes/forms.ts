@@ -105,7 +105,8 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
   if (!pieces.some((piece) => is(piece, names[0] as Mark))) return null
   const last = pieces.at(-1)?.text ?? ''
   const first = firstOf(pieces, 'and')
-  const isAsked = is(first, 'asks') || /[?？吗呢]/.test(last)
+  // "What do I have tomorrow"
+  const isAsked = is(first, 'asks') || (is(first, 'agenda') && /\s/.test(first!.text)) || /[?？吗呢]/.test(last)
   if (names.includes('?') && !isAsked) return null
   const isOfForm = (piece: Piece) => names.some((name) => is(piece, name as Mark))
   const named: Piece[] = []
@@ -134,7 +135,10 @@ function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piec
   // Italian goes "a Roma", and English is "in a hurry".
   return leadsToPlace.test(before.text) && !is(before, 'some')
     ? beginsPlace(piece, text) || (isCapital && !namesMonth(piece.text))
-    : is(before, 'sky') && !leadsToPlace.test(piece.text) && (isCapital || piece.marks.size === 0)
+    : is(before, 'sky') &&
+        !leadsToPlace.test(piece.text) &&
+        // "Va a llover mucho"
+        (isCapital || (piece.marks.size === 0 && !/\s/.test(before.text)))
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
 const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au|ad?)$/i

@@ -117,12 +117,12 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   const args = time && argumentsFor(time, thing, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
-  return { text: begunLarge(thing.replace(withZu, '$1$2')), args }
+  return { text: begunLarge(thing.replace(/[\s,]+$/, '').replace(withZu, '$1$2')), args }
 }
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
 const withZu =
-  /(?<=^|\s)(?:zu\s|(ab|an|auf|aus|bei|ein|her|los|mit|nach|vor|weg|zurück|um|durch|fertig|frei|fest|weiter)zu)(\p{Ll}+e?n)$/u
+  /(?<=^|\s)(?:zu\s|(hinzu|ab|an|auf|aus|bei|ein|her|los|mit|nach|vor|weg|zurück|um|durch|fertig|frei|fest|weiter)zu)(\p{Ll}+e?n)$/u
 
 /** "At 8, 14 and 20 to …": numbers alone are no hours elsewhere. */
 const hourList =
