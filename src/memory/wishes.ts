@@ -20,6 +20,7 @@ import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
+import { isPrivate, mayNote } from '#wishes/private'
 import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
@@ -321,6 +322,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     offer: 'Save as a note',
     signs: ['keep', 'notes'],
+    isPossible: (_, message) => mayNote(message),
     sure: ['keep what', 'put onto name : what'],
     // "Note that …" is said to whoever answers as often.
     isSure: ({ what = '', name, keep = '' }, clause) =>
@@ -403,6 +405,7 @@ export const wishes: Wish[] = [
     told: { what: 'a lasting fact' },
     isCommon: true,
     offer: 'Remember this',
+    isPossible: (_, message) => !isPrivate(message),
     signs: ['know'],
     sure: ['know what'],
     // "Remember to call" is something to do, and "Can you remember names?" only asks.

@@ -103,3 +103,27 @@ test('what a model orders behind a look-up is neither done nor shown as code', a
   const { content } = await around.say('is it icy on the lakes near lund')
   expect(content).toBe('They froze.')
 })
+
+test.each([
+  ["don't write this down but im pregnant, which cheese is ok", '```note\nim pregnant\n```'],
+  ['Merk dir das jetzt bitte nicht, aber ich nehme Tabletten', '```remember\nich nehme Tabletten\n```'],
+  ['no lo apuntes, pero tengo diabetes', '```remember\ntengo diabetes\n```'],
+  ['Confidentiel : je prends des antidépresseurs', '```remember\nje prends des antidépresseurs\n```'],
+])('“%s” is kept nowhere, though a model insists', async (text, block) => {
+  around.models.when(
+    () => true,
+    ({ messages }) => (String(messages.at(-1)?.content).includes('Answer in words now') ? 'All right.' : block),
+  )
+  const { content, options104 } = await around.say(text)
+  const kept = [...state.notes74, ...state.facts.filter((fact) => !fact.startsWith('Preferred language'))]
+  expect([content, options104, kept]).toEqual(['All right.', undefined, []])
+})
+
+test('a quick model that takes a secret for something to remember is not believed', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  const memory = { action: 'remember', what: 'ich nehme Tabletten' }
+  around.models.when(isUnderstanding, { json: { intent: 'chat', what_user_wants: 'talk', memory } })
+  around.models.reply('Alles klar.')
+  const { content } = await around.say('merk dir das jetzt bitte nicht, aber ich nehme Tabletten')
+  expect([content, state.facts.join()]).toEqual(['Alles klar.', expect.not.stringContaining('Tabletten')])
+})

@@ -114,32 +114,38 @@ async function answerAnew(
   }
   if (dispatch?.preDetectedTools) await lookUp(turn)
   if (dispatch?.makes) await (await import('#turn/made-files')).beginFile(turn, dispatch.makes)
-  else turn.question += `\n\n${answerNote(left)}`
+  else turn.question += `\n\n${answerNote(left, turn)}`
   if (turn.answered) return
   await askModel(turn)
-  // What is left has its button, whatever is said above it.
-  if (left.length === 0) await keepWords(turn, turn.text)
-  else answer.content = ordersIn(answer.content).rest
+  // What has its button needs no words above it.
+  if (left.some((order) => labelOf(order, turn))) answer.content = ordersIn(answer.content).rest
+  else await keepWords(turn, turn.text)
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
-function answerNote(left: readonly Ordered[]): string {
+function answerNote(left: readonly Ordered[], turn: AnsweringTurn): string {
   const names = left.map(({ wish }) => wish.name).join(', ')
-  const note =
-    names &&
-    `Your order (${names}) was not carried out: nothing was changed, and a button for it is below your answer. `
+  const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
+  const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `
   return `[${note}Answer in words now.]`
 }
 
 /** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
 const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
 
-function offerLeft({ answer, chat }: AnsweringTurn, left: readonly Ordered[]): void {
+/** What its button says. Without one, it can't or mustn't be done. */
+function labelOf(order: Ordered, { text, chat }: AnsweringTurn): string | undefined {
+  const { offer, isPossible } = order.wish
+  if (refuses(order) || !(isPossible?.(order.found, text, chat) ?? true)) return undefined
+  return typeof offer === 'function' ? offer(order.found) : offer
+}
+
+function offerLeft(turn: AnsweringTurn, left: readonly Ordered[]): void {
+  const { answer, chat } = turn
   const tongue = latestTongue(chat.messages) ?? ''
   const offers = left.flatMap((order) => {
-    const { offer } = order.wish
-    const label = typeof offer === 'function' ? offer(order.found) : offer
-    if (!label || refuses(order)) return []
+    const label = labelOf(order, turn)
+    if (!label) return []
     const shown = offerIn(tongue, label)
     return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
   })

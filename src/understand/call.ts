@@ -37,6 +37,7 @@ import { calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { askedBeside, clausesOf } from '#wishes/clauses'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
+import { isPrivate, mayNote } from '#wishes/private'
 import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
@@ -215,7 +216,8 @@ async function askModels(
     if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
   }
   if (result.ok && result.understanding.intent !== 'clarify' && !isMisplaced(result.understanding, text)) {
-    const { understanding, dropped } = result
+    const { dropped } = result
+    const understanding = keptPrivate(result.understanding, text)
     const named = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order))
     const missed = [...forgotten(understanding, text), ...questionBeside(understanding, text)]
     const others = (named.length > 0 ? named : missed).slice(0, 3)
@@ -238,6 +240,14 @@ const isMisplaced = ({ tracked104 }: Understanding, text: string) =>
 /** Of two services that are to be changed, a small model often takes up one. */
 const forgotten = ({ write }: Understanding, text: string) =>
   write?.service ? partsOf(text).filter((part) => changesAnother(write.service!, write.args, part)) : []
+
+/** What the user wants kept private is only talked about, whatever a model makes of it. */
+function keptPrivate(understanding: Understanding, text: string): Understanding {
+  const { intent, memory, note105, ...rest } = understanding
+  const isNoted = note105?.action === 'create' && !mayNote(text)
+  if (!isNoted && !(memory?.action === 'remember' && isPrivate(text))) return understanding
+  return { ...rest, intent: isNoted ? 'chat' : intent }
+}
 
 /** What these do is told in a fixed line, which answers nothing else. */
 const settled: readonly Intent[] = ['schedule_reminder', 'note_action', 'tracked_action', 'goal_action', 'log_action']

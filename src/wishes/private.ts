@@ -1,5 +1,5 @@
 import { is, type Piece, said } from '#wishes/said'
-import { endsVerb, isRefusedBehind, isWish, negates, partsIn } from '#wishes/told'
+import { endsVerb, isRefusedBehind, isToldAsOrder, isWish, negates, partsIn } from '#wishes/told'
 
 /**
  * Whether somebody wants a message kept private, however that is said: "Don't write this down", "Bitte nicht merken",
@@ -12,6 +12,9 @@ export function isPrivate(text: string): boolean {
     .flatMap(sentences)
     .some((part) => isConfidence(part) || refusesToKeep(part))
 }
+
+/** "Note: confidential, …" is ordered all the same, and "Don't note this, but …" isn't, whatever a model makes of it. */
+export const mayNote = (text: string): boolean => !isPrivate(text) || isToldAsOrder(text)
 
 /** "Behalt das *bitte* für dich" */
 const withoutAsides = (text: string, pieces: readonly Piece[]): string =>
