@@ -1,5 +1,6 @@
 import type { EditReplies } from '#files/edit-replies'
 import { lettersOf } from '#files/office/letters'
+import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import { largestOf } from '#rules/largest'
 import { stretchesBetween } from '#rules/text-changes'
@@ -48,10 +49,9 @@ export function reportOfTable(
   { strips, looks, left = [] }: Pick<TableChange, 'strips' | 'looks'> & { left?: readonly SheetEdit[] },
   words: EditReplies,
 ): Report {
-  const [strip] = strips
-  const report = strip ? reportOfStrips(before, after, strip.along, words) : reportOfCells(before, after, words)
+  const report = strips.length > 0 ? reportOfStrips(before, after, strips, words) : reportOfCells(before, after, words)
   const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
-  const hasSheets = after.split(/^(?=\[Sheet )/m).length > 1
+  const hasSheets = sheetsIn(after).length > 1
   const kept = left.slice(0, mostShown).map(({ sheet, cell }) => (hasSheets ? `${sheet}!${cell}` : cell))
   const text = [
     report.text,
@@ -73,10 +73,7 @@ function isEmptied(before: string, after: string, strips: readonly Strip[]): boo
 
 /** How far the sheets reach, taken together. */
 const sizeOf = (shown: string, along: Strip['along']) =>
-  shown.split(/^(?=\[Sheet )/m).reduce((sum, sheet) => {
-    const lines = sheet.trim().split('\n')
-    return sum + (along === 'rows' ? Number.parseInt(lines.at(-1)!, 10) || 0 : lines[1]!.split(' | ').length)
-  }, 0)
+  sheetsIn(shown).reduce((sum, { rows }) => sum + (along === 'rows' ? (rows.at(-1)?.number ?? 0) : widthOf(rows)), 0)
 
 /** Cell by cell: another value changes no row. */
 function reportOfCells(before: string, after: string, words: EditReplies): Report {
@@ -92,36 +89,73 @@ function reportOfCells(before: string, after: string, words: EditReplies): Repor
 }
 
 /** Where rows or columns have come or gone, all cells behind them have other names, also in formulas. */
-function reportOfStrips(before: string, after: string, along: Strip['along'], words: EditReplies): Report {
-  const strips = along === 'rows' ? rowsOf : columnsOf
-  const withoutPlaces = (line: string) =>
-    line.replace(/=[^|]*/g, (formula) =>
-      formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#').replace(/(?<=\bVLOOKUP\([^()]*?,\s*)\d+/g, '#'),
-    )
-  return reportOf(strips(before), strips(after), words, withoutPlaces)
+function reportOfStrips(before: string, after: string, strips: readonly Strip[], words: EditReplies): Report {
+  const ways = (['columns', 'rows'] as const).filter((way) => strips.some(({ along }) => along === way))
+  // A new column stands in every row: each of the two is told without the other.
+  const reports = ways.map((way) => {
+    const others = strips.filter(({ along }) => along !== way)
+    const old = linesOf(before, way, others, (shift, place) => shift.isGone(place))
+    const now = linesOf(after, way, others, (shift, place) => shift.isNew(place))
+    return reportOf(old, now, words, withoutPlaces)
+  })
+  const text = reports.flatMap((one) => one.text || []).join('\n\n')
+  return { isRewritten: reports.every(({ isRewritten }) => isRewritten), text }
 }
 
-const rowsOf = (shown: string) => shown.split('\n').flatMap((line) => /^\d+ \| ?(.*)$/.exec(line)?.[1] ?? [])
+const withoutPlaces = (line: string) =>
+  line.replace(/=[^|]*/g, (formula) =>
+    formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#').replace(/(?<=\bVLOOKUP\([^()]*?,\s*)\d+/g, '#'),
+  )
 
-/** What stands below each other, for each sheet. */
-const columnsOf = (shown: string) =>
-  shown.split(/^(?=\[Sheet )/m).flatMap((sheet) => {
-    const rows = rowsOf(sheet).map((row) => row.split(' | '))
-    const width = largestOf(rows.map(({ length }) => length))
-    return Array.from({ length: width }, (_, column) => rows.map((row) => row[column] ?? '').join(' | '))
+/** What stands in each row, or in each column, without those across it that have come or gone with the `others`. */
+function linesOf(
+  shown: string,
+  along: Strip['along'],
+  others: readonly Strip[],
+  isOther: (shift: Shift, place: number) => boolean,
+): string[] {
+  return sheetsIn(shown).flatMap(({ title, rows }, at) => {
+    const shift = new Shift(
+      others.filter(({ sheet }) => (sheet ? sheet.toLowerCase() === title.toLowerCase() : at === 0)),
+    )
+    if (along === 'rows') {
+      return rows.map(({ cells }) => cells.filter((_, column) => !isOther(shift, column + 1)).join(' | '))
+    }
+    const kept = rows.filter(({ number }) => !isOther(shift, number))
+    return Array.from({ length: widthOf(kept) }, (_, column) =>
+      kept.map(({ cells }) => cells[column] ?? '').join(' | '),
+    )
   })
+}
+
+interface ShownRow {
+  number: number
+  cells: string[]
+}
+
+/** A workbook as it is shown, taken apart. */
+const sheetsIn = (shown: string): { title: string; rows: ShownRow[] }[] =>
+  shown.split(/^(?=\[Sheet )/m).map((sheet) => {
+    const [title = '', , ...rows] = sheet.trimEnd().split('\n')
+    return {
+      title: title.slice('[Sheet '.length, -1),
+      rows: rows.map((row) => {
+        const [number, ...cells] = row.split(' | ')
+        return { number: Number(number), cells }
+      }),
+    }
+  })
+
+const widthOf = (rows: readonly ShownRow[]) => largestOf(rows.map(({ cells }) => cells.length))
 
 /** The filled ones by their names, with that of their sheet where there are several. */
 function cellsOf(shown: string): Map<string, string> {
   const cells = new Map<string, string>()
-  const sheets = shown.split(/^(?=\[Sheet )/m)
-  for (const sheet of sheets) {
-    const [title = '', ...rows] = sheet.split('\n')
-    const place = sheets.length > 1 ? `${title.slice('[Sheet '.length, -1)}!` : ''
-    for (const row of rows) {
-      const [, number, values = ''] = /^(\d+) \| ?(.*)$/.exec(row) ?? []
-      if (!number) continue
-      for (const [column, value] of values.split(' | ').entries()) {
+  const sheets = sheetsIn(shown)
+  for (const { title, rows } of sheets) {
+    const place = sheets.length > 1 ? `${title}!` : ''
+    for (const { number, cells: values } of rows) {
+      for (const [column, value] of values.entries()) {
         if (value.trim()) cells.set(`${place}${lettersOf(column)}${number}`, value)
       }
     }

@@ -214,6 +214,12 @@ test('of rows that come and go, only they are told', async () => {
   expect(await listCells(made(message))).toContain('4 | Total |  | =SUM(C2:C3)')
 })
 
+test('a new column and a row that goes are told one after the other', async () => {
+  const answer = 'column C+ = Paid | yes\nrow 3-'
+  const { content } = await edit('Add who has paid, without the brushes', [real('costs.xlsx')], answer)
+  expect(content).toContain('```diff\n+ Paid | yes | \n```\n\n```diff\n- Brushes |  | 37.5 | =C3/C4\n```')
+})
+
 test('a column that formulas still read is emptied, and that is said', async () => {
   const said = async (answer: string) => (await edit('Take it out', [real('costs.xlsx')], answer)).content
   expect(await said('column C-')).toContain('Formulas elsewhere still read what I took out')

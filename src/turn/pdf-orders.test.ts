@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { pdfOrder } from '#turn/pdf-orders'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
   'Make a PDF of this',
@@ -59,4 +60,8 @@ test.each([
 
 test('a refusal is heard', () => {
   expect(pdfOrder("Don't make a pdf of it")).toMatchObject({ negated: true })
+})
+
+test('a long list of wishes takes no time', () => {
+  expectLittleWork(() => pdfOrder(`pdf ${'write a x, and then '.repeat(5000)}`))
 })

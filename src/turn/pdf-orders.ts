@@ -40,7 +40,7 @@ const refersInOtherScripts = /这|這|上面|以上|刚才|剛才|它|これ|こ
 
 /** "Write a letter and save it as PDF": "it" is the letter, and no text that is there. */
 const ofItself =
-  /(\b(?:write|draft|compose|create|make|prepare|plan)\b[^.!?\n]*?\b(?:an?|some) (?!(?:\w+ )?pdf\b)[^.!?\n]*?(?:,|\band\b|\bthen\b)[^.!?\n]*?)\bit\b/gi
+  /(\b(?:write|draft|compose|create|make|prepare|plan)\b[^.!?\n]{0,60}?\b(?:an?|some) (?!(?:\w+ )?pdf\b)[^.!?\n]{0,60}?(?:,|\band\b|\bthen\b)[^.!?\n]{0,60}?)\bit\b/gi
 
 /**
  * What may point at a text that is there. "All that I told you" doesn't, nor does the "it" of "It should name the date" in a

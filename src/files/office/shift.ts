@@ -39,6 +39,11 @@ export class Shift {
     return this.cut.has(place)
   }
 
+  /** Whether what stands there now was put in. */
+  isNew(now: number): boolean {
+    return Array.from(this.added).some(([behind, count]) => now >= this.next(behind) && now < this.next(behind) + count)
+  }
+
   /** So many were put in right behind it. */
   behind(place: number): number {
     return this.added.get(place) ?? 0
@@ -98,7 +103,7 @@ export class Lost extends Error {}
 export const bracketed: string = /\[(?:'.|[^[\]']|\[(?:'.|[^[\]'])*\])*\]/.source
 
 /** The name of a sheet, or of the first and the last of several. */
-export const sheetName: string = String.raw`(?:'(?:[^']|'')+'|[\p{L}_][\p{L}\p{N}_.]*(?::[\p{L}_][\p{L}\p{N}_.]*)?)!`
+export const sheetName: string = String.raw`(?:'(?:[^']|''){1,70}'|(?<![\p{L}\p{N}_.])[\p{L}_][\p{L}\p{N}_.]*(?::[\p{L}_][\p{L}\p{N}_.]*)?)!`
 
 /** Finds cells with the sheet before them, and passes over texts and other files. */
 const referencesOf = (cell: string) =>

@@ -4,7 +4,7 @@ const word = String.raw`[\p{L}_][\p{L}\p{N}_.]*`
 const cell = String.raw`\$?[A-Z]{1,3}\$?\d{1,7}`
 const cells = String.raw`${cell}(?::${cell})?|\$?[A-Z]{1,3}:\$?[A-Z]{1,3}|\$?\d{1,7}:\$?\d{1,7}`
 const span = new RegExp(
-  String.raw`"(?:[^"]|"")*"|${bracketed}|(?:'((?:[^':]|'')+):((?:[^':]|'')+)'|(?<![\p{L}\p{N}_.$!'])(${word}):(${word}))!(${cells})(?![\p{L}\p{N}_(.!])`,
+  String.raw`"(?:[^"]|"")*"|${bracketed}|(?:'((?:[^':]|''){1,31}):((?:[^':]|''){1,31})'|(?<![\p{L}\p{N}_.$!'])(${word}):(${word}))!(${cells})(?![\p{L}\p{N}_(.!])`,
   'gu',
 )
 
