@@ -184,7 +184,7 @@ function generally(given: Record<string, unknown>, question: string) {
   const service = meant.find((id) => Object.hasOwn(generalReads, id))
   const read = service && generalReads[service]
   return read
-    ? { wanted: service, op: read.op, inputs: read.params(what || question, `${what} ${question}`) }
+    ? { wanted: service, op: read.op, inputs: read.params(what || question, question) }
     : { wanted, op: 'help', inputs: {} }
 }
 

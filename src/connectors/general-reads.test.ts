@@ -1,5 +1,8 @@
-import { expect, test } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { generalReads } from '#connectors/general-reads'
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-26T12:00:00Z') }))
+afterEach(() => void vi.useRealTimers())
 
 test.each([
   ['What is new in ann/lakes?', 'is:issue is:open repo:ann/lakes'],
@@ -10,4 +13,18 @@ test.each([
   ['See https://a.example/b/c and tell me what is open', 'is:issue is:open involves:@me'],
 ])('“%s” asks GitHub for %s', (question, q) => {
   expect(generalReads.github!.params('', question)).toEqual({ q })
+})
+
+test.each([
+  ['What comes up on Monday?', 'Monday', '2026-12-28 to 2026-12-29'],
+  ['Do I have time on Tuesday evening?', 'Tuesday evening', '2026-12-29 to 2026-12-30'],
+  ['And then?', 'jeudi après-midi', '2026-12-31 to 2027-01-01'],
+  ['Qu’est-ce que j’ai en janvier ?', '', '2027-01-01 to 2027-01-31'],
+  ['When is the parents evening?', 'parents evening', 'all'],
+  ['When is the parents evening next week?', 'parents evening', '2026-12-28 to 2027-01-03'],
+  ['Am I free on Thursday or on Friday?', 'Friday', 'all'],
+])('“%s”, in which a model looks for “%s”, lists %s of a calendar', (question, words, days) => {
+  const { timeMin, timeMax } = generalReads.gcal!.params(words, question)
+  const listed = [timeMin, timeMax].map((time) => String(time).slice(0, 10)).join(' to ')
+  expect(timeMin ? listed : 'all').toBe(days)
 })

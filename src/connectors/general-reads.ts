@@ -2,9 +2,9 @@ import type { Parameters } from '#connectors/call'
 import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
-import { timesIn } from '#rules/asks/reminder-asks'
+import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { partsIn } from '#rules/time/calendar'
-import { aheadIn } from '#rules/time/periods'
+import { aheadIn, monthAheadIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-of-list'
 
 /** How each service is asked by somebody who knows only what they want to find, and none of its operations. */
@@ -18,13 +18,18 @@ interface GeneralRead {
 
 const asQuery = (name: string) => (words: string) => ({ [name]: words })
 
-/** The days that a question names; otherwise all that is coming. */
-function daysOf(_: string, question: string): Parameters {
-  const period = aheadIn(question, partsIn(Date.now(), userZone()))
+/** The days that a question names, or else those of the model's words; otherwise all that is coming. */
+const daysOf = (words: string, question: string): Parameters => daysIn(question) ?? daysIn(words) ?? {}
+
+/** "When is the parents' evening?" names none, and of several days all are listed. */
+function daysIn(text: string): Parameters | null {
+  const today = partsIn(Date.now(), userZone())
+  const [day, ...others] = timesIn(text).filter((time) => !isHour(time))
+  const period = aheadIn(text, today) ?? (day ? null : monthAheadIn(text, today))
   if (period) return { timeMin: period.from, timeMax: `${period.to} 23:59` }
-  const day = timesIn(question).length === 1 ? dayOfList(question) : null
+  const span = day && others.length === 0 ? dayOfList(text.slice(day.start, day.end)) : null
   const moment = (at: number) => new Date(at).toISOString()
-  return day ? { timeMin: moment(day.from), timeMax: moment(day.to) } : {}
+  return span ? { timeMin: moment(span.from), timeMax: moment(span.to) } : day ? {} : null
 }
 
 /** "What is open in ann/lakes?" is about all of it, and otherwise the user's own are meant. */

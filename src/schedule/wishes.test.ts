@@ -262,6 +262,17 @@ test.each([
 })
 
 test.each([
+  ['two days before', null],
+  ['deux jours avant la sortie', null],
+  ['eine Stunde vorher', null],
+  ['two days before 20 June', '2026-06-18 09:00'],
+  ['in 2 days', '2026-06-12 14:30'],
+])('a model’s “%s” counts from the trip, and from now only where it says so', (time, at) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect(order!({ time, what: 'Trip' }, 'Any')!.schedule!.args).toEqual(at ? { at } : {})
+})
+
+test.each([
   ['oh wait, it is herbal tea I need to buy, not green', 'Buy herbal tea', 'reword'],
   ['I also need to buy milk', 'Buy milk', undefined],
   ['no, remind me to buy milk too', 'Buy milk', undefined],

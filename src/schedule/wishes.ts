@@ -9,6 +9,7 @@ import { eventIn } from '#rules/asks/event-asks'
 import { pointsBack } from '#rules/asks/pointing'
 import {
   argumentsFor,
+  isRelative,
   namesSeconds,
   nearestTime,
   reminderIn,
@@ -92,6 +93,8 @@ function argumentsOf(time: string, thing: string, clause: string): RuleArguments
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
   if (/^\d{1,2}[:.]\d{2}$/.test(time.trim())) return { at: time.trim() }
+  // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
+  if (isRelative(time)) return reminderIn(`${time} ${thing}`, Date.now(), userZone())?.args ?? null
   const nearest = nearestTime(time)
   return nearest
     ? argumentsFor(inPart(nearest.time, clause), thing, Date.now(), userZone())

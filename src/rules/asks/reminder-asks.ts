@@ -74,6 +74,10 @@ export function timeIn(text: string): SpokenTime | null {
   return found.length === 1 ? found[0]! : null
 }
 
+/** "At three" and "the evening" name no day. */
+export const isHour = ({ said }: SpokenTime): boolean =>
+  Object.keys(said).every((part) => ['clock', 'moreClocks', 'part'].includes(part))
+
 export function timesIn(text: string): SpokenTime[] {
   const pieces = piecesOf(text)
   const found: SpokenTime[] = []
@@ -173,7 +177,7 @@ const timerSpan = new RegExp(
 /** The time that such a message names isn't the one at which to remind. */
 export const isRelative: (message: string) => boolean = (message) => relative.test(message)
 const relative = new RegExp(
-  `(?<!\\p{L})(?:${units}) (?:${earlier}|after|nach|después de|après)(?!\\p{L})|(?:前|后)\\s?(?:\\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周)`,
+  `(?<!\\p{L})(?:${units}) (?:${earlier}|after|nach|vorher|davor|danach|después de|après)(?!\\p{L})|(?:前|后)\\s?(?:\\d|[一二两三四五六七八九十半])+个?(?:分钟|小时|天|周)`,
   'iu',
 )
 

@@ -200,7 +200,7 @@ function timesOf(
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
   const spoken = ofMorning(
-    (isExact && isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at))),
+    (isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at))),
     isAlarm,
   )
   const found = spoken && argumentsFor(spoken, thing, now, zone)

@@ -210,10 +210,12 @@ test('a model is told of guests, and of the day that a thing has now', () => {
 
 test('an end that only names the day of the beginning says nothing of how long it is', () => {
   const start = '2026-12-26 12:00'
-  expect(['2026-12-26', '2026-12-27', '14:00', '30 minutes'].map((end) => endAfter(start, end))).toEqual([
+  expect(['2026-12-26', '2026-12-27', '14:00', '30 minutes', '17h', '2h'].map((end) => endAfter(start, end))).toEqual([
     '',
     '2026-12-27 12:00',
     '2026-12-26 14:00',
     '2026-12-26 12:30',
+    '2026-12-26 17:00',
+    '2026-12-26 14:00',
   ])
 })

@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
@@ -38,15 +38,15 @@ const hourOfDay = ({ weekdays }: SpokenTime['said']) => ({
   isExact: true,
 })
 
-const isHour = ({ said }: SpokenTime) =>
-  Object.keys(said).every((part) => ['clock', 'moreClocks', 'part'].includes(part))
-
 /** The days that an order itself names: "the standup on Wednesday". */
 export function daysSaid(said: string): string[] {
   return timesIn(said)
     .filter((time) => !isHour(time))
     .map((time) => asCalendarsTake(said.slice(time.start, time.end)).slice(0, 10))
 }
+
+/** French writes three o'clock as "3h", and three hours as well. */
+const hourAlone = /^(\d{1,2})\s?h$/i
 
 /** "3pm" of that day. Of two hours that may be meant it is the one at which people are up. */
 function hourOn(day: string, time: SpokenTime): string {
@@ -67,9 +67,7 @@ function wallText(moment: number): string {
  * told the day writes that of today, so the day counts only where the order or the calendar speaks of one.
  */
 export function newTime(value: unknown, now: string, said: string): string {
-  const text = textOf(value)
-    .trim()
-    .replace(/^(\d{1,2})\s?h$/i, '$1:00')
+  const text = textOf(value).trim().replace(hourAlone, '$1:00')
   if (!text) return ''
   const shift = now.length > 10 ? shiftOf(text) : null
   if (shift) return later(now, shift)
@@ -85,7 +83,10 @@ export function newTime(value: unknown, now: string, said: string): string {
 
 /** An end that lies before the beginning is that of the next day, and "an hour" is how long it takes. */
 export function endAfter(start: string, value: unknown): string {
-  const minutes = start.length > 10 && wholeTime(textOf(value))?.said.fromNow
+  const text = textOf(value).trim()
+  const [, hour = ''] = hourAlone.exec(text) ?? []
+  const isLater = Number(hour) > Number(start.slice(11, 13))
+  const minutes = start.length > 10 && !isLater && wholeTime(text)?.said.fromNow
   if (minutes) return later(start, minutes)
   const end = newTime(value, start, '')
   // The day alone, which the beginning has named already.
