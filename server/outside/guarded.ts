@@ -48,7 +48,7 @@ const untilConnected = 6_000
 /**
  * The one way from this server to hosts that users, models and pages have named. This machine sees more than they do
  * (its own services, the network at home), so each step has to be public, up to the address that is really connected
- * to: a second look-up could give another one. It never throws.
+ * to: a second look-up could give another one. So it guards against SSRF and DNS rebinding. It never throws.
  */
 export async function guardedFetch(address: string, wanted: Wanted = {}): Promise<Fetched> {
   const start = performance.now()

@@ -14,7 +14,8 @@ import type { Outcome, SignIn } from './sign-ins'
 
 /**
  * The app never sees a provider's password or token: it gets an address to open, and later exchanges what comes back
- * for the account's name. What the provider has granted stays here, for the device that has asked for it.
+ * for the account's name (OAuth with PKCE). What the provider has granted stays here, for the device that has asked for
+ * it.
  */
 export const signIn: Capability = (relay, ground) => {
   for (const route of ['mobile', 'oauth']) {

@@ -8,7 +8,7 @@ const forgetMs = 500
 /** A "s" has no tone, but one before or behind it. */
 const tonelessMs = 200
 
-/** Tells whether somebody speaks, in the noise that there is. Pans and water have no tone, and a fan never pauses. */
+/** Voice activity detection: tells whether somebody speaks, in the noise that there is. Pans and water have no tone, and a fan never pauses. */
 export class SpeechMeter {
   /** For how long somebody has spoken, and been silent since. */
   speechMs = 0
