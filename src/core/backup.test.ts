@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { syncPush76, syncState76 } from '#core/backup'
+import { STORAGE } from '#core/config'
 import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150, pairNewCode150 } from '#core/pairing'
 import { readState } from '#core/read-state'
@@ -100,6 +101,18 @@ test('a copy that refuses for a while gets all that has been said since', async 
     await syncPush76()
     expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['a', 'b'])
   })
+})
+
+test('what was said right before the page was closed is backed up by the next one, though the clock was ahead once', async () => {
+  const ahead = Date.now() + 10 * 24 * 3_600_000
+  localStorage.setItem(
+    'vexora_sync76',
+    JSON.stringify({ pushed: { z: 'before' }, passedAt: ahead, fullSnapshot170: ahead }),
+  )
+  localStorage.setItem(STORAGE, JSON.stringify({ chats: { z: savedChat('z', ['Hello', 'Hi']) } }))
+  load()
+  await syncPush76()
+  expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['z'])
 })
 
 test('a silent node is passed over, and is asked once in each pass', async () => {

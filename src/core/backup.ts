@@ -150,7 +150,8 @@ function mayPush(): boolean {
 async function pushChats(): Promise<void> {
   const known = { ...readKnown({}), ...syncState76() }
   const startedAt = Date.now()
-  const isWhole = startedAt - known.fullSnapshot170 > snapshotMs
+  // By a clock that was ahead for a moment, nothing would have changed since.
+  const isWhole = startedAt - known.fullSnapshot170 > snapshotMs || startedAt < known.passedAt
   const push: Push = { key: syncKey150(), known, isWhole, silent: new Set() }
   await deleteRemoved(push)
   if (isPaired150()) await takeNews(push)
