@@ -88,6 +88,8 @@ export interface FactSource {
   t: number
   /** When it was last stated again. */
   last?: number
+  /** The user has asked to have it remembered. */
+  isWanted?: true
 }
 
 /** What was true before. */

@@ -105,6 +105,7 @@ async function askAndKeep(text: string, chatId: string | null, takenBack?: Abort
 }
 
 function keep(learnt: readonly Learnt[], message: string, chatId: string | null): void {
+  const isWanted = draftsIn(message).some((draft) => state.factMeta72[draft]?.isWanted)
   dropDrafts(message, learnt)
   const ways: (() => void)[] = []
   for (const { fact: found, replaced } of learnt) {
@@ -114,7 +115,7 @@ function keep(learnt: readonly Learnt[], message: string, chatId: string | null)
     const { longTerm } = state
     // A name that is known goes only when it was named as replaced.
     if (name) longTerm.identity = withName(longTerm.identity, { text: name, isCertain: !nameOf(longTerm.identity) })
-    else addFact(fact, { source: 'user', chatId })
+    else addFact(fact, { source: 'user', chatId, isWanted })
   }
   save()
   const hidden = learnt.flatMap(({ replaced }) => replaced.map(({ text }) => text))

@@ -63,6 +63,16 @@ test('the oldest fact makes room, and counts as no former one; an allergy never 
   expect(state.formerFacts85).toEqual([])
 })
 
+test('what the user wanted remembered stays, and what was noted in passing makes room first', () => {
+  addFact('The spare key lies below the pot', { ...user, isWanted: true })
+  addFact('Tea in the morning', background)
+  for (let index = 0; index < 59; index += 1) addFact(`Fact${index} about${index}`, user)
+  expect(state.facts.slice(0, 2)).toEqual(['The spare key lies below the pot', 'Fact0 about0'])
+  expect(addFact('Coffee in the evening', background)).toBe(false)
+  expect(addFact('Another one of the user', user)).toBe(true)
+  expect(state.facts.slice(0, 2)).toEqual(['The spare key lies below the pot', 'Fact1 about1'])
+})
+
 test('only the last 30 former facts are kept', () => {
   for (let index = 0; index < 33; index += 1) {
     addFact(`The garden has ${index + 100} apple trees`, user)

@@ -21,6 +21,8 @@ export const FACT_RANK72: ReadonlyMap<string, number> = new Map([
 export interface Origin {
   source: 'user' | 'import' | 'file' | 'background'
   chatId: string | null
+  /** The user has asked to have it remembered. */
+  isWanted?: boolean
 }
 
 /** One Chinese sign says as much as several letters. */
@@ -38,16 +40,29 @@ export function addFact(text: string, origin?: Origin): boolean {
   if (fact === null) return false
   const known = state.facts.find((one) => sameFact(one, fact))
   if (known !== undefined) {
-    if (origin) tagFact72(known, origin.source, origin.chatId)
+    if (origin) note(known, origin)
     const tag = state.factMeta72[known]
     if (tag) tag.last = Date.now()
     return false
   }
   state.facts.push(fact)
-  if (origin) tagFact72(fact, origin.source, origin.chatId)
+  if (origin) note(fact, origin)
   // One for one: of a longer list that came from elsewhere, nothing else goes.
-  if (state.facts.length > mostFacts) drop(state.facts.find((one) => !isVital(one)) ?? state.facts[0]!)
-  return true
+  if (state.facts.length > mostFacts) drop(leastNeeded())
+  return state.facts.includes(fact)
+}
+
+function note(fact: string, { source, chatId, isWanted }: Origin): void {
+  tagFact72(fact, source, chatId)
+  if (isWanted) state.factMeta72[fact]!.isWanted = true
+}
+
+/** The oldest of those that are trusted least. What the user wanted remembered goes only when there is nothing else. */
+function leastNeeded(): string {
+  const need = (fact: string) =>
+    isVital(fact) || state.factMeta72[fact]?.isWanted ? Number.NEGATIVE_INFINITY : rankOf(factSource72(fact))
+  const least = Math.max(...state.facts.map(need))
+  return state.facts.find((fact) => need(fact) === least)!
 }
 
 /** Without a trace, unlike `retire`. */

@@ -32,7 +32,7 @@ function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> 
   if (holdsSecret(what)) return say(chat, secret)
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(text, what, learntFrom(chat, message))
-  addFact(what, { source: 'user', chatId: chat.id })
+  addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
   // "I'm 40" is too short for what a model finds by itself, but the user wants it kept.
   const short = oneLine(what)
   if (asFact(what) === null && short.length < shortest && !state.facts.some((one) => sameFact(one, short))) {
