@@ -3,8 +3,14 @@ import { lettersOf } from '#files/office/letters'
 import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import { letterToCol116 } from '#files/office-writer/cell-names'
 
-const setting =
-  /^(?:(?:'([^']+)'|([^!=|]+))!)?\$?([A-Z]{1,3})\$?(\d{1,7})(?::\$?([A-Z]{1,3})\$?(\d{1,7}))? *=(?!=)(.*)$/i
+/** The sheet that a cell may have before it. */
+const place = /(?:(?:'([^']+)'|([^!=|]+?))!)?/.source
+const sheetOf = (quoted?: string, plain?: string) => (quoted ?? plain ?? '').trim()
+
+const setting = new RegExp(
+  `^${place}\\$?([A-Z]{1,3})\\$?(\\d{1,7})(?::\\$?([A-Z]{1,3})\\$?(\\d{1,7}))? *=(?!=)(.*)$`,
+  'i',
+)
 /** "412.5 (was 400)" */
 const withRemark = /^[-+]?\d[\d.,]*\s*(?:\(|#|\/\/|←|<-)/
 
@@ -15,7 +21,6 @@ const listed =
 
 const asSetting = (line: string) => line.replace(withCell, '').replace(listed, '$1 = $2')
 
-const place = /(?:(?:'([^']+)'|([^!=|]+?))!)?/.source
 /** "row 5+ = Internet | 40", "column C+ = Tax | =B2*0.19", "row 7-" and "column D-" */
 const wholeStrip = new RegExp(
   `^${place}(?:row *(\\d{1,7})|col(?:umn)? *(0|[A-Z]{1,3})) *(?:(-)|\\+ *[=|:]? *(.*?)[ |]*)$`,
@@ -28,7 +33,7 @@ function stripIn(line: string): Strip[] {
   const cells = values.split('|').map((value) => value.trim())
   return [
     {
-      sheet: (quoted ?? plain ?? '').trim(),
+      sheet: sheetOf(quoted, plain),
       along: row ? 'rows' : 'columns',
       place: row ? Number(row) : column === '0' ? 0 : letterToCol116(column!.toUpperCase()) + 1,
       kind: gone ? 'cut' : 'add',
@@ -66,7 +71,7 @@ function looksIn(line: string): LookEdit[] | null {
     else if (!what || colour === undefined) return null
     else look[/^f/i.test(what) ? 'fill' : 'ink'] = colour
   }
-  const sheet = (quoted ?? plain ?? '').trim()
+  const sheet = sheetOf(quoted, plain)
   const named = cells
     .replaceAll('$', '')
     .toUpperCase()
@@ -91,7 +96,7 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
     const [, quoted, plain, column = '', row = '', lastColumn, lastRow, value = ''] = setting.exec(line) ?? []
     const last = lastColumn && lastRow ? `:${lastColumn}${lastRow}` : ''
     return column
-      ? [{ sheet: (quoted ?? plain ?? '').trim(), cell: (column + row + last).toUpperCase(), value: value.trim() }]
+      ? [{ sheet: sheetOf(quoted, plain), cell: (column + row + last).toUpperCase(), value: value.trim() }]
       : []
   })
   const first = /^\[Sheet (.*)\]$/m.exec(whole)?.[1] ?? ''

@@ -37,32 +37,56 @@ export interface Row {
 export const rowPattern: RegExp = /<row\b((?:[^"'<>]|"[^"]*")*?)(?:\/>|>([\s\S]*?)<\/row>)/g
 const cellPattern = /<c\b((?:[^"'<>]|"[^"]*")*?)(?:\/>|>([\s\S]*?)<\/c>)/g
 
-/** Sets cells and leaves their look, and all others, alone. Null for a sheet in a form that is not known here. */
-export function changeCells(sheet: string, edits: readonly CellEdit[], workbook: Formats): string | null {
+const mostCells = 200_000
+
+/** The corners of "B2" or "B2:B40", with columns that count from 0. Null for what is none, or too much to be changed. */
+export function areaOf(name: string): { left: number; right: number; top: number; bottom: number } | null {
+  const [first = '', last = first] = name.split(':')
+  const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
+  const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
+  const isArea = left >= 0 && right >= left && bottom >= top && (right - left + 1) * (bottom - top + 1) <= mostCells
+  return isArea ? { left, right, top, bottom } : null
+}
+
+/** A sheet with other cells in its rows. Null for one in a form that is not known here. */
+export function withRows(sheet: string, change: (rows: Map<number, Row>) => void): string | null {
   const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
   if (!body) return null
   const rows = new Map(rowsOf(body[1] ?? '').map((row) => [row.number, row]))
-  for (const { cell, value, isText = false } of edits) {
-    const column = xlsxCellRefCol20(cell)
-    const number = Number(/\d+$/.exec(cell)![0])
-    const row = rows.get(number) ?? emptyRow(number)
-    rows.set(number, row)
-    const old = row.cells.get(column)
-    if (old) passOnFormula(old, rows, number, column)
-    const made = written(
-      cell.toUpperCase(),
-      isNumber(old) ? plainNumber(value) : value,
-      old ?? neighbour(rows, number, column),
-      isText ? null : workbook,
-    )
-    row.cells.set(column, made)
-    // It says how far the row reaches, and is only there to be quick.
-    row.attributes = row.attributes.replace(/ spans="[^"]*"/, '')
-  }
+  change(rows)
   const changed = `<sheetData>${writtenRows(rows.values())}</sheetData>`
   const whole = sheet.slice(0, body.index) + changed + sheet.slice(body.index + body[0].length)
+  return whole.replace(/<dimension\b[^<>]*\/>/, '')
+}
+
+/** The row that is about to get cells. How far it reaches stands there only to be quick. */
+export function rowFor(rows: Map<number, Row>, number: number): Row {
+  const { attributes = ` r="${number}"`, cells = new Map() } = rows.get(number) ?? {}
+  const row = { number, attributes: attributes.replace(/ spans="[^"]*"/, ''), cells }
+  rows.set(number, row)
+  return row
+}
+
+/** Sets cells and leaves their look, and all others, alone. Null for a sheet in a form that is not known here. */
+export function changeCells(sheet: string, edits: readonly CellEdit[], workbook: Formats): string | null {
+  const changed = withRows(sheet, (rows) => {
+    for (const { cell, value, isText = false } of edits) {
+      const column = xlsxCellRefCol20(cell)
+      const number = Number(/\d+$/.exec(cell)![0])
+      const row = rowFor(rows, number)
+      const old = row.cells.get(column)
+      if (old) passOnFormula(old, rows, number, column)
+      const made = written(
+        cell.toUpperCase(),
+        isNumber(old) ? plainNumber(value) : value,
+        old ?? neighbour(rows, number, column),
+        isText ? null : workbook,
+      )
+      row.cells.set(column, made)
+    }
+  })
   const widest = edits.reduce((most, { cell }) => Math.max(most, xlsxCellRefCol20(cell) + 1), 0)
-  return widened(whole, widest).replace(/<dimension\b[^<>]*\/>/, '')
+  return changed && widened(changed, widest)
 }
 
 /** Columns behind those that have a width get that of the last one, or amounts would show as "####". */
@@ -79,8 +103,6 @@ function widened(sheet: string, last: number): string {
   return sheet.replace('</cols>', () => `${own}</cols>`)
 }
 
-export const emptyRow = (number: number): Row => ({ number, attributes: ` r="${number}"`, cells: new Map() })
-
 export function rowsOf(sheet: string): Row[] {
   let number = 0
   return Array.from(sheet.matchAll(rowPattern), ([, attributes = '', inner = '']) => {
@@ -89,7 +111,7 @@ export function rowsOf(sheet: string): Row[] {
   })
 }
 
-export function writtenRows(rows: Iterable<Row>): string {
+function writtenRows(rows: Iterable<Row>): string {
   return [...rows]
     .sort((one, other) => one.number - other.number)
     .map(writtenRow)

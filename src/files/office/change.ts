@@ -1,6 +1,7 @@
 import { type Archive, openArchive, textOfMember } from '#files/archive'
 import type { LineEdit } from '#files/line-edits'
 import {
+  areaOf,
   attributeOf,
   type Bases,
   type Cell,
@@ -300,7 +301,6 @@ export async function listCells(file: Blob): Promise<string> {
   return blocks.join('\n\n')
 }
 
-export const mostCells = 200_000
 /** "=C2*1.05" or "=ROUND(C2*1.05,2)" */
 const calculation = /^= *(?:ROUND\( *)?\$?([A-Z]{1,3})\$?(\d+) *([-+*/]) *(\d+(?:\.\d+)?)(?: *, *(\d) *\))?$/i
 
@@ -312,11 +312,10 @@ function spreadOut(
   { isSaid = false, ...edit }: CellEdit,
   rows: ReadonlyMap<number, ReadonlyMap<number, Cell>>,
 ): CellEdit[] | null {
-  const { cell } = edit
-  const [first = '', last = first] = cell.split(':')
-  const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
-  const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
-  if (left < 0 || right < left || bottom < top || (right - left + 1) * (bottom - top + 1) > mostCells) return null
+  const area = areaOf(edit.cell)
+  if (!area) return null
+  const { left, right, top, bottom } = area
+  const first = `${lettersOf(left)}${top}`
   const value = edit.value.startsWith('=') ? endingAbove(edit.value, lettersOf(left), top) : edit.value
   const [, column, row, sign = '', written, digits] = calculation.exec(value) ?? []
   const isOwn = `${column}${row}`.toUpperCase() === first

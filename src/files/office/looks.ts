@@ -1,7 +1,6 @@
-import { attributeOf, emptyRow, rowsOf, writtenRows } from '#files/office/cells'
-import { mostCells, open, sheetNamed } from '#files/office/change'
+import { areaOf, attributeOf, rowFor, withRows } from '#files/office/cells'
+import { open, sheetNamed } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
-import { xlsxCellRefCol20 } from '#files/office/sheets'
 import type { Look, LookEdit } from '#files/office/table-change'
 import { replaceMembers } from '#files/rezip'
 
@@ -23,27 +22,20 @@ export async function changeLooks(file: Blob, edits: readonly LookEdit[]): Promi
   return replaceMembers(file, new Map(Array.from(changed, ([path, xml]) => [path, new TextEncoder().encode(xml)])))
 }
 
-function withLook(sheet: string, area: string, styled: (style: number) => number): string | null {
-  const [first = '', last = first] = area.split(':')
-  const [left, right] = [xlsxCellRefCol20(first), xlsxCellRefCol20(last)]
-  const [top, bottom] = [first, last].map((one) => Number(/\d+$/.exec(one)![0])) as [number, number]
-  const count = (right - left + 1) * (bottom - top + 1)
-  const body = /<sheetData\s*\/>|<sheetData>([\s\S]*?)<\/sheetData>/.exec(sheet)
-  if (!body || left < 0 || right < left || bottom < top || count > mostCells) return null
-  const rows = new Map(rowsOf(body[1] ?? '').map((row) => [row.number, row]))
-  for (let at = top; at <= bottom; at += 1) {
-    const row = rows.get(at) ?? emptyRow(at)
-    rows.set(at, { ...row, attributes: row.attributes.replace(/ spans="[^"]*"/, '') })
-    for (let column = left; column <= right; column += 1) {
-      const { attributes = ` r="${lettersOf(column)}${at}"`, inner = '' } = row.cells.get(column) ?? {}
-      const style = styled(Number(attributeOf(attributes, 's') || attributeOf(row.attributes, 's')))
-      const now = `${attributes.replace(/\ss="[^"]*"|\s*\/$/g, '')} s="${style}"`
-      row.cells.set(column, { attributes: now, inner, xml: `<c${now}${inner ? `>${inner}</c>` : '/>'}` })
+function withLook(sheet: string, name: string, styled: (style: number) => number): string | null {
+  const area = areaOf(name)
+  if (!area) return null
+  return withRows(sheet, (rows) => {
+    for (let at = area.top; at <= area.bottom; at += 1) {
+      const row = rowFor(rows, at)
+      for (let column = area.left; column <= area.right; column += 1) {
+        const { attributes = ` r="${lettersOf(column)}${at}"`, inner = '' } = row.cells.get(column) ?? {}
+        const style = styled(Number(attributeOf(attributes, 's') || attributeOf(row.attributes, 's')))
+        const now = `${attributes.replace(/\ss="[^"]*"|\s*\/$/g, '')} s="${style}"`
+        row.cells.set(column, { attributes: now, inner, xml: `<c${now}${inner ? `>${inner}</c>` : '/>'}` })
+      }
     }
-  }
-  return sheet
-    .replace(body[0], () => `<sheetData>${writtenRows(rows.values())}</sheetData>`)
-    .replace(/<dimension\b[^<>]*\/>/, '')
+  })
 }
 
 /** A cell names its style by a number, and that its font and its ground by theirs. */
