@@ -117,12 +117,7 @@ const unnamed: readonly Mark[] = ['little', 'it', 'app', 'please', 'end']
 /** "Make it darker" and "Make the title larger", and neither "Put some music on" nor "Take out the photos" where it has none. */
 function isOfApp(what: string, order: string, { buildJob }: Chat): boolean {
   const { pieces, marks } = said(what)
-  if (
-    ofOthers.some((mark) => marks.has(mark)) ||
-    /(?<!\p{L})pdf(?!\p{L})/iu.test(what) ||
-    (order && pieces[0]?.marks.has('some'))
-  )
-    return false
+  if (ofOthers.some((mark) => marks.has(mark)) || (order && pieces[0]?.marks.has('some'))) return false
   const { files = {}, projectName = '' } = buildJob ?? {}
   // "Get rid of Flat Kitty" means all of it.
   const isItself = (piece: Piece) => folded(projectName).includes(folded(piece.text))

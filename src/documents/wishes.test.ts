@@ -31,6 +31,8 @@ test.each([
   ['Rechnung für Northwind Studio als Excel bitte', 'sheet'],
   ['Carta de presentación para un trabajo de jardinero, en Word', 'word'],
   ['Lettre au voisin en fichier Word', 'word'],
+  ['Carta a mi vecina, como PDF por favor', 'pdf'],
+  ['Brief an den Nachbarn, bitte als PDF', 'pdf'],
   ['How do I save this as a Word file?', null],
   ['Explain how to number pages in Word', null],
   ['Write it here, not as a Word file', null],

@@ -4,7 +4,7 @@ import { userZone } from '#core/zone'
 import { atDesk } from '#files/desk/call'
 import { numbered } from '#files/line-edits'
 import { picturesFor, picturesIn } from '#files/office-pictures'
-import type { OfficeKind, Refused } from '#files/office-writer/of-answer'
+import type { PaperKind, Refused } from '#files/office-writer/of-answer'
 import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
 import { makePdf } from '#files/pdf-out'
 import { isAble } from '#models/abilities'
@@ -23,7 +23,7 @@ interface Kind {
 }
 
 /** The files that are made of Markdown. */
-export const paperKinds: Readonly<Record<OfficeKind | 'pdf', Kind>> = {
+export const paperKinds: Readonly<Record<PaperKind, Kind>> = {
   word: {
     what: 'a Word document',
     ending: 'docx',
@@ -73,7 +73,7 @@ export interface Paper {
 
 /** Makes a file of its text, or says what is wrong with that. */
 export async function makePaper(
-  kind: OfficeKind | 'pdf',
+  kind: PaperKind,
   markdown: string,
   name: string,
   chat: Chat,
@@ -113,13 +113,13 @@ export function gapsIn(markdown: string): string[] {
   return [...new Set(Array.from(gaps, ([, gap]) => gap!.trim()))]
 }
 
-export function paperKindOf(name: string): OfficeKind | 'pdf' | null {
-  const kinds = Object.keys(paperKinds) as (OfficeKind | 'pdf')[]
+export function paperKindOf(name: string): PaperKind | null {
+  const kinds = Object.keys(paperKinds) as PaperKind[]
   return kinds.find((kind) => name.toLowerCase().endsWith(`.${paperKinds[kind].ending}`)) ?? null
 }
 
 /** The numbered lines of a text, in a deck with the numbers of its slides: "the second one" is hard to count. */
-export async function shownFor(kind: OfficeKind | 'pdf', lines: readonly string[]): Promise<string> {
+export async function shownFor(kind: PaperKind, lines: readonly string[]): Promise<string> {
   if (kind !== 'slides') return numbered(lines)
   const starts = await atDesk('slideStarts', [lines.join('\n')])
   const levels = lines.map((line) => /^#{1,4}(?= )/.exec(line)?.[0].length ?? 0)

@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import type { OfficeKind } from '#files/office-writer/of-answer'
+import type { PaperKind } from '#files/office-writer/of-answer'
 import { latestTongue } from '#rules/language/languages'
 
 /** What keeps a text from becoming a file, for whoever asked for it. */
@@ -16,7 +16,7 @@ interface Replies {
   pictures: (count: number) => string
   remade: string
   /** `why` is a sentence of its own. */
-  notMade: (kind: OfficeKind | 'pdf', why: string) => string
+  notMade: (kind: PaperKind, why: string) => string
   faults: Readonly<Record<Fault['kind'], (at: string) => string>>
   /** Of the words of a PDF that was read again, so many stand there. */
   verified: (percent: number) => string
@@ -276,11 +276,7 @@ export function repliesIn({ messages }: Pick<Chat, 'messages'>): Replies {
 }
 
 /** "I could not make an Excel workbook of this", and what is in the way. */
-export function notMade(
-  chat: Pick<Chat, 'messages'>,
-  kind: OfficeKind | 'pdf',
-  { kind: fault, at = [] }: Fault,
-): string {
+export function notMade(chat: Pick<Chat, 'messages'>, kind: PaperKind, { kind: fault, at = [] }: Fault): string {
   const words = repliesIn(chat)
   return words.notMade(kind, words.faults[fault](at.join(', ')))
 }

@@ -1,6 +1,7 @@
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import type { PaperKind } from '#files/office-writer/of-answer'
 import type { Reading } from '#talk/reading'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
@@ -131,9 +132,6 @@ export interface DocumentPlan {
 
 /** One PDF of several pictures or PDFs, an archive, or a file that takes less room. */
 export type FileWork = 'pictures' | 'join' | 'archive' | 'smaller'
-
-/** Word, PowerPoint, Excel or PDF. */
-export type PaperKind = 'word' | 'slides' | 'sheet' | 'pdf'
 
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */

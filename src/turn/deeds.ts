@@ -43,7 +43,7 @@ function putOff(turn: PreparedTurn, deeds: readonly Deed[]): readonly Deed[] {
 }
 
 function withoutPaper({ text, understanding }: Deed): Deed {
-  const isOfPaper = (text: string) => /pdf/i.test(text) || says(text, 'office')
+  const isOfPaper = (text: string) => says(text, 'office')
   const requirements = understanding.requirements.flatMap((one) => {
     const parts = isOfPaper(one.claim) ? partsOf(one.claim).filter((part) => !isOfPaper(part)) : [one.claim]
     return parts.length > 0 ? { ...one, claim: parts.join(', ') } : []

@@ -107,7 +107,7 @@ export async function buildTurnPlan100(
 /** "Can I have that as a PDF?", as a model has understood it: a PDF of what is there. Null where another text is wanted. */
 export async function planOfTalk(chat: Chat, text: string, wanted: string): Promise<DocumentPlan | null> {
   const { pieces, marks } = said(text)
-  const named = pieces.filter((piece) => piece.marks.size === 0 && !/^pdfs?$/i.test(piece.text))
+  const named = pieces.filter((piece) => piece.marks.size === 0)
   const isBare = named.length === 0 && !marks.has('list')
   const isThere = pointsBack(wanted) || isBare || (named.length === 1 && !describesNew(text))
   const entry = isThere ? resolveDoc100(chat, text).at(-1) : undefined

@@ -40,8 +40,7 @@ const steps: [string, Step][] = [
     'Making the file that was asked for',
     ({ chat, text, answer }) => answer.content.includes('```') && late.attachAskedFile52?.(chat, text, answer),
   ],
-  ['Making a PDF of the answer', makePdfOfAnswer],
-  ['Making an office file of the answer', makeOfficeFile],
+  ['Making a file of the answer', makeFileOfAnswer],
   ['Offering its code as an archive', offerArchive],
   ['Offering to build what was only written', offerBuild],
   ['Noting how the answer came', noteWalk],
@@ -59,22 +58,21 @@ function checkDownloads({ answer }: AnsweringTurn): void {
   if (!answer.failure) answer.content = withoutModelDownloads(answer.content, own)
 }
 
-async function makePdfOfAnswer(turn: AnsweringTurn): Promise<void> {
-  const mayBePdf = turn.dispatch.makes === 'pdf' || /pdf/i.test(turn.text)
-  if (mayBePdf && !turn.answered) await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
-}
-
 /** Some models write what the file is to hold without a word about the file. */
-async function makeOfficeFile(turn: AnsweringTurn): Promise<void> {
-  const { dispatch, answer, text } = turn
-  const isFree = !turn.answered && !turn.chat.build && !answer.failure
+async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
+  const { dispatch, answer, text, chat } = turn
+  if (turn.answered || answer.failure) return
+  const isPdf = !dispatch.makes && /pdf/i.test(text) && (await import('#turn/made-files')).wantsAnswerAsPdf(turn)
+  const isFree = !chat.build
   const isHeaded = /^#{1,3} \S/m.test(answer.content)
   // A letter has no heading, but fills a page.
   const form = isFree && answer.content.length >= leastPage ? officeForm(text) : null
-  const isFitting = form === 'sheet' ? /^\s*\|.*\|/m.test(answer.content) : form === 'word' || isHeaded
+  const isFitting =
+    form === 'sheet' ? /^\s*\|.*\|/m.test(answer.content) : form === 'word' || form === 'pdf' || isHeaded
   const written = isFree && isHeaded ? officeNamed(text) : null
-  const kind = dispatch.makes ?? written ?? (isFitting && isToldAsOrder(text) ? form : null)
-  if (kind && kind !== 'pdf') await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
+  const kind = dispatch.makes ?? (isPdf ? 'pdf' : written) ?? (isFitting && isToldAsOrder(text) ? form : null)
+  if (kind === 'pdf') await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
+  else if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
   else if (form && isFitting) offerFile(turn)
 }
 

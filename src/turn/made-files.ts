@@ -7,6 +7,7 @@ import { fmtBytes } from '#files/byte-size'
 import { atDesk } from '#files/desk/call'
 import { storePdfDurable185 } from '#files/keep-pdf'
 import { makePaper, nameFor } from '#files/manuscripts'
+import type { PaperKind } from '#files/office-writer/of-answer'
 import { verifyPdf100 } from '#files/pdf-check'
 import { type MadeFile, makePdf } from '#files/pdf-out'
 import { notMade, repliesIn } from '#files/replies'
@@ -14,7 +15,7 @@ import { compressFiles, compressImageToTarget, compressPdfToTarget, imagesToPdf 
 import { fileStore20 } from '#files/store'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { safeFilename } from '#rules/safety/paths'
-import type { AnsweringTurn, DocumentPlan, FileWork, PaperKind } from '#talk/context'
+import type { AnsweringTurn, DocumentPlan, FileWork } from '#talk/context'
 import { setStatus } from '#talk/status'
 import { planOfTalk } from '#turn/document-plan'
 import { handsOver, paperNote, wishedName } from '#turn/office-files'
@@ -143,9 +144,8 @@ export function wantsAnswerAsPdf({ text, documentPlan }: Pick<AnsweringTurn, 'te
 
 /** Lays out the answer, and hangs the PDF on it. Where that fails, the answer says so. */
 export async function attachAnswerAsPdf(turn: AnsweringTurn): Promise<void> {
-  const { answer, text, chat, dispatch } = turn
+  const { answer, text, chat } = turn
   if (answer.failure || !answer.content.trim() || answer.pdfName || answer.fileName) return
-  if (dispatch.makes !== 'pdf' && !wantsAnswerAsPdf(turn)) return
   const source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return

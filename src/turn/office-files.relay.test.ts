@@ -63,6 +63,22 @@ test('a letter that is written at once becomes the file, and has its button wher
   expect((await around.say('How do I save a letter as a Word file?')).options104).toBeUndefined()
 })
 
+test.each([
+  ['now as a pdf please', 'pdfName', 'Letter.pdf'],
+  ['als PDF bitte', 'pdfName', 'Letter.pdf'],
+  ['pásalo a PDF', 'pdfName', 'Letter.pdf'],
+  ['en Word', 'fileName', 'Letter.docx'],
+])('“%s” behind a letter gives it as that file, also where the model orders none', async (text, field, name) => {
+  around.models.when(() => true, `# Letter\n\n${letter}`)
+  expect((await around.say('Write to Ms de Vries that I look for work')).options104).toBeUndefined()
+  expect(await around.say(text, openChat()!.id)).toMatchObject({ [field]: name })
+})
+
+test('a letter that is wanted as a PDF and written at once is one', async () => {
+  around.models.when(() => true, letter)
+  expect(await around.say('Brief an Frau de Vries, bitte als PDF')).toMatchObject({ pdfName: 'Vexora-Document.pdf' })
+})
+
 /** Answers as whoever changes a file, and as a model that answers at once in all other turns. */
 function writes(made: string, change: string, order = ''): void {
   const isChange = ({ system }: Asked) => system.startsWith('You are editing a file.')

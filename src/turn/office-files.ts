@@ -3,7 +3,7 @@ import { parseNamedFile } from '#files/asked-names'
 import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/edits'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#files/manuscripts'
-import type { OfficeKind } from '#files/office-writer/of-answer'
+import type { OfficeKind, PaperKind } from '#files/office-writer/of-answer'
 import { notMade, repliesIn } from '#files/replies'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { pointsBack } from '#rules/asks/pointing'
@@ -11,7 +11,7 @@ import type { AnsweringTurn } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
 
 /** The answer is the text of the file, and the model is told so. */
-export function paperNote(kind: OfficeKind | 'pdf', chat: Chat): string {
+export function paperNote(kind: PaperKind, chat: Chat): string {
   const { what, form } = paperKinds[kind]
   return `[The app turns your reply into ${what} by itself and hands it to the user. Write nothing but its content, complete, in Markdown, beginning with its title as a heading (#). ${form}${kind === 'sheet' ? '' : picturesNote(chat)} Say nothing of the file or of making it.]`
 }

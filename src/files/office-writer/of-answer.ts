@@ -29,6 +29,7 @@ export interface Refused {
 }
 
 export type OfficeKind = 'word' | 'slides' | 'sheet'
+export type PaperKind = OfficeKind | 'pdf'
 
 const makers: Readonly<Record<OfficeKind, (markdown: string, frame: Frame, language: string) => Promise<Made>>> = {
   word: (markdown, { title, ...frame }, language) =>

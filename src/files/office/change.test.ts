@@ -330,6 +330,16 @@ test('a share and a day are written as the cell keeps them', () => {
   )
 })
 
+test('a number is shown without the digits that only its file has', async () => {
+  const cells = '<c r="A1"><v>79.90000000000001</v></c><c r="B1"><f>A1*2</f><v>159.80000000000001</v></c>'
+  const parts = {
+    'xl/workbook.xml': '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row r="1">${cells}</row></sheetData></worksheet>`,
+  }
+  const file = new Blob([zipSync(Object.fromEntries(Object.entries(parts).map(([path, xml]) => [path, strToU8(xml)])))])
+  expect(await listCells(file)).toContain('\n1 | 79.9 | =A1*2')
+})
+
 test('a formula that cells share outlives the first of them', () => {
   const shared =
     '<c r="A2"><f t="shared" ref="A2:B2" si="0">A1*$C$1</f><v>1</v></c><c r="B2"><f t="shared" si="0"/><v>2</v></c>'

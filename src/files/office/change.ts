@@ -23,10 +23,10 @@ import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#f
 import { type Changed, readersOf, withNewResults } from '#files/office/results'
 import {
   countsFrom1904,
+  plainNumber,
+  shownNumber,
   stringsOf,
-  timeText,
   xlsxCellRefCol20,
-  xlsxIsDateFormat20,
   xlsxNumberFormats20,
 } from '#files/office/sheets'
 import { changedSlides, withoutSections } from '#files/office/slide-changes'
@@ -265,10 +265,8 @@ function cellReader({ office }: Opened): (cell: Cell) => string {
     const type = attributeOf(attributes, 't')
     if (type === 's') return strings[Number(value)] ?? ''
     if (type === 'b') return value === '1' ? 'TRUE' : 'FALSE'
-    const format = formats[Number(attributeOf(attributes, 's'))]
-    if (!value || (type && type !== 'n')) return value
-    if (format?.includes('%')) return `${Math.round(Number(value) * 10_000) / 100}%`
-    return (xlsxIsDateFormat20(format) && timeText(Number(value), format!, shift)) || value
+    if (type && type !== 'n') return value
+    return shownNumber(value, formats[Number(attributeOf(attributes, 's'))], shift)
   }
 }
 
@@ -343,7 +341,7 @@ function spreadOut(
 function numberIn(cell: Cell | undefined): number | null {
   if (!cell || /<f\b/.test(cell.inner) || !/^n?$/.test(attributeOf(cell.attributes, 't'))) return null
   const value = /<v>([^<]+)<\/v>/.exec(cell.inner)?.[1]
-  return value ? Number(value) : null
+  return value ? plainNumber(Number(value)) : null
 }
 
 function calculated(one: number, sign: string, other: number, digits: number): string {

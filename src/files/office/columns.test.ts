@@ -98,6 +98,7 @@ test('the name of a new column stands beside the others, also below a title', as
     ['VAT', '=B4*0.19'],
     ['', 'VAT', '=B4*0.19'],
     ['', '', 'VAT', '=B4*0.19'],
+    ['VAT', '', '', '=B4*0.19'],
   ]) {
     const after = await changeTable(file, { strips: [column(2, ...values)] })
     expect(await listCells(after!)).toContain('3 | What | Euro | VAT\n4 | Rent | 900 | =B4*0.19')

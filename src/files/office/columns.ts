@@ -222,7 +222,11 @@ function belowTitles(values: readonly string[], rows: readonly Row[]): string[] 
   const isHead = ({ cells }: Row) => Array.from(cells.values()).filter(({ inner }) => inner).length > 1
   const head = (rows.find(isHead)?.number ?? 1) - 1
   const start = values.findIndex(Boolean)
-  return [...Array.from({ length: start < 0 ? 0 : head - start }, () => ''), ...values]
+  const next = values.findIndex((value, at) => at > start && value)
+  const above = Array.from({ length: head }, () => '')
+  if (start < 0 || start >= head) return [...values]
+  // Some put the name alone into the first row, and the rest where it belongs.
+  return next > head ? [...above, values[start]!, ...values.slice(head + 1)] : [...above, ...values.slice(start)]
 }
 
 /** By row. The last formula goes on as far as there is something to work with, and totals are those of the neighbours. */

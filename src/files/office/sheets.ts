@@ -281,15 +281,19 @@ function shownAs(cell: Cell, { strings, formats, shift }: Workbook): string {
   if (isOpen(cell)) return formula ? `=${formula}` : ''
   if (value === null) return ''
   if (type === 'b') return value.trim() === '1' ? 'TRUE' : 'FALSE'
+  return type === 'e' || type === 'str' ? value : shownNumber(value, formats[style], shift)
+}
+
+/** A number as its format shows it: a share, a day, or plain. */
+export function shownNumber(value: string, format: string | null | undefined, shift: number): string {
   const number = Number(value)
-  if (type === 'e' || type === 'str' || !value.trim() || !Number.isFinite(number)) return value
-  const format = formats[style]
+  if (!value.trim() || !Number.isFinite(number)) return value
   if (format?.includes('%')) return `${Math.round(number * 10_000) / 100}%`
-  return xlsxIsDateFormat20(format) ? (timeText(number, format!, shift) ?? value) : plainNumber(value, number)
+  return (xlsxIsDateFormat20(format) && timeText(number, format!, shift)) || String(plainNumber(number))
 }
 
 /** A day, an hour or both, as a cell of that format shows them. */
-export function timeText(number: number, format: string, shift: number): string | null {
+function timeText(number: number, format: string, shift: number): string | null {
   if (/\[h+\]/i.test(format)) return elapsed(number)
   const date = xlsxSerialToDate20(number + shift)
   // Before the first day there are only times of a day.
@@ -297,9 +301,7 @@ export function timeText(number: number, format: string, shift: number): string 
 }
 
 /** Files hold more digits than a number has: 0.1 + 0.2 stands there as 0.30000000000000004. */
-function plainNumber(value: string, number: number): string {
-  return value.replace(/\D/g, '').length > 15 ? String(Number(number.toPrecision(15))) : value
-}
+export const plainNumber = (number: number): number => Number(number.toPrecision(15))
 
 /** Hours that go on past a day, as in the sum of a time sheet. */
 function elapsed(days: number): string {

@@ -55,6 +55,7 @@ test.each([
   ['Il pennello costava 40 euro, correggi', 'it'],
   ['Pincéis custam 40, corrige por favor', 'pt'],
   ['Los pinceles cuestan 40, por favor', 'es'],
+  ['L’électricité de mars était de 95 €', 'fr'],
   ['Bau mir eine To-do-Liste', 'de'],
   ['That was all.', 'en'],
   ['Yesterday was great', 'en'],

@@ -58,7 +58,7 @@ const understood = {
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
-      supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte`,
+      supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei

@@ -64,7 +64,7 @@ export const it = {
   goes: `e, e a, e in, che ne dici di`,
   tell: `dimmi, dammi, mostrami`,
   join: `unisci, unire, combina, fondi, metti insieme, in uno solo`,
-  office: `documento word, file word, docx, in word, powerpoint, pptx, presentazione, diapositive, slide, excel, foglio di calcolo, foglio excel, xlsx`,
+  office: `documento word, file word, docx, in word, powerpoint, pptx, presentazione, diapositive, slide, excel, foglio di calcolo, foglio excel, xlsx, pdf, file pdf, documento pdf`,
   part: `colonna, colonne, riga, righe, cella, celle, foglio, tabella, paragrafo, paragrafi, titolo, titoli, capitolo, sezione, grafico, diapositiva, diapositive, commento, commenti, frase, voce, pagina`,
   becomes: `a, in, con, per`,
   make: `genera, crea, creami, fai, fammi, costruisci, programma, sviluppa, scrivi`,

@@ -7,6 +7,7 @@ export const others = {
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
   take: `verwijder, usuń, sil, удали`,
+  office: `pdf, docx, xlsx, pptx`,
   part: `kolom, rij, cel, blad, tabel, alinea, titel, kolumnę, wiersz, komórkę, tabelę, akapit, tytuł, sütunu, satırı, hücreyi, tabloyu, başlığı, столбец, колонку, строку, ячейку, таблицу, абзац, заголовок`,
   mail: `メール, 受信`,
   heard: `メッセージ`,

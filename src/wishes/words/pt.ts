@@ -64,7 +64,7 @@ export const pt = {
   goes: `e, e em, e que tal`,
   tell: `me diz, diz-me, me dá, mostra-me`,
   join: `junta, juntar, une, unir, combina, combinar, em um só, num só`,
-  office: `documento word, documento do word, arquivo word, ficheiro word, docx, em word, powerpoint, pptx, apresentação, slides, excel, planilha, folha de cálculo, xlsx`,
+  office: `documento word, documento do word, arquivo word, ficheiro word, docx, em word, powerpoint, pptx, apresentação, slides, excel, planilha, folha de cálculo, xlsx, pdf, arquivo pdf, ficheiro pdf, documento pdf`,
   part: `coluna, colunas, linha, linhas, célula, células, planilha, tabela, parágrafo, parágrafos, título, títulos, capítulo, seção, gráfico, slide, comentário, comentários, frase, entrada, página`,
   becomes: `para, por, em, com`,
   make: `gera, gere, cria, crie, cria-me, faz, faça, faz-me, me faz, constrói, programa, desenvolve, escreve`,
