@@ -16,6 +16,12 @@ test.each([
   '我家的密码是abc12345',
   '银行卡密码123456',
   'パスワードはabc12345',
+  'WLAN: Moss_5519x',
+  'le code wifi est chatnoir12',
+  'mijn wachtwoord is kat123',
+  'Netflix login: anna@example.com / Sommer!',
+  'my social security number is 078-05-1120',
+  'AKIAIOSFODNN7EXAMPLE opens the bucket',
   `my GitHub token is ghp_${'a1B2'.repeat(9)}`,
 ])('“%s” holds a secret', (text) => expect(holdsSecret(text)).toBe(true))
 
@@ -31,5 +37,7 @@ test.each([
   'Ich arbeite seit 2015 bei der Bank',
   'My flat has 3 rooms and 82 square metres',
   'The order number is 302-4417735-1192',
+  'WiFi: free at the station',
+  'My login is anna@example.com',
   'The user likes spinning and pink walls',
 ])('“%s” holds none', (text) => expect(holdsSecret(text)).toBe(false))

@@ -120,7 +120,7 @@ function namesSecret(sentence: string): boolean {
 }
 /** Part of a longer word, or written without blanks around it, as well as codes that stand for a password. */
 const compound =
-  /(?:passwort|kennwort|(?:recovery|backup|reset) codes?|wlan schlüssel|code (?:de|pour) ma carte|codice del bancomat)(?!\p{L})|密码|密碼|口令|パスワード|暗証番号|비밀번호/iu
+  /(?:passwort|kennwort|wachtwoord|hasło|пароль|(?:recovery|backup|reset|wi-?fi|wlan)[ -]codes?|wlan schlüssel|code (?:de|pour) ma carte|code (?:du )?wi-?fi|codice del bancomat|social security number)(?!\p{L})|(?<!\p{L})(?:wlan|wi-?fi)(?=\s*:\s*\S*\d)|(?<!\p{L})login(?=\s*:\s*\S+@\S+\s*[/|,]\s*\S)|密码|密碼|口令|パスワード|暗証番号|비밀번호/iu
 
 const cards = /(?<!\d)(?:[2-6]\d{3}(?:[ -]?\d{4}){3}|3[47]\d{2}[ -]?\d{6}[ -]?\d{5})(?!\d)/g
 

@@ -13,7 +13,7 @@ export function isSecretName(name: string): boolean {
 
 /** A credential as headers write it, and the keys and tokens that services hand out. */
 const shapes =
-  /\bbearer\s+[\w.~+/-]+=*|\b(?:[rs]k|gh[pousr]?)_\w{12,}|(?<![\w-])(?:(?:sk-|pk_|tvly-)[\w-]{18,}|(?:gsk_|e2b_|AIza)[\w-]{20,})/gi
+  /\bbearer\s+[\w.~+/-]+=*|\b(?:[rs]k|gh[pousr]?)_\w{12,}|(?<![\w-])(?:(?:sk-|pk_|tvly-)[\w-]{18,}|(?:gsk_|e2b_|AIza)[\w-]{20,}|AKIA[A-Z\d]{16}(?!\w))/gi
 
 /** "sk_stream_wait_memory" is a name in a program, and "sk-xxxxxxxx" stands for a key that somebody else has. */
 const madeOfWords = /^[A-Za-z\d]+(?:[_-]+(?:[a-z]{1,11}\d{0,2}|[A-Z]{1,11}\d{0,2}|\d{1,4})){2,}$/
