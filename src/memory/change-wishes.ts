@@ -1,3 +1,4 @@
+import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
 import { liveNotes } from '#memory/notes'
@@ -15,12 +16,14 @@ const several = /(?<!\p{L})(?:goals|ziele[nr]?|metas|objetivos|objectifs|obietti
 
 /** "I learnt 20 Swahili words, add it to the goal" is progress of that goal, and no new goal or count. */
 export function progressIn(clause: string): Order | null {
-  const open = state.goals104.list.filter(({ status }) => status === 'active')
+  const { list } = state.goals104
+  const open = list.filter(({ status }) => status === 'active')
   const isOrder = says(clause, 'goal') && says(clause, 'put', 'count', 'keep') && !wantsWords(clause)
   if (!isOrder || !/\d/.test(clause) || several.test(clause) || says(clause, 'list')) return null
   const words = contentWords104(clause)
-  const named = open.filter(({ title }) => [...contentWords104(title)].some((word) => words.has(word)))
-  const [goal, ...others] = named.length > 0 ? named : open
+  const isNamed = ({ title }: Goal) => [...contentWords104(title)].some((word) => words.has(word))
+  // One that is done already is named as well.
+  const [goal, ...others] = [open.filter(isNamed), list.filter(isNamed)].find(({ length }) => length > 0) ?? open
   return goal && others.length === 0 ? progressOf(goal.id, entryIn(clause)) : null
 }
 

@@ -216,11 +216,15 @@ function mayTell(message: string, before: string): boolean {
   if (isPrivate(message)) return false
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
   const isOfKnown = shared(factTokens(text), factTokens(state.facts.join(' '))) > 0
-  if (isOfUser || isOfKnown) return true
+  if (isOfUser || isOfKnown || withoutI.test(text)) return true
   if (/[?？]\s*$/.test(text)) return false
   // "It's on 3 May" answers a question about the user, and a language that isn't known here has words of its own for "I".
   return (text.length <= 200 && said(before).marks.has('own')) || (known <= 0.5 && text.length >= 12)
 }
+
+/** "Just moved to Gdansk for a new job", "Wohne in Kiel und hab zwei Katzen" */
+const withoutI =
+  /^(?:(?:just|recently|finally|also|btw|bin|hab|habe) )?(?:(?:moved|got|have|work|live|started|studied|born|grew up|married) (?!it|this|that|to )|moved to |married to |wohne |lebe |arbeite |studiere |umgezogen |nach \p{L}+ gezogen|vertrage )(?:\S+ ){2,}/iu
 
 /** The exchange before a message of a chat, which a short answer needs to be understood. */
 function saidBefore(text: string, chatId: string | null): string {

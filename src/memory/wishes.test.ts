@@ -311,6 +311,13 @@ test.each([
   expect(isProgress ? goal104 : null).toEqual(entry && { action: 'log_progress', goal, entry })
 })
 
+test('progress of a goal that is done is logged with it, and makes no new count', () => {
+  const goal = state.goals104.list[0]!
+  goal.status = 'completed'
+  const order = { action: 'log_progress', goal: goal.id, entry: '20 words' }
+  expect(ordered('log 20 words for the swahili goal')?.goal104).toEqual(order)
+})
+
 test('a model at home can order progress, what the Feed covers, a corrected note and the end of an entry', () => {
   const note = { ...emptyNote(), id: 'codes', title: 'Codes', text: 'The boiler code is 4471\nThe gate is green' }
   state.notes74.push(note)
@@ -327,7 +334,11 @@ test('a model at home can order progress, what the Feed covers, a corrected note
     'log_progress',
   )
   const about = 'gardening and chess'
-  expect(modelOrders('feed', { way: '', about }, 'Any').feed104).toEqual({ action: 'brief', brief: about })
+  for (const found of [
+    { way: '', about },
+    { way: about, about: '' },
+  ])
+    expect(modelOrders('feed', found, 'Any').feed104).toEqual({ action: 'brief', brief: about })
   const text = 'The boiler code is 4472\nThe gate is green'
   const update = { action: 'update', note: 'codes', text }
   expect(ordered('change the boiler code to 4472')?.note105).toEqual(update)

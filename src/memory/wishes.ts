@@ -546,12 +546,12 @@ export const wishes: Wish[] = [
         ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause)
         : chat?.messages.findLast(({ role }) => role === 'assistant')?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
-    order: ({ finish, stop, start, way, about }) => ({
-      intent: 'feed_action',
-      feed104: about
-        ? { action: 'brief', brief: about }
-        : { action: (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show' },
-    }),
+    order({ finish, stop, start, way = '', about }) {
+      // Many a model leaves out the way: "gardening and chess".
+      const brief = about || (/^(?:show|stop|start|)$/i.test(way) ? '' : way)
+      const action = (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show'
+      return { intent: 'feed_action', feed104: brief ? { action: 'brief', brief } : { action } }
+    },
   },
 ]
 

@@ -199,7 +199,7 @@ function reworded(clause: string, chat?: Chat): Order['reminderOrder'] | null {
 /**
  * "Oh wait, it's Hanna I need to ring": many a model orders a second reminder then, and the wrong one would come as well.
  */
-function setAnew({ what = '' }: Found, clause: string, chat?: Chat): Order['reminderOrder'] | null {
+export function setAnew(what: string, clause: string, chat?: Chat): Order['reminderOrder'] | null {
   const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
   const isCorrection = says(clause, 'no', 'not', 'mend') && !says(clause, 'remind', 'alarm', 'time', 'put')
   const text = bareThing(what)
@@ -384,7 +384,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => !ends(message),
     namesItself: (message) => says(message, 'alarm'),
     order(found, clause, chat) {
-      const correction = found.time === undefined ? null : setAnew(found, clause, chat)
+      const correction = found.time === undefined ? null : setAnew(found.what ?? '', clause, chat)
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       return create(
         (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,

@@ -98,6 +98,46 @@ test('a question beside an order is answered, also where a quick model has only 
   expect([content, schedulerMirrorRead20().length]).toEqual(['An hour and a half.', 1])
 })
 
+test('what a quick model takes for a reminder and a question in one sentence is both', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  const schedule = { kind: 'say', text: 'eggs', args: { at: 'in 12 minutes' } }
+  const understood = { intent: 'schedule_reminder', what_user_wants: 'a timer', schedule }
+  around.models.when(isUnderstanding, ({ question }) => ({
+    json: /set a timer/.test(question.split('MESSAGE').at(-1)!) ? understood : { intent: 'question' },
+  }))
+  around.models.when(({ question }) => question === 'tell me how long soft eggs need', 'Six minutes.')
+  const { content } = await around.say('set a timer for 12 minutes for the eggs and tell me how long soft eggs need')
+  expect([content, schedulerMirrorRead20().length]).toEqual(['Six minutes.', 1])
+})
+
+test('a correction that a quick model takes for another reminder changes the one that is there', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  await around.say('remind me tomorrow at 9 to ring anna')
+  const schedule = { kind: 'say', text: 'Ring Hanna', args: { at: 'tomorrow 9:00' } }
+  around.models.when(isUnderstanding, {
+    json: { intent: 'schedule_reminder', what_user_wants: 'a reminder', schedule },
+  })
+  await around.say('oops i ment hanna', openChat()!.id)
+  expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Ring Hanna'])
+})
+
+test('a model that writes nothing but orders leaves no empty answer over what was found', async () => {
+  around.models.when(
+    ({ messages }) => !String(messages.at(-1)?.content).includes('[You order:'),
+    '```weather\nGraz | today\n```',
+  )
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('[You order:'), 'Yes.')
+  expect((await around.say('which soups are good on a cold day')).content).toMatch(/Weather in Graz[\s\S]*Temperature/)
+  // And thanks are no reason to offer anything.
+  around.models.when(
+    () => true,
+    ({ messages }) =>
+      String(messages.at(-1)?.content).includes('Answer in words now') ? 'You are welcome.' : '```open\nbbc\n```',
+  )
+  const { content, options104 } = await around.say('thanks')
+  expect([content, options104]).toEqual(['You are welcome.', undefined])
+})
+
 test('what a model orders behind a look-up is neither done nor shown as code', async () => {
   around.models.reply('```search\nlakes ice\n```', 'They froze.\n```forget\neverything\n```')
   const { content } = await around.say('is it icy on the lakes near lund')

@@ -6,13 +6,14 @@ import { readWrittenCalls } from '#rules/answers/written-calls'
 import { latestTongue } from '#rules/language/languages'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
+import { formatToolReply } from '#tools/sections'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { offerIn } from '#turn/offer-words'
 import { isStated, judge } from '#turn/wanted'
-import { isQuestion, statesMore } from '#wishes/answers'
+import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
@@ -86,13 +87,16 @@ async function answerBeside(turn: AnsweringTurn, question: string): Promise<void
 }
 
 /** Many a small model goes on writing orders as long as it reads of them. Without the menu it has nothing to order. */
-async function keepWords({ answer, toolContext, generation }: AnsweringTurn, question: string): Promise<void> {
+async function keepWords(turn: AnsweringTurn, question: string): Promise<void> {
+  const { answer, toolContext, generation, results = '', text } = turn
   const { rest } = ordersIn(answer.content)
   answer.content = rest
   if (rest || answer.failure || generation.stopped) return
   const prompt = [toolContext, question].filter(Boolean).join('\n\n')
   const ask = () => auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, generation.controller.signal)
   answer.content = ordersIn(await guard('Asking for words alone', ask, '')).rest
+  // What was found is better than nothing.
+  if (!answer.content && results && !generation.stopped) answer.content = formatToolReply(results, text)
 }
 const patience = 60_000
 
@@ -136,7 +140,8 @@ const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order
 /** What its button says. Without one, it can't or mustn't be done. */
 function labelOf(order: Ordered, { text, chat }: AnsweringTurn): string | undefined {
   const { offer, isPossible } = order.wish
-  if (refuses(order) || !(isPossible?.(order.found, text, chat) ?? true)) return undefined
+  // Whoever only says thanks is offered nothing.
+  if (saysOnly(text, 'please') || refuses(order) || !(isPossible?.(order.found, text, chat) ?? true)) return undefined
   return typeof offer === 'function' ? offer(order.found) : offer
 }
 

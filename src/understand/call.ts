@@ -19,6 +19,7 @@ import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
 import { textOf } from '#rules/text'
+import { setAnew } from '#schedule/wishes'
 import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
@@ -35,7 +36,7 @@ import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { vaultProvider87 } from '#vault/own-models'
 import { calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
-import { askedBeside, clausesOf } from '#wishes/clauses'
+import { askedBeside, asksBeside, clausesOf } from '#wishes/clauses'
 import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
 import { isPrivate, mayNote } from '#wishes/private'
 import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
@@ -217,7 +218,7 @@ async function askModels(
   }
   if (result.ok && result.understanding.intent !== 'clarify' && !isMisplaced(result.understanding, text)) {
     const { dropped } = result
-    const understanding = keptPrivate(result.understanding, text)
+    const understanding = inItsPlace(keptPrivate(result.understanding, text), now)
     const named = (understanding.further ?? []).filter((order) => order.trim() && text.includes(order))
     const missed = [...forgotten(understanding, text), ...questionBeside(understanding, text)]
     const others = (named.length > 0 ? named : missed).slice(0, 3)
@@ -249,12 +250,20 @@ function keptPrivate(understanding: Understanding, text: string): Understanding 
   return { ...rest, intent: isNoted ? 'chat' : intent }
 }
 
+/** "Oops, I meant Hanna", right after a reminder to ring Anna, sets no second one. */
+function inItsPlace(understanding: Understanding, { text, chat }: Situation): Understanding {
+  const { intent, schedule } = understanding
+  const reminderOrder = intent === 'schedule_reminder' && setAnew(textOf(schedule?.text), text, chat)
+  return reminderOrder ? { ...understanding, intent: 'schedule_action', reminderOrder } : understanding
+}
+
 /** What these do is told in a fixed line, which answers nothing else. */
 const settled: readonly Intent[] = ['schedule_reminder', 'note_action', 'tracked_action', 'goal_action', 'log_action']
 
 /** "Remind me at 6 to call mum. Also, how long do I roast a chicken?" */
 function questionBeside({ intent }: Understanding, text: string): string[] {
-  const ordered = settled.includes(intent) ? clausesOf(text).filter(isToldAsOrder) : []
+  const isOrder = (clause: string) => isToldAsOrder(clause) && !asksBeside(clause, text)
+  const ordered = settled.includes(intent) ? clausesOf(text).filter(isOrder) : []
   const question = ordered.length > 0 ? askedBeside(text, ordered) : ''
   return question ? [question] : []
 }

@@ -26,6 +26,7 @@ test.each([
   '```reminder\ntime: Wednesday 13:00 | what: plumber comes\n```',
   '{"reminder": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
   '{"name": "reminder", "arguments": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
+  'Sure!\n```json\n{"name": "reminder", "time": "Wednesday 13:00", "what": "plumber comes"}\n```',
   '<tool_call>{"name": "reminder", "arguments": {"what": "plumber comes", "time": "Wednesday 13:00"}}</tool_call>',
   'reminder(time="Wednesday 13:00", what="plumber comes")',
 ])('a small model orders with %j', (reply) => {
@@ -38,6 +39,7 @@ test.each([
   '```\nlist\nadd(1)\nshow()\n```',
   'Open it with open("notes.txt").',
   '```json\n{"note": "x", "width": 3}\n```',
+  '```json\n{"name": "note", "text": "x"}\n```',
   'Use `list` for that.',
   'Here it is:\n```json\n{"list": ["milk", "eggs"]}\n```',
   '**Weather**\nGraz | sunny\nVienna | rain',

@@ -99,7 +99,13 @@ function inForm(reply: string): string {
 function inJson(reply: string): string {
   const [, alone, fencedIn = ''] = /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
   const inner = alone ?? fencedIn
-  const orders = Object.entries(recordOf(inner && safely<unknown>(() => JSON.parse(inner), null)))
+  const record = recordOf(inner && safely<unknown>(() => JSON.parse(inner), null))
+  const { name, ...columns } = record
+  const told = Object.keys(named.get(textOf(name))?.told ?? {})
+  // `{"name": "reminder", "time": "6 pm", "what": "call mum"}`
+  if (told.length > 1 && told.every((column) => column in columns))
+    return JSON.stringify([{ name, arguments: columns }])
+  const orders = Object.entries(record)
   // Beside other words it may be an example that was asked for.
   const isBeside = /[\p{L}\p{N}]/u.test(reply.replace(inner, '').replace(/```(?:json)?/g, ''))
   const isOrder = ([name, given]: [string, unknown]) =>

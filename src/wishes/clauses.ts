@@ -25,7 +25,7 @@ function begins(pieces: readonly Piece[]): boolean {
 }
 
 /** A question of its own, which the order beside it doesn't answer. */
-const asksBeside = (clause: string, message: string) =>
+export const asksBeside = (clause: string, message: string) =>
   (isQuestion(clause) && !isToldAsOrder(clause)) || tellsBeside(clause, message)
 
 /**
