@@ -2,6 +2,7 @@ import type { DiffEntry, TurnDiff } from '#agents/runtime/diffs'
 import { captureSnapshot, diffSnapshots, restoreSnapshot, revertWithDiff, type Snapshot } from '#agents/runtime/files'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
+import { changedTo } from '#rules/builds/build'
 import { isRecord, recordOf } from '#rules/record'
 
 declare module '#core/records' {
@@ -47,7 +48,7 @@ export function revertMessageStaged132(chat: Chat, message: Message, paths: Iter
     else files.delete(path)
   }
   const after = revertWithDiff({ files: Object.fromEntries(files) }, before.files)
-  job.files = after.files
+  Object.assign(job, changedTo(job, after.files))
   Object.assign(message, { reverted131: true, buildRedo131: before, buildRevertDiff132: after.revertDiff })
   save(chat)
   return { ok: true, changed: after.revertDiff.changedFiles, dropped: after.dropped.length }
@@ -64,7 +65,7 @@ export function unrevertMessage131(chat: Chat, message: Message): { ok: true; dr
   const job = chat.buildJob
   if (!isRecord(redo?.files) || !job) return null
   const { files, dropped } = restoreSnapshot(redo, job.files)
-  job.files = files
+  Object.assign(job, changedTo(job, files))
   delete message.reverted131
   delete message.buildRedo131
   save(chat)

@@ -11,17 +11,26 @@ import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
+import { editRepliesIn } from '#files/edit-replies'
 import { fileEditDeliver51 } from '#files/edits'
+import { undoFileChange } from '#files/undo-edit'
 import { reopenArchive, sentArchive, zipBefore } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
+import { changedTo } from '#rules/builds/build'
 import { literal } from '#rules/language/literal'
+import { shorten } from '#rules/text'
+import { changeToUndo } from '#wishes/taken-back'
 
-/** Takes back the latest change of the chat's files: one in an archive that was sent, or else the last build. */
-export async function undoLastEdit20(chat: Chat): Promise<boolean> {
+/**
+ * Takes back the latest change of the chat's files: of a document, in an archive that was sent, or else of the last build.
+ * In place of the latest, `message` may name an earlier one.
+ */
+export async function undoLastEdit20(chat: Chat, message: string = ''): Promise<boolean> {
+  if (await undoFileChange(chat, message)) return true
   const { buildJob: job } = chat
   const canGoBack = job?.undo20 || job?.preIterate99
   if (!(projectAtHand(chat) === 'build' && canGoBack) && (await undoInArchive(chat))) return true
-  if (job && canGoBack) await undoBuild(chat, job)
+  if (job && canGoBack) await undoBuild(chat, job, message)
   else {
     await postAssistant20(chat, repliesIn(chat).nothingToUndo)
   }
@@ -41,7 +50,7 @@ async function undoInArchive(chat: Chat): Promise<boolean> {
   return true
 }
 
-async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
+async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<void> {
   const release = await takeBuild(chat.id)
   if (!release) {
     await postAssistant20(chat, stageRepliesIn(chat).stopToUndo)
@@ -51,7 +60,9 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
     const before = job.files ?? {}
     // A change that was stopped or failed is the latest one, and what was finished before it stays.
     const isUnfinished = job.preIterate99 !== undefined
-    const files = isUnfinished ? { ...job.preIterate99 } : takeStepBack(job)
+    const earlier = isUnfinished ? null : earlierChange(chat, message)
+    if (earlier) Object.assign(job, changedTo(job, { ...earlier.files }))
+    const files = isUnfinished ? { ...job.preIterate99 } : earlier ? job.files! : takeStepBack(job)
     for (const name of ['preIterate99', 'iterateBackup', 'undoBefore20'] as const) delete job[name]
     const isLeft = Object.keys(files).length > 0
     Object.assign(job, {
@@ -71,12 +82,28 @@ async function undoBuild(chat: Chat, job: BuildJob): Promise<void> {
       finishedAt: Date.now(),
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)
-    const said = isUnfinished ? stageRepliesIn(chat).unfinishedUndone : repliesIn(chat).undone
+    const undone = isUnfinished ? stageRepliesIn(chat).unfinishedUndone : repliesIn(chat).undone
+    const said = earlier ? editRepliesIn(chat).asBefore(literal(shorten(earlier.request, 80))) : undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()
     repaint()
   }
+}
+
+/** The change that a message names, with the files from before. Null for the last one, which has a way back of its own. */
+function earlierChange({ messages }: Chat, message: string): { files: ByPath<string>; request: string } | null {
+  const builds = messages.flatMap(({ buildUndo131 }, at) => {
+    const { files } = buildUndo131?.start ?? {}
+    return files ? { files, request: messages.slice(0, at).findLast(({ role }) => role === 'user')?.content ?? '' } : []
+  })
+  // Before the first one there was no app.
+  const changes = builds.slice(builds.findLastIndex(({ files }) => Object.keys(files).length === 0) + 1)
+  const at = changeToUndo(
+    message,
+    changes.map(({ request }) => request),
+  )
+  return at < changes.length - 1 ? changes[at]! : null
 }
 
 /** The files as they were before the latest step, which is then forgotten. */

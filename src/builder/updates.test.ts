@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { revertMessage131, unrevertMessage131 } from '#agents/revert'
 import { buildCall, buildCallPlan } from '#builder/calls'
 import { jobCommand20 } from '#builder/commands'
 import { transitionConversationState20 } from '#builder/conversation'
@@ -87,6 +88,36 @@ test('each change is handed over, and taken back in the same way, one after anot
   }
   await undoLastEdit20(chat)
   expect(said().at(-1)).toMatch(/^There is nothing left to undo/)
+})
+
+test('a named change is taken back with all that came after it, and so is going back itself', async () => {
+  late.postBuildCompletion = postBuildCompletion
+  const texts = ['header', 'phone', 'map'].map((what) => `document.title = 'A shop with a ${what}'`)
+  for (const [at, what] of ['header', 'phone number', 'map'].entries()) {
+    chat.messages.push({ role: 'user', content: `put a ${what} into app.js`, ts: Date.now() })
+    project.files['app.js'] = texts[at]!
+    await update(`put a ${what} into app.js`)
+    await vi.waitFor(() => expect([job.completionPosted, job.files!['app.js']]).toEqual([true, texts[at]]))
+    await completionChain31.get('c')
+    await vi.waitFor(() => expect(isBuilding(chat)).toBe(false))
+  }
+  await undoLastEdit20(chat, 'go back to the version before the phone number')
+  expect([job.files!['app.js'], said().at(-1)]).toEqual([
+    texts[0],
+    expect.stringMatching(/^It is again as it was before “put a phone number into app\.js”\./),
+  ])
+  await undoLastEdit20(chat, 'undo that')
+  expect(job.files!['app.js']).toBe(texts[2])
+
+  const [first] = chat.messages.filter(({ buildUndo131 }) => buildUndo131)
+  revertMessage131(chat, first!)
+  expect(job.files!['app.js']).toBe(script)
+  await undoLastEdit20(chat, 'undo that')
+  expect(job.files!['app.js']).toBe(texts[2])
+  revertMessage131(chat, first!)
+  unrevertMessage131(chat, first!)
+  await undoLastEdit20(chat, 'undo that')
+  expect(job.files!['app.js']).toBe(script)
 })
 
 test('a change waits until another window has handed over the one before', async () => {

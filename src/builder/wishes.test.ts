@@ -147,6 +147,12 @@ test('a file of the app is handed over in any wording that a model understands',
   expect(read('I need a phone', chat).likely.map(({ name }) => name)).not.toContain('source')
 })
 
+test('the version before a phone number is looked for in the app, and not on the web', () => {
+  const text = 'go back to the version before the phone number'
+  const { sure, likely } = read(text, built(text))
+  expect([sure, likely.map(({ name }) => name).includes('undo')]).toEqual([[], true])
+})
+
 test('whoever liked an app better before is understood by a model, and gets it back', () => {
   const text = 'nah, I liked it better the way it was'
   const chat = built(text)

@@ -5,6 +5,8 @@ import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { wasJustChanged } from '#files/edit-target'
+import { canUndoFile } from '#files/file-versions'
 import type { Requirement } from '#memory/ledger'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
@@ -315,10 +317,11 @@ export const wishes: Wish[] = [
   },
   {
     name: 'undo',
-    told: { change: 'last change of the app or project, where it is to be as it was before' },
+    told: { change: 'change of the app, project or file, where it is to be as it was before' },
     isThere: canBuild,
-    isNear: isAtHand,
-    isPossible: (_, __, chat) => projectAtHand(chat) !== null,
+    signs: ['undo'],
+    isNear: (chat) => isAtHand(chat) || (wasJustChanged(chat) && canUndoFile(chat)),
+    isPossible: (_, __, chat) => projectAtHand(chat) !== null || canUndoFile(chat!),
     offer: 'Undo the change',
     order: () => ({ intent: 'undo' }),
   },

@@ -34,6 +34,8 @@ export interface EditReplies {
   plainLines: string
   noPictures: string
   tap: string
+  /** Taken back: `request` is what had been asked for. */
+  asBefore: (request: string) => string
   /** A file that an answer was made into, as it was wanted. */
   packed: (name: string) => string
   /** What has changed, where it is too much to be shown. */
@@ -110,6 +112,7 @@ const english: EditReplies = {
   noPictures: 'Its pictures are not in the new file.',
   packed: (name) => `Here is ${name} — packaged as a file, as you asked.`,
   tap: 'Tap the card to download it.',
+  asBefore: (request) => `It is again as it was before “${request}”.`,
   lines(gone, all, made) {
     const [old, whole, now] = [gone, all, made].map((count) => count.toLocaleString('en-US'))
     return gone === made
@@ -194,6 +197,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: 'Die Bilder sind in der neuen Datei nicht dabei.',
     packed: (name) => `Hier ist ${name} als Datei.`,
     tap: 'Tippe auf die Karte, um es herunterzuladen.',
+    asBefore: (request) => `Es ist wieder so wie vor „${request}“.`,
     lines: (gone, all, made) =>
       gone === made
         ? `${gone} von ${all} Zeilen sind geändert.`
@@ -269,6 +273,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: 'Sus imágenes no están en el archivo nuevo.',
     packed: (name) => `Aquí está ${name} como archivo.`,
     tap: 'Toca la tarjeta para descargarlo.',
+    asBefore: (request) => `Vuelve a estar como antes de «${request}».`,
     lines: (gone, all, made) =>
       gone === made
         ? `Han cambiado ${gone} de ${all} líneas.`
@@ -344,6 +349,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: 'Ses images ne sont pas dans le nouveau fichier.',
     packed: (name) => `Voici ${name} en fichier.`,
     tap: 'Touche la carte pour le télécharger.',
+    asBefore: (request) => `C’est de nouveau comme avant « ${request} ».`,
     lines: (gone, all, made) =>
       gone === made
         ? `${gone} lignes sur ${all} ont changé.`
@@ -420,6 +426,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: 'Le sue immagini non sono nel nuovo file.',
     packed: (name) => `Ecco ${name} come file.`,
     tap: 'Tocca la scheda per scaricarlo.',
+    asBefore: (request) => `È di nuovo com’era prima di «${request}».`,
     lines: (gone, all, made) =>
       gone === made
         ? `Sono cambiate ${gone} righe su ${all}.`
@@ -493,6 +500,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: 'As imagens não estão no novo arquivo.',
     packed: (name) => `Aqui está ${name} como arquivo.`,
     tap: 'Toque no cartão para baixar.',
+    asBefore: (request) => `Está de novo como antes de “${request}”.`,
     lines: (gone, all, made) =>
       gone === made ? `${gone} de ${all} linhas mudaram.` : `No lugar de ${gone} de ${all} linhas há ${made} novas.`,
     cells: (count, first, last) => `${count} células mudaram, de ${first} a ${last}.`,
@@ -556,6 +564,7 @@ const replies: Readonly<Record<string, EditReplies>> = {
     noPictures: '新文件里没有原来的图片。',
     packed: (name) => `这是 ${name} 文件。`,
     tap: '点按卡片即可下载。',
+    asBefore: (request) => `已恢复到“${request}”之前的样子。`,
     lines: (gone, all, made) =>
       gone === made ? `${all} 行中有 ${gone} 行已修改。` : `${all} 行中的 ${gone} 行换成了 ${made} 行新内容。`,
     cells: (count, first, last) => `${count} 个单元格已修改，从 ${first} 到 ${last}。`,

@@ -20,7 +20,7 @@ export interface Candidate {
   manuscript?: string
 }
 
-type Listed = Pick<
+export type Listed = Pick<
   Attachment,
   'name' | 'type' | 'size' | 'zipManifest' | 'zipKey' | 'readPartial20' | 'attachmentId20'
 > &

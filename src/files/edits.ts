@@ -39,6 +39,8 @@ interface Made {
   bareText?: string
   /** Of a changed archive. */
   zipStep?: ZipStep
+  /** Of one that was taken back. */
+  afterChanges?: number
 }
 
 /** What is told while a file is changed. */
@@ -79,8 +81,7 @@ export async function handleFileEdit51(
 async function renamed(target: Candidate, { chat, request }: EditOrder): Promise<Made | null> {
   const name = newNameFor(request, target.name)
   if (!name) return null
-  const text = fileEditKind51(target.name, target.type) === 'text' && (await storedText(target))
-  const blob = (await originalOf(target)) ?? (text ? new Blob([text], { type: mimeForName(name) }) : null)
+  const blob = await wholeFile(target)
   if (!blob) throw unreadable(chat, target.name)
   return { blob, name, line: repliesIn(chat).here(name) }
 }
@@ -171,11 +172,20 @@ const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<
 }
 
 /** The file as it was attached. It is still there after a reload. */
-async function originalOf({ file, attachmentId }: Candidate): Promise<Blob | null> {
+async function originalOf({ file, attachmentId }: Pick<Candidate, 'file' | 'attachmentId'>): Promise<Blob | null> {
   return file ?? (attachmentId ? fileStore20.fileOf(attachmentId) : null)
 }
 
-async function storedText({ text, attachmentId }: Candidate): Promise<string> {
+/** Of a text, what was read is all that it says. */
+export async function wholeFile(
+  target: Pick<Candidate, 'name' | 'type' | 'text' | 'attachmentId' | 'file'>,
+): Promise<Blob | null> {
+  const { name, type } = target
+  const text = fileEditKind51(name, type) === 'text' && (await storedText(target))
+  return (await originalOf(target)) ?? (text ? new Blob([text], { type: mimeForName(name) }) : null)
+}
+
+async function storedText({ text, attachmentId }: Pick<Candidate, 'text' | 'attachmentId'>): Promise<string> {
   return text || (attachmentId && (await fileStore20.ensure(attachmentId))?.text) || ''
 }
 

@@ -110,7 +110,7 @@ export const branches: Branch[] = [
   {
     name: 'undo',
     when: is('undo'),
-    act: async ({ chat }) => ((await late.undoLastEdit20?.(chat)) ? { handled: true } : null),
+    act: async ({ chat, said }) => ((await late.undoLastEdit20?.(chat, said)) ? { handled: true } : null),
   },
   {
     name: 'something to remember, to forget or to recall',

@@ -1,5 +1,7 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
+import { wasJustChanged } from '#files/edit-target'
+import { canUndoFile } from '#files/file-versions'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { saysOnly } from '#wishes/answers'
@@ -32,12 +34,12 @@ export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 
 const buildUndo =
   /^(?:undo|revert|take\s+back)\s+(?:the\s+)?(?:last\s+)?(?:change|update|build|edit)$|^(?:mache?|nimm)\s+(?:die\s+)?(?:letzte\s+)?änderung\s+(?:rückgängig|zurück)$|^deshaz\s+(?:el\s+)?(?:último\s+)?cambio$|^撤销(?:刚才的|上次的)?(?:修改|更改)$/i
 
-/** Right behind a build, a changed archive or an undo, the same words mean the project, unless something was kept since. */
-export function buildUndoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
+/** Right behind a build, a changed file or an undo, the same words mean that, unless something was kept since. */
+export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
   if (!(bareUndo.test(said) || buildUndo.test(said))) return null
-  const last = messages.findLast(({ role }) => role === 'assistant')
-  return last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
-    ? { intent: 'undo' }
-    : null
+  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  const isOfProject =
+    last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
+  return isOfProject || (wasJustChanged(chat) && canUndoFile(chat)) ? { intent: 'undo' } : null
 }

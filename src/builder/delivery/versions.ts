@@ -3,7 +3,7 @@ import type { BuildJob, ByPath } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { jobUndoRecord, undoStep } from '#rules/builds/build'
+import { changedTo } from '#rules/builds/build'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fileCalled } from '#rules/builds/project-paths'
 
@@ -66,8 +66,7 @@ export function switchBuildVersion116(chat: Chat, index: number): Switched {
     return { ok: false, error: 'the build is still running — stop it first.' }
   }
   Object.assign(job, {
-    undo20: undoStep(jobUndoRecord(job.files, target.files), job.undo20),
-    files: { ...target.files },
+    ...changedTo(job, { ...target.files }),
     currentVersion116: target.v,
     ready75: null,
     verification20: null,

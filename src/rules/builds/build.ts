@@ -136,6 +136,21 @@ export function undoStep<Step extends EditRecord>(step: Step, before: EditRecord
   return before ? { ...step, former: kept(before, mostSteps) } : step
 }
 
+interface Undoable {
+  files?: Readonly<Record<string, string>>
+  undo20?: EditRecord
+}
+
+/** What a project holds from now on, with the way back from there. */
+export function changedTo<Files extends Record<string, string>>(
+  { files: before, undo20 }: Undoable,
+  files: Files,
+): { files: Files; undo20?: EditRecord } {
+  const step = jobUndoRecord(before, files)
+  const hasChanged = Object.entries(step.files).some(([path, text]) => text !== (files[path] ?? null))
+  return { files, undo20: hasChanged ? undoStep(step, undo20) : undo20 }
+}
+
 /** The record that a change of a single file belongs to. */
 export function editUndoRecord(latest: EditRecord | undefined): EditRecord {
   if (latest?.isEdit) return latest

@@ -1,0 +1,37 @@
+import type { Chat } from '#core/records'
+import { type Listed, madeIn } from '#files/edit-target'
+
+declare module '#core/records' {
+  interface Message {
+    /** An undo hands the file over as it was after so many changes. */
+    afterChanges?: number
+  }
+}
+
+interface Version {
+  file: Listed
+  /** What it was asked for with. */
+  request: string
+}
+
+/** The latest file of a chat as it came or was made, and after each change. Archives and apps are taken back elsewhere. */
+export function versionsIn({ messages }: Chat): Version[] {
+  const last = messages.findLast((message) => message.buildDone || madeIn(message))
+  const name = last && !last.buildDone ? madeIn(last)!.name : ''
+  if (!name || /\.zip$/i.test(name)) return []
+  const versions: Version[] = []
+  let request = ''
+  for (const message of messages) {
+    if (message.role === 'user') request = message.content
+    const sent = message.files?.find((file) => file.name === name)
+    const file = sent ?? madeIn(message)
+    if (file?.name !== name) continue
+    if (sent) versions.length = 0
+    if (message.afterChanges === undefined) versions.push({ file, request })
+    else versions.length = message.afterChanges + 1
+  }
+  return versions
+}
+
+/** Whether the latest file of a chat has been changed since it came or was made. */
+export const canUndoFile = (chat: Chat): boolean => versionsIn(chat).length > 1
