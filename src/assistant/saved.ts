@@ -21,6 +21,7 @@ export const fields: Fields<Saved> = {
     stored: 'personas',
     first: () => [{ id: 'default', name: 'Default', instruction: '' }],
     read: (value) => (Array.isArray(value) && value.length > 0 ? rows.read(value) : undefined),
+    rows: (personas) => personas,
     reset: true,
   },
   activePersona20: { stored: 'activePersona', first: () => 'default', read: text, reset: true },
@@ -28,5 +29,5 @@ export const fields: Fields<Saved> = {
   singleModel76: { ...off, reset: true },
   preferredModel76: { ...emptyText, reset: true },
   assistantName76: emptyText,
-  teamAgents129: rows,
+  teamAgents129: { ...rows, rows: (agents) => agents as { id: string }[] },
 }

@@ -200,6 +200,30 @@ test('what is remembered or forgotten on one device is so on the other', async (
   expect((await read(place)).facts.sort()).toEqual(state.facts)
 })
 
+test('how the assistant is to be is the same on both, and what everybody begins with never goes', async () => {
+  state.personas20[0]!.instruction = 'Be kind'
+  state.channels76.work.instructions = 'Be short'
+  await put(place, {
+    v: 1,
+    teamAgents129: [{ id: 'cook' }],
+    personas20: [{ id: 'p', name: 'Pirate', instruction: 'Arr' }],
+  })
+  await syncPush76()
+  const here = () => [
+    state.personas20.map(({ instruction }) => instruction),
+    state.channels76.work.instructions,
+    state.teamAgents129.length,
+  ]
+  expect(here()).toEqual([['Be kind', 'Arr'], 'Be short', 1])
+  const shared = await read(place)
+  expect(shared).toMatchObject({ personas20: state.personas20, channels76: { work: { instructions: 'Be short' } } })
+
+  const personas20 = [{ id: 'default', name: 'Default', instruction: '' }]
+  await put(place, { ...shared, personas20, channels76: {}, teamAgents129: [], updatedAt: 7 })
+  await syncPush76()
+  expect(here()).toEqual([[''], '', 0])
+})
+
 test('of two devices that are new to each other, the one that knows what has changed is believed', async () => {
   const former = (t: string, by: string) => ({ t, at: 5, s: 'user', by })
   const meta = { s: 'user', c: null, t: 1 }

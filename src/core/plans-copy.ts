@@ -29,7 +29,7 @@ export const newPlace = (): string => newId(places)
 
 const names = fieldNames.filter((name) => fields[name].rows)
 /** What lies there besides, in forms of its own. */
-const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85'] as const
+const others = ['longTerm', 'projects', 'facts', 'factMeta72', 'formerFacts85', 'channels76'] as const
 const texts = ['identity', 'relationships', 'notes'] as const
 
 /** Another one as soon as any of it has changed since the page was loaded. Without a store of records nobody counts. */
@@ -37,11 +37,7 @@ export function revisionOfPlans(): string {
   return isOpen() ? [...names, ...others].map(revisionOf).join() : newId('')
 }
 
-export function hasPlans(): boolean {
-  const isWritten = names.some((name) => rowsOf(name, state[name]).length > 0)
-  const isKnown = state.facts.length > 0 || [...texts, 'preferences' as const].some((name) => state.longTerm[name])
-  return isWritten || isKnown || namedProjects().length > 0
-}
+export const hasPlans = (): boolean => thingsHere().size > 0
 
 export function plansToCopy(): string {
   const stored = Object.fromEntries([...others, ...names].map((name) => [name, storedValue(name)]))
@@ -138,16 +134,20 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
   const rows = names.flatMap((name) => {
     const found = fields[name].read(given[name])
     // What is under way belongs to the device that works on it.
-    const done = found ? rowsOf(name, found).filter((row) => row.id && recordOf(row).status !== 'running') : []
-    return done.map((row): [string, Thing] => [`${name} ${row.id}`, rowIn(name, row)])
+    const isOwn = (row: { id: string }) =>
+      row.id && recordOf(row).status !== 'running' && !isSame(row, firstRow(name, row))
+    const own = found ? rowsOf(name, found).filter(isOwn) : []
+    return own.map((row): [string, Thing] => [`${name} ${row.id}`, rowIn(name, row)])
   })
   const longTerm = recordOf(given.longTerm)
-  const written = texts.flatMap((name): [string, Thing][] => {
-    const text = longTerm[name]
-    const put = (value: unknown) => void Object.assign(state.longTerm, { [name]: value })
-    if (typeof text !== 'string' || !text.trim()) return []
-    return [[`longTerm ${name}`, { value: text, put: () => put(text), remove: () => put('') }]]
-  })
+  const written = texts.flatMap((name) =>
+    textIn(`longTerm ${name}`, longTerm[name], (value) => Object.assign(state.longTerm, { [name]: value })),
+  )
+  const instructions = Object.entries(state.channels76).flatMap(([id, channel]) =>
+    textIn(`channels76 ${id}`, recordOf(recordOf(given.channels76)[id]).instructions, (value) =>
+      Object.assign(channel, { instructions: value }),
+    ),
+  )
   const preferences = preferencesIn(longTerm.preferences).map((preference): [string, Thing] => {
     const others = () => preferencesIn(state.longTerm.preferences).filter((one) => one !== preference)
     const write = (all: string[]) => void Object.assign(state.longTerm, { preferences: all.join('; ') })
@@ -159,7 +159,12 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
     const put = (joined = project) => void Object.assign(state.projects, { [id]: joined })
     return [[`projects ${id}`, { value: project, put, remove: () => void delete state.projects[id] }]]
   })
-  return new Map([...rows, ...written, ...preferences, ...projects, ...factsIn(given)])
+  return new Map([...rows, ...written, ...instructions, ...preferences, ...projects, ...factsIn(given)])
+}
+
+function textIn(name: string, text: unknown, write: (text: string) => unknown): [string, Thing][] {
+  if (typeof text !== 'string' || !text.trim()) return []
+  return [[name, { value: text, put: () => void write(text), remove: () => void write('') }]]
 }
 
 /** Each is told by itself, and they stand in one text. */
@@ -208,22 +213,24 @@ const isOver = (fact: string, { t, last = t }: FactSource): boolean =>
 function rowIn(name: keyof State, row: { id: string }): Thing {
   const here = () => rowsOf(name, state[name])
   const own = () => here().find(({ id }) => id === row.id)
-  return {
-    value: row,
-    put(joined = recordOf(row)) {
-      const former = own()
-      if (!former) return void here().push(row)
-      // Whoever shows it or works on it holds on to the same record.
-      for (const member of Object.keys(former))
-        if (!Object.hasOwn(joined, member)) Reflect.deleteProperty(former, member)
-      Object.assign(former, joined)
-    },
-    remove() {
-      const former = own()
-      if (former) here().splice(here().indexOf(former), 1)
-    },
+  const put = (joined: object = row) => {
+    const former = own()
+    if (!former) return void here().push(row)
+    // Whoever shows it or works on it holds on to the same record.
+    for (const member of Object.keys(former)) if (!Object.hasOwn(joined, member)) Reflect.deleteProperty(former, member)
+    Object.assign(former, joined)
   }
+  const remove = () => {
+    const [former, first] = [own(), firstRow(name, row)]
+    if (first) put(first)
+    else if (former) here().splice(here().indexOf(former), 1)
+  }
+  return { value: row, put, remove }
 }
+
+/** Some are there from the beginning. As long as nobody has changed them, they tell nothing, and they never go. */
+const firstRow = (name: keyof State, { id }: { id: string }) =>
+  rowsOf(name, fields[name].first()).find((row) => row.id === id)
 
 /** The rows themselves: what is added to them is added to the state. */
 function rowsOf<Name extends keyof State>(name: Name, value: State[Name]): { id: string }[] {
