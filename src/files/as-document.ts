@@ -6,6 +6,7 @@ export function asDocument(name: string, text: string): { text: string; isMarkdo
   if (/\.(?:md|markdown)$/i.test(name)) return { text, isMarkdown: true }
   if (!/\.(?:docx|pptx|xlsx|csv|pdf)$/i.test(name)) return { text, isMarkdown: false }
   const blocks: string[] = []
+  const hasSheets = text.split(/^## Sheet: /m).length > 2
   let table: string[][] = []
   const endTable = () => {
     if (table.length > 0) blocks.push(tableOf(table))
@@ -21,6 +22,8 @@ export function asDocument(name: string, text: string): { text: string; isMarkdo
     const [, level, heading] = /^\[(Section|Subsection|Slide|Notes): ?(.*)\]$/.exec(line) ?? []
     const sheet = /^## (?:Sheet|CSV): (.*)$/.exec(line)?.[1]
     const slide = /^\[(Slide \d+)\]$/.exec(line)?.[1]
+    // What the only sheet is called, such as "Sheet1", is no heading.
+    if (line.startsWith('## Sheet: ') && !hasSheets) continue
     if (/^\[(?:PDF .*|Page \d+|Table|Footnotes|Endnotes)\]$/.test(line)) continue
     if (heading) blocks.push(`${level === 'Section' ? '#' : '##'} ${literal(heading)}`)
     else if (sheet || slide) blocks.push(`## ${literal(sheet ?? slide!)}`)

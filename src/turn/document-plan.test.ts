@@ -1,3 +1,4 @@
+import { strToU8, zipSync } from 'fflate'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
@@ -64,6 +65,20 @@ test('a file that comes along is the text', async () => {
     filename: 'offer.pdf',
     source: '# Offer\n\nNine \\* days\n\n| Tiles | 8 € |\n| --- | --- |\n| Work | 5 € |',
   })
+})
+
+test('a workbook is printed with its prices and days as its own program shows them', async () => {
+  const formats = ['#,##0.00\\ [$€-C0A]', 'dd/mm/yyyy']
+  const number = (style: number, value: number) => `<c s="${style}"><v>${value}</v></c>`
+  const parts = {
+    'xl/styles.xml': `<styleSheet><numFmts>${formats.map((code, at) => `<numFmt numFmtId="${170 + at}" formatCode="${code}"/>`)}</numFmts>
+      <cellXfs><xf numFmtId="0"/><xf numFmtId="170"/><xf numFmtId="171"/><xf numFmtId="10"/></cellXfs></styleSheet>`,
+    'xl/worksheets/sheet1.xml': `<worksheet><sheetData><row>${number(1, 1023.8975)}${number(2, 46376)}${number(3, 0.21)}${number(0, 0.5)}</row></sheetData></worksheet>`,
+  }
+  const file = zipSync(Object.fromEntries(Object.entries(parts).map(([path, text]) => [path, strToU8(text)])))
+  const sent = { name: 'invoice.xlsx', text: '1023.8975', file: new File([file as BlobPart], 'invoice.xlsx') }
+  const { source } = (await plan([], 'Turn it into a pdf', [sent]))!
+  expect(source!.replaceAll('\\', '')).toMatch(/^\| 1,023\.90 € \| 20\/12\/2026 \| 21\.00% \| 0\.5 \|/)
 })
 
 const picture = { name: 'a.jpg', type: 'image/jpeg', dataUrl: 'data:image/jpeg;base64,AA' }

@@ -1,7 +1,9 @@
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { asDocument } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
+import { atDesk } from '#files/desk/call'
 import { madeIn } from '#files/edit-target'
 import { repliesIn } from '#files/replies'
 import { fileStore20 } from '#files/store'
@@ -78,8 +80,9 @@ export async function buildTurnPlan100(
   if (segment) return planFor(filename, { text: segment.content, isMarkdown: looksLikeMarkdown(segment.content) })
   const attached = files.filter((file) => file.text || file.zipText)
   if (attached.length === 1) {
-    const [{ name, text: begins, zipText, textBegins, attachmentId20 = '' }] = attached as [Attachment]
-    const read = textBegins ? (await fileStore20.get(attachmentId20))?.text : begins
+    const [{ name, file, text: begins, zipText, textBegins, attachmentId20 = '' }] = attached as [Attachment]
+    const printed = await printedSheets(name, file ?? null)
+    const read = printed || (textBegins ? (await fileStore20.get(attachmentId20))?.text : begins)
     return planFor(asked ? filename : namedAfter(name), asDocument(name, read || zipText || ''))
   }
   const texts = resolveDoc100(chat, text)
@@ -175,11 +178,22 @@ export function buildDocIndex100({ messages }: Chat, exceptFor: number): Entry[]
   return found.filter((entry, place) => !found.slice(place + 1).some((later) => isFormer(entry, later)))
 }
 
+/** A workbook on paper has its prices and days as its own program prints them. */
+async function printedSheets(name: string, file: Blob | null): Promise<string> {
+  if (!file || !/\.xlsx$/i.test(name)) return ''
+  const read = () => atDesk('readSheets', [new File([file], name), navigator.language])
+  const found = await guard('Reading a workbook for print', read, null)
+  return found?.ok ? found.text : ''
+}
+
 type StoredFile = { name: string; attachmentId20?: string | null; contentLength20?: number }
 
 function ofFile({ name, attachmentId20: id, contentLength20: length = 0 }: StoredFile, msgIndex: number): Entry[] {
   if (!id || length < least.file) return []
-  const read = async () => asDocument(name, (await fileStore20.ensure(id))?.text ?? '')
+  const read = async () => {
+    const printed = await printedSheets(name, await fileStore20.fileOf(id))
+    return asDocument(name, printed || ((await fileStore20.ensure(id))?.text ?? ''))
+  }
   return [{ kind: 'attachment', msgIndex, label: name, length, read }]
 }
 

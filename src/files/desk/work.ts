@@ -127,7 +127,8 @@ export const work = {
     (await import('#files/photo-desk')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
-  readSheets: async (tell: Tell, file: File) => (await import('#files/office/worked-out')).readWorkedOut(file, tell),
+  readSheets: async (tell: Tell, file: File, language?: string) =>
+    (await import('#files/office/worked-out')).readWorkedOut(file, tell, language),
 }
 
 const bytesIn = async (file: Blob) => new Uint8Array(await file.arrayBuffer())

@@ -1,5 +1,6 @@
 import { ArchiveError } from '#files/archive'
 import type { Tell } from '#files/desk/work'
+import { builtInNumber, printed } from '#files/office/number-format'
 import {
   isBeyondMeasure,
   numberedParts,
@@ -13,8 +14,9 @@ import { letterToCol116 } from '#files/office-writer/cell-names'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
 
-export function readSheets(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
-  return readOffice('xlsx', file, (office) => extract(office, tell))
+/** With a language, cells are given as they are printed for people who speak it: 23.90 € instead of 23.8975. */
+export function readSheets(file: File, tell: Tell = () => {}, language: string = ''): Promise<OfficeResult> {
+  return readOffice('xlsx', file, (office) => extract(office, tell, language))
 }
 
 /** One cell at the far right of each row makes a small file into a text that no memory holds. */
@@ -23,20 +25,22 @@ const mostText = 50_000_000
 interface Workbook {
   strings: string[]
   formats: (Format | null)[]
+  language: string
   /** Days between the first day that this workbook counts from and the usual one. */
   shift: number
 }
 
 type Stats = NonNullable<OfficeResult['stats65']>
 
-function extract(office: OfficePackage, tell: Tell) {
+function extract(office: OfficePackage, tell: Tell, language: string) {
   const main = 'xl/workbook.xml'
   const sheets =
     officeOrderedParts20(office, main, 'sheet', 'name') ?? numberedParts(office, /^xl\/worksheets\/sheet\d+\.xml$/)
   if (sheets.length === 0) throw new Unreadable('no-document')
   const workbook: Workbook = {
     strings: stringsOf(office),
-    formats: xlsxNumberFormats20(office),
+    formats: xlsxNumberFormats20(office, language ? (id) => builtInNumber(id) ?? builtInFormat(id) : builtInFormat),
+    language,
     shift: countsFrom1904(office, main) ? 1462 : 0,
   }
   const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
@@ -135,7 +139,10 @@ function builtInFormat(id: number): Format | null {
 }
 
 /** The format of each style, by its place. */
-export function xlsxNumberFormats20(office: OfficePackage): (Format | null)[] {
+export function xlsxNumberFormats20(
+  office: OfficePackage,
+  builtIn: (id: number) => Format | null = builtInFormat,
+): (Format | null)[] {
   const formats: (Format | null)[] = []
   if (!office.has('xl/styles.xml')) return formats
   const own = new Map<number, Format>()
@@ -150,7 +157,7 @@ export function xlsxNumberFormats20(office: OfficePackage): (Format | null)[] {
         else if (name === 'cellXfs') {
           lists += 1
           isInList = lists === 1
-        } else if (name === 'xf' && isInList) formats.push(own.get(id) ?? builtInFormat(id))
+        } else if (name === 'xf' && isInList) formats.push(own.get(id) ?? builtIn(id))
       },
       text: () => {},
       close: (name) => {
@@ -274,14 +281,16 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
 const isOpen = ({ formula, value, type }: Cell) => formula !== null && !value && type !== 'str'
 
 /** A cell as the workbook shows it. */
-function shownAs(cell: Cell, { strings, formats, shift }: Workbook): string {
+function shownAs(cell: Cell, { strings, formats, shift, language }: Workbook): string {
   const { type, style, value, inline, formula } = cell
   if (type === 's' && value !== null) return strings[Number(value)] ?? ''
   if (inline !== null) return inline
   if (isOpen(cell)) return formula ? `=${formula}` : ''
   if (value === null) return ''
   if (type === 'b') return value.trim() === '1' ? 'TRUE' : 'FALSE'
-  return type === 'e' || type === 'str' ? value : shownNumber(value, formats[style], shift)
+  if (type === 'e' || type === 'str') return value
+  const plain = shownNumber(value, formats[style], shift)
+  return language ? printed(value, plain, formats[style], language) : plain
 }
 
 /** A number as its format shows it: a share, a day, or plain. */

@@ -7,10 +7,10 @@ import { readSheets } from '#files/office/sheets'
 const longest = 5_000_000
 
 /** The text of a workbook. One that a script has written may have no results yet: without them, all its totals would be missing. */
-export async function readWorkedOut(file: File, tell?: Tell): Promise<OfficeResult> {
-  const found = await readSheets(file, tell)
+export async function readWorkedOut(file: File, tell?: Tell, language?: string): Promise<OfficeResult> {
+  const found = await readSheets(file, tell, language)
   if (!found.ok || found.text.length > longest) return found
   const isOpen = found.hasOpenFormulas || (await open(file).catch(() => null))?.isUnworked
   const made = isOpen ? await workOut(file).catch(() => null) : null
-  return made ? readSheets(new File([made], file.name), tell) : found
+  return made ? readSheets(new File([made], file.name), tell, language) : found
 }
