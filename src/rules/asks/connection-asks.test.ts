@@ -16,6 +16,8 @@ test.each([
   ['Sign me out of Gmail', 'disconnect Gmail'],
   ['Melde GitHub ab', 'disconnect GitHub'],
   ['Please disconnect my Google Drive.', 'disconnect Google Drive'],
+  ['Disconnect Gmail, please!', 'disconnect Gmail'],
+  ["Déconnecte mon agenda Google s'il te plaît", 'disconnect agenda Google'],
   ['Trenne die Verbindung zu Dropbox', 'disconnect Dropbox'],
   ['Desconecta Dropbox', 'disconnect Dropbox'],
   ['断开Dropbox的连接', 'disconnect Dropbox'],
@@ -44,7 +46,16 @@ test.each([
 test.each([
   ['DROPBOX', ['dropbox']],
   ['Kalender', ['gcal', 'outlook']],
+  ['agenda Google', ['gcal']],
+  ['Google Kalender', ['gcal']],
   ['printer', []],
+  ['mail server', []],
+  ['kitchen calendar of Google', []],
 ])('%s may be %j', (name, services) => {
-  expect(servicesCalled(name, [{ id: 'dropbox', name: 'Dropbox' }])).toEqual(services)
+  const all = [
+    { id: 'dropbox', name: 'Dropbox' },
+    { id: 'gcal', name: 'Google Calendar' },
+    { id: 'gmail', name: 'Gmail' },
+  ]
+  expect(servicesCalled(name, all)).toEqual(services)
 })

@@ -44,7 +44,8 @@ const reading = [
   /^(?<way>activa|desactiva) la lectura (?:de|para|en)(?: mi)? (?<service>.{2,40}?)$/i,
 ]
 
-const polite = /^(?:(?:please|can you|could you|bitte|kannst du|por favor|s'il te plaît|请|請)[\s,]+)+|^[¿¡请]+|^请/i
+const polite =
+  /^(?:(?:please|can you|could you|bitte|kannst du|por favor|s'il te plaît|请|請)[\s,]+)+|^[¿¡请]+|^请|[\s,]+(?:please|pls|thanks|bitte|danke|por favor|gracias|s'il te plaît|stp|merci)$/gi
 
 const noMore = anyOf(
   `stop, no longer, not any more, don't, do not, ask again, nicht mehr, frag wieder, hör auf, deja de, ya no, no permitas, arrête, ne plus, 停止,
@@ -63,8 +64,9 @@ const address = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/
 export function connectionAsk(text: string): ConnectionAsk | null {
   const said = text
     .trim()
-    .replace(polite, '')
+    .replaceAll('’', "'")
     .replace(/[\s.!?。？！]+$/, '')
+    .replace(polite, '')
   const isOrder =
     said.length < 200 && !/[?？]/.test(text) && [noMore, unasked, ofMail].every((words) => words.test(said))
   const recipient = isOrder && address.exec(said)?.[0]
@@ -95,9 +97,18 @@ const everyday: readonly (readonly [words: readonly string[], services: readonly
   [listed('tasks, to-dos, aufgaben, tareas, tâches, 任务'), listed('gtasks, todoist')],
 ]
 
-/** The services that a name may stand for, the likeliest first. */
+/** The services that a name may stand for, the likeliest first: "Gmail", "my calendar", "agenda Google". */
 export function servicesCalled(name: string, all: readonly { id: string; name: string }[]): string[] {
   const called = name.trim().toLowerCase()
   const named = all.find((service) => service.id === called || service.name.toLowerCase() === called)
-  return named ? [named.id] : [...(everyday.find(([words]) => words.includes(called))?.[1] ?? [])]
+  if (named) return [named.id]
+  const kept = everyday.find(([words]) => words.includes(called))
+  if (kept) return [...kept[1]]
+  // In French the maker stands behind: "agenda Google".
+  const words = called.split(/\s+/)
+  const [, services = []] = everyday.find(([kinds]) => words.some((word) => kinds.includes(word))) ?? []
+  const [maker = '', ...others] = words.filter((word) => !everyday.some(([kinds]) => kinds.includes(word)))
+  const isOf = ({ id, name }: { id: string; name: string }) =>
+    services.includes(id) && name.toLowerCase().split(/\s+/).includes(maker)
+  return others.length === 0 ? all.filter(isOf).map(({ id }) => id) : []
 }

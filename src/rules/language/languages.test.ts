@@ -108,6 +108,10 @@ test.each([
   ['What is the time?', 'Borra la lista', 'es'],
   ['What is the time?', 'Wetter morgen', 'de'],
   ['Was ist das?', 'Cancel the timer', 'en'],
+  ['Supprime le rappel des clés', 'Tell me when Tom Baker writes', 'en'],
+  ['Show me my reminders', 'Annule lundi', 'fr'],
+  ['Show me my reminders', 'Du courrier ?', 'fr'],
+  ['Supprime le rappel des clés', 'Any mail on Monday?', 'en'],
 ])('after "%s", "%s" is answered in "%s"', (before, text, language) => {
   const messages = [before, text].map((content) => ({ role: 'user', content }))
   expect(latestTongue(messages)).toBe(language)
