@@ -12,7 +12,7 @@ import { folded } from '#rules/asks/order-words'
 import { tellingOf, tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
-import { type Mail, nameOf, type Person, peopleIn, quoteReply126 } from '#rules/records/mails'
+import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -162,11 +162,17 @@ function subjectOf({ subject = '', body = '' }: MailWish): string {
 }
 
 function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
-  const words = wordsIn(chat)
-  const question = words.noAddress(of)
-  const soFar = mail.body ? `\n\n${words.soFar}\n\n${quoted(mail.body)}` : ''
-  return say(chat, `${question}${soFar}`, { unsent: { mail, needs: 'address', of } })
+  return say(chat, wordsIn(chat).noAddress(of) + soFar(chat, mail), { unsent: { mail, needs: 'address', of } })
 }
+
+/** Nothing sends a mail at its time. "Send it now" still does, with the text that was written. */
+export function holdMail(chat: Chat, wish: MailWish): Promise<Dispatch> {
+  const line = phrase(tellingOf('', chat.messages), schedSendRefused126())
+  const mail = { ...wish, later: false }
+  return say(chat, line + soFar(chat, mail), { unsent: { mail, needs: 'permission' } })
+}
+
+const soFar = (chat: Chat, { body }: MailWish) => (body ? `\n\n${wordsIn(chat).soFar}\n\n${quoted(body)}` : '')
 
 const quoted = (text: string) =>
   text

@@ -258,6 +258,17 @@ test('what is missing is asked for, and the next message completes the mail with
   ])
 })
 
+test.each([
+  ['Mail ben@lake.example tomorrow at 8 that I am ill', 'OK, send it now then'],
+  ['Écris demain à 8h à ben@lake.example que je suis malade', 'Envoie-le maintenant'],
+])('what can’t go out later is kept with its text: “%s”, “%s”', async (order, now) => {
+  const held = await say(order, { action: 'send', to: 'ben@lake.example', body: 'I am ill.', later: true })
+  expect(held).toContain('> I am ill.')
+  expect(sent()).toEqual([])
+  await say(now, undefined, 'send')
+  expect(sent()).toMatchObject([{ to: 'ben@lake.example', body: 'I am ill.' }])
+})
+
 test('an answer goes to the sender, in the thread, with the mail quoted', async () => {
   await say('Show me my unread mail')
   const wish = { action: 'reply', message: 'the trip', body: 'I will come.' } as const

@@ -10,7 +10,7 @@ import { userZone } from '#core/zone'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { tellingOf, tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
-import { type Mail, mailRow, mailText, schedSendRefused126 } from '#rules/records/mails'
+import { type Mail, mailRow, mailText } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
@@ -35,8 +35,10 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
   if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
   if (connState76('gmail') !== 'connected') return withoutGmail(asked, isToSend)
-  if (isToSend && wish.later) return say(chat, phrase(asked.said, schedSendRefused126()))
-  if (isToSend) return (await import('#understand/branches/mail-send')).sendMail(asked, wish)
+  if (isToSend) {
+    const { holdMail, sendMail } = await import('#understand/branches/mail-send')
+    return wish.later ? holdMail(chat, wish) : sendMail(asked, wish)
+  }
   return showMail(asked, wish)
 }
 
@@ -58,8 +60,9 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
 }
 
 async function sendByOutlook(asked: Asked): Promise<Dispatch> {
-  const { to, message, cc, bcc, subject, body, later } = asked.understanding.mail ?? {}
-  if (later) return say(asked.chat, phrase(asked.said, schedSendRefused126()))
+  const wish = asked.understanding.mail ?? {}
+  if (wish.later) return (await import('#understand/branches/mail-send')).holdMail(asked.chat, wish)
+  const { to, message, cc, bcc, subject, body } = wish
   const args = { to: [to ?? []].flat().join(', ') || message, cc, bcc, subject, body }
   const { changeService } = await import('#understand/branches/service-writes')
   const write = { service: 'outlook-mail', op: 'send', args }
