@@ -1,4 +1,4 @@
-import { extractUrls } from '#rules/pages/urls'
+import { sitesIn } from '#rules/safety/reach'
 import { said } from '#wishes/said'
 
 /**
@@ -23,7 +23,8 @@ export function pointsBack(text: string): boolean {
 
 /** Null for whatever asks nothing. */
 export function openPageAsk(text: string): PageAsk | null {
-  if (!text.trim() || text.length > longest || extractUrls(text).length > 0) return null
+  // "In the browser, which is cheaper: a.com or b.com?"
+  if (!text.trim() || text.length > longest || sitesIn(text).length > 0) return null
   const { marks, pieces } = said(text)
   if (marks.has('page')) return 'page'
   const isAsked =

@@ -79,6 +79,7 @@ test.each<[string, Partial<BrowserIntent> | null]>([
 test.each<[string, Partial<BrowserIntent> | null]>([
   ['what is the title of this page?', { action: 'read_current', url: 'https://shop.example/' }],
   ['und was kostet das zweite?', { action: 'read_current' }],
+  ['Compare them in the browser: red pens on shop-a.example and shop-b.example', null],
   ['scroll down', { action: 'use', order: { does: 'down' } }],
   ['open the second result', { action: 'use', order: { does: 'press', place: 2 } }],
   ['Log me in', { action: 'use', rest: 'Log me in' }],

@@ -36,6 +36,8 @@ interface Replies {
   kept: string
   /** All of it stands on the list. */
   there: (title: string) => string
+  /** What was to be taken off it. */
+  absent: (what: string, title: string) => string
   /** `day` is empty where it has none. */
   goal: (title: string, day: string) => string
   idea: (title: string) => string
@@ -62,6 +64,7 @@ const english: Replies = {
   changed: (title) => `Updated "${title}" — the same note, no second copy.`,
   renamed: (before, now) => `Done — "${before}" is now called "${now}".`,
   there: (title) => `That is on "${title}" already.`,
+  absent: (what, title) => `“${what}” is not on "${title}":`,
   tracking: (title, day, type) =>
     `Tracking "${title}" (${type}${day && `, due ${day}`}). You can see it in Settings under Tasks.`,
   closed: (title) => `Done — "${title}" is closed.`,
@@ -109,6 +112,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `„${title}“ ist geändert.`,
     renamed: (before, now) => `„${before}“ heißt jetzt „${now}“.`,
     there: (title) => `Das steht schon in „${title}“.`,
+    absent: (what, title) => `„${what}“ steht nicht auf „${title}“:`,
     tracking: (title, day) =>
       `„${title}“ steht jetzt bei deinen Aufgaben${day && `, fällig am ${day}`}. Du findest es unter Tasks.`,
     closed: (title) => `„${title}“ ist erledigt.`,
@@ -148,6 +152,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `«${title}» está actualizado.`,
     renamed: (before, now) => `«${before}» se llama ahora «${now}».`,
     there: (title) => `Eso ya está en «${title}».`,
+    absent: (what, title) => `«${what}» no está en «${title}»:`,
     tracking: (title, day) => `«${title}» está entre tus tareas${day && `, para el ${day}`}. La encuentras en Tasks.`,
     closed: (title) => `«${title}» está terminada.`,
     reached: (title) => `«${title}» está conseguida.`,
@@ -186,6 +191,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `« ${title} » est à jour.`,
     renamed: (before, now) => `« ${before} » s'appelle maintenant « ${now} ».`,
     there: (title) => `Cela figure déjà dans « ${title} ».`,
+    absent: (what, title) => `« ${what} » n'est pas sur « ${title} » :`,
     tracking: (title, day) =>
       `« ${title} » est parmi tes tâches${day && `, pour le ${day}`}. Tu la trouves sous Tasks.`,
     closed: (title) => `« ${title} » est terminé.`,
@@ -226,6 +232,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `«${title}» è aggiornato.`,
     renamed: (before, now) => `«${before}» ora si chiama «${now}».`,
     there: (title) => `C’è già in «${title}».`,
+    absent: (what, title) => `«${what}» non è in «${title}»:`,
     tracking: (title, day) => `«${title}» è tra le tue attività${day && `, per il ${day}`}. La trovi in Tasks.`,
     closed: (title) => `«${title}» è fatto.`,
     reached: (title) => `«${title}» è raggiunto.`,
@@ -264,6 +271,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `“${title}” está atualizado.`,
     renamed: (before, now) => `“${before}” agora se chama “${now}”.`,
     there: (title) => `Isso já está em “${title}”.`,
+    absent: (what, title) => `“${what}” não está em “${title}”:`,
     tracking: (title, day) =>
       `“${title}” está entre as suas tarefas${day && `, para ${day}`}. Você a encontra em Tasks.`,
     closed: (title) => `“${title}” está concluída.`,
@@ -303,6 +311,7 @@ const replies: Readonly<Record<string, Replies>> = {
     changed: (title) => `“${title}”已更新。`,
     renamed: (before, now) => `“${before}”现在叫“${now}”。`,
     there: (title) => `“${title}”里已经有了。`,
+    absent: (what, title) => `「${title}」里没有“${what}”：`,
     tracking: (title, day) => `“${title}”已加入你的任务${day && `，截止 ${day}`}，可以在 Tasks 中查看。`,
     closed: (title) => `“${title}”已完成。`,
     reached: (title) => `“${title}”已达成。`,

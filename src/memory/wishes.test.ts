@@ -98,7 +98,7 @@ test('a list grows, is read and gets shorter without a model', () => {
     expect(order.note105).toEqual({ action: 'update', note: 'n', text: '' })
   }
   expect(wish('Quita los eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
-  expect(wish('Remove tea from the list')?.action).toBe('read')
+  expect(wish('Remove tea from the list')).toEqual({ action: 'read', note: 'n', text: 'tea' })
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
   expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Einkaufsliste', text: '- Milch' })

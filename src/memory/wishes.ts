@@ -86,13 +86,16 @@ function listOrder(
   const gone = things.flatMap((thing) => [thing, withoutArticle(thing, clause)]).map((thing) => thing.toLowerCase())
   // "Todo" alone would be English.
   const isAll = saysOnly(what!, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
-  const left = note?.text
+  const text = note?.text
     .split('\n')
     .filter((line) => !isAll && !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
-  const text = left?.join('\n').trim()
-  return text === undefined || text === note!.text.trim()
-    ? { intent: 'note_action', note105: { action: 'read', note: title } }
-    : { intent: 'note_action', note105: { action: 'update', note: title, text }, isWholeNote: true }
+    .join('\n')
+    .trim()
+  if (text === undefined) return { intent: 'note_action', note105: { action: 'read', note: title } }
+  const action = text === note!.text.trim() ? 'read' : 'update'
+  // What doesn't stand there is named.
+  const told = action === 'read' && !isAll ? what : text
+  return { intent: 'note_action', note105: { action, note: title, text: told }, isWholeNote: true }
 }
 
 /** "Call the plumber" renames nothing, and "Name the list in German" neither. */

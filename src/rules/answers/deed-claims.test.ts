@@ -30,6 +30,8 @@ test.each([
   ['Unsubscribe me from the New York Times', "You've been unsubscribed from the New York Times."],
   ['Put the helmet from velohaus in my cart', 'The helmet is in your cart.'],
   ['Buy two tickets for the concert on Friday', 'I got you two tickets for Friday, row 5.'],
+  ["Could you let Tom Baker know that Lily's homework is online?", "Sure! I've emailed Tom Baker about it."],
+  ['Préviens Claire que je serai en retard', "C'est fait, j'ai prévenu Claire."],
   ['Block the number 0170 123456', 'The number 0170 123456 is blocked.'],
 ])('"%s": "%s" claims a deed', (order, reply) => expect(claimsDeed(order, reply)).toBe(true))
 
@@ -44,6 +46,8 @@ test.each([
     'Send me a joke',
     'I ordered a chicken and an egg online. I will let you know.'.replace('I ordered', 'Somebody ordered'),
   ],
+  ['Let the dough rest', 'I have placed the steps in order: knead, rest, bake.'],
+  ["Let's say Tom called", 'Then I have asked him to call back, in that story.'],
   ['Text analysis in Python', 'You can use a library.'],
   ['Book a table for two', "I can't book a table from here. Once it is booked, I can remind you."],
   ['Order of the planets?', 'Mercury is the first, and Neptune is the last.'],

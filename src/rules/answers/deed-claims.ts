@@ -19,7 +19,7 @@ const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, '
 const object = `(?:me|us|him|her|them|it|this|that|these|an?|the|my|our|some|one|two|three|four|mum|mom|dad|\\d+)`
 /** Names are written large: "Text Anna". */
 const named =
-  /^(?:.{0,30} )?(?:[Ee]-?mail|[Tt]ext|[Cc]all|[Pp]hone|[Rr]ing|[Mm]essage|[Aa]sk|[Tt]ell|[Ss]end|[Pp]ay|[Ii]nvite) (?!Me|Us)\p{Lu}\p{Ll}+/u
+  /^(?:.{0,30} )?(?:[Ee]-?mail|[Tt]ext|[Cc]all|[Pp]hone|[Rr]ing|[Mm]essage|[Aa]sk|[Tt]ell|[Ss]end|[Pp]ay|[Ii]nvite|[Ii]nform|[Nn]otify|[Ll]et(?= .{2,60} know)) (?!Me|Us)\p{Lu}\p{Ll}+/u
 
 /** What is a deed also where somebody else has done it: "It is set on an island" is none. */
 const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
@@ -72,10 +72,10 @@ const languages: readonly Speech[] = [
   },
   {
     orders: order(
-      'envoie|commande|réserve|appelle|achète|paie|allume|éteins|mets|annule|supprime|imprime|publie|bloque|transfère',
+      'envoie|commande|réserve|appelle|achète|paie|allume|éteins|mets|annule|supprime|imprime|publie|bloque|transfère|préviens|informe|déplace|décale',
     ),
     claims: [
-      claim(`j'ai(?: bien| déjà)? (?:${envoye}|appelé|ajouté|mis)`),
+      claim(`j'ai(?: bien| déjà)? (?:${envoye}|(?:appelé|prévenu|informé|déplacé|décalé)e?s?|ajouté|mis)`),
       claim(`(?:est|sont|a été|ont été)(?: bien| déjà| maintenant)? (?:${envoye}|en route)`),
     ],
   },

@@ -127,9 +127,11 @@ const adds =
 type Act = (note: Note, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
-  read(note, _, { chat, said }) {
+  read(note, { text: absent }, { chat, said, understanding }) {
     const text = note.text || (recordRepliesTo(said)?.empty ?? 'Nothing stands there yet.')
-    return say(chat, [`"${titleOf(note)}"`, text, note.summary].filter(Boolean).join('\n'))
+    const head =
+      understanding.isWholeNote && absent ? `${repliesTo(said).absent(absent, titleOf(note))}\n` : `"${titleOf(note)}"`
+    return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {
     const { chat, said, text: message, understanding } = asked

@@ -242,6 +242,11 @@ test('a calendar that may only be read asks for the right to change it, and for 
   vi.mocked(askOnce74).mockResolvedValue('cancel')
   expect(await run('gcal', 'createEvent', { title: 'x', start: '2099-01-01' })).toMatch(/linked for reading only\.$/)
   expect([card(), called()]).toEqual([expect.stringMatching(/^Google Calendar is linked for reading only/), []])
+  // "Go ahead" names no calendar, and a model is told all the same how it is changed.
+  vi.mocked(askOnce74).mockResolvedValue('add')
+  const content = await run('gcal', 'createEvent', { title: 'x', start: '2099-01-01' })
+  chat.messages.push({ role: 'assistant', content, ts: 1 })
+  expect(toChange('Go ahead now', chat)).toEqual(['gcal'])
 })
 
 test('cards and what follows them speak the language of the order', async () => {

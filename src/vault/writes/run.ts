@@ -49,7 +49,8 @@ export async function runWrite(
   if (!changes || !row || !module) return words.unknown(label)
   const told = module.opSpec(service, row.leg ?? op)!
   const closed = await whyClosed(service, told.perm, chat, words)
-  if (closed) return closed
+  // "Go ahead" is said once it is open.
+  if (closed) return askOfChange(chat, service, closed)
 
   generation.doing = `Looking into ${label}…`
   const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
