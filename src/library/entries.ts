@@ -1,3 +1,4 @@
+import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
 import type { Chat, LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
@@ -151,7 +152,7 @@ function buildEntries(): LibraryEntry[] {
     const stage = stages[live.get(id ?? '')?.buildJob?.status ?? '']
     return entry('build', `build:${id}`, begunLarge(name || 'App'), {
       at,
-      about: () => line(stage, (workerUrl || nodeUrl) && 'online'),
+      about: () => line(stage, [workerUrl, nodeUrl].some((page) => page && !isOnlyHere(page)) && 'online'),
       text: () => files.join('\n'),
     })
   })

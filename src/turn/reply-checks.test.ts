@@ -99,6 +99,9 @@ test('an honest line stands for what a service greets about twice', async () => 
     /^That reply came back as a greeting/,
   )
   expect(model).toHaveBeenCalledOnce()
+  expect(await checked('¿Por qué es azul el cielo sobre el mar?', greeting, greeting)).toMatch(
+    /^En vez de una respuesta/,
+  )
 })
 
 test('two questions may have the same answer', async () => {

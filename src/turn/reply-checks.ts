@@ -1,7 +1,6 @@
 import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
@@ -18,6 +17,7 @@ import { askAgain } from '#turn/ask-again'
 import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
+import { phrase } from '#understand/phrases'
 import { vaultRefusalFix176 } from '#vault/offer'
 import { notThere, ordersChange, toChange } from '#vault/writes/meant'
 import { namesOutside } from '#wishes/services'
@@ -110,26 +110,26 @@ async function checkLinks(turn: AnsweringTurn): Promise<string> {
   return answer.content
 }
 
-function hideInternals({ answer, isUnwritten }: AnsweringTurn, reply: string): string | null {
-  return !isUnwritten && isPlumbingReply(reply)
-    ? useless(answer, 'That reply came back garbled from a provider. Try again.')
+function hideInternals(turn: AnsweringTurn, reply: string): string | null {
+  return !turn.isUnwritten && isPlumbingReply(reply)
+    ? useless(turn, 'That reply came back garbled from a provider. Try again.')
     : null
 }
 
 /** The sentence takes the place of the answer, and the message knows that it has none. */
-function useless(answer: Message, line: string): string {
+function useless({ answer, text }: AnsweringTurn, line: string): string {
   answer.failure = { kind: 'useless' }
-  return line
+  return phrase(text, line)
 }
 
 const greeted = 'That reply came back as a greeting instead of an answer. Try again.'
 
 async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { answer, text, readable } = turn
+  const { text, readable } = turn
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? answerFromFiles(turn) ?? useless(answer, greeted)
+  return better ?? answerFromFiles(turn) ?? useless(turn, greeted)
 }
 
 const shortClaim = 200

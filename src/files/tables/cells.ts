@@ -19,8 +19,8 @@ export const longestNumber = 60
 function partsOf(cell: string): Written | null {
   if (cell.length > longestNumber) return null
   const [, first = '', before = '', second = '', digits = '', behind = ''] = written.exec(cell.trim()) ?? []
-  // Numbers of telephones, articles and post codes count nothing.
-  if (!digits || (/^0\d/.test(digits) && !/^0\d?[.,]/.test(digits))) return null
+  // Numbers of telephones, articles ("FL-101") and post codes count nothing.
+  if (!digits || (/^0\d/.test(digits) && !/^0\d?[.,]/.test(digits)) || /^\p{L}+-\d+$/u.test(cell.trim())) return null
   const bare = digits.trim()
   // "25,-" is a price without cents.
   const isNegative = /[-−(]/.test(first + second) || (behind === '-' && /\d$/.test(bare))

@@ -148,3 +148,10 @@ test('a text without a table has no figures, and the room is kept', () => {
   expect(figuresFor('[Table]\nItem | Sum\na | 5\nb | 6', 'Sum?', 2000, today)).toContain('sum 11')
   expect(figuresFor(sales, 'By region?', 700, today).length).toBeLessThanOrEqual(700)
 })
+
+test('numbers of articles are no debts', () => {
+  const list = 'Ref | Product | Price\nFL-101 | Hammer | 12.5\nFL-102 | Drill | 59.9\nFL-103 | Nails | 3.2'
+  const figures = figuresFor(`## Sheet: Prices\n${list}`, 'What do all products cost together?', 6000, today)
+  expect(figures).toContain('Price: sum 75.60')
+  expect(figures).not.toContain('Ref: sum')
+})
