@@ -44,3 +44,20 @@ test('two tabs keep each other’s drafts', async () => {
   expect(stored()).toEqual({ a: 'from the first', b: 'from the second' })
   expect(second.draftOf(a!)).toBe('from the first')
 })
+
+test('what was sent stays a draft until its chat is stored, however slow the page is, and then no longer', async () => {
+  const { draftOf, keepDraft, letGoOfDraft, writeDrafts } = await openTab()
+  keepDraft(a!, 'hi')
+  const sending = letGoOfDraft(a!)
+  writeDrafts()
+  expect([draftOf(a!), stored()]).toEqual(['', { a: 'hi' }])
+  await vi.runAllTimersAsync()
+  await sending
+  expect(stored()).toEqual({})
+
+  keepDraft(a!, 'bye')
+  void letGoOfDraft(a!)
+  writeDrafts()
+  window.dispatchEvent(new Event('pagehide'))
+  expect(stored()).toEqual({})
+})

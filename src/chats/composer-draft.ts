@@ -10,12 +10,11 @@ import {
 import { deviceStorage } from '#core/device-store'
 import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
+import { followOtherTabs, isStored } from '#core/storage'
+import { whenShown } from '#kit/page'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
 const pause = 500
-/** What has been sent must not stand there again after a crash. */
-const afterSending = 100
-
 /** Has the words that are written before there is any chat. */
 export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemeral: false }
 
@@ -27,6 +26,8 @@ const long = new Map<string, string>()
 /** What this tab has changed since its last write; the other drafts may be newer in the store. */
 const unwritten = new Set<string>()
 const unsent = new Map<string, readonly string[]>()
+/** What has just been sent, until its chat is stored with it. */
+const leaving = new Map<string, string>()
 let wait: ReturnType<typeof setTimeout> | undefined
 
 /** Remembers what stands in the composer for a chat; a blank text clears it. */
@@ -35,13 +36,31 @@ export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): v
   if (text.length > MAX_DRAFT_LEN103) long.set(chat.id, text)
   else long.delete(chat.id)
   putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
-  if (!chat.ephemeral) writeSoon(chat.id, text.trim() ? pause : afterSending)
+  if (!chat.ephemeral) writeSoon(chat.id)
 }
 
-function writeSoon(id: string, ms = pause): void {
+function writeSoon(id: string): void {
   unwritten.add(id)
   clearTimeout(wait)
-  wait = setTimeout(writeDrafts, ms)
+  wait = setTimeout(writeDrafts, pause)
+}
+
+/**
+ * The words are in the chat now, which is stored with the next frame. Should the page end before, they stand in the
+ * composer again; and after that they don't.
+ */
+export async function letGoOfDraft(chat: Pick<Chat, 'id' | 'ephemeral'>): Promise<void> {
+  const text = draftOf(chat)
+  keepDraft(chat, '')
+  if (!text || chat.ephemeral) return
+  leaving.set(chat.id, text)
+  // The message waits for a frame of its own.
+  await whenShown()
+  await whenShown()
+  if (!(await followOtherTabs()) || !isStored() || leaving.get(chat.id) !== text) return
+  leaving.delete(chat.id)
+  unwritten.add(chat.id)
+  writeDrafts()
 }
 
 /** Words that have left the composer and are still to be sent: should the page end before, they stand in it again. */
@@ -65,18 +84,24 @@ export function writeDrafts(): void {
   const stored = loadDrafts103(store)
   const mine = onDevice()
   for (const id of unwritten) {
-    putDraft(stored, id, [...(unsent.get(id) ?? []), getDraft103(mine, id)].filter(Boolean).join('\n\n'))
+    const texts = new Set([leaving.get(id), ...(unsent.get(id) ?? []), getDraft103(mine, id)])
+    putDraft(stored, id, [...texts].filter(Boolean).join('\n\n'))
   }
   if (!saveDrafts103(store, stored)) return
   makeLasting(DRAFT_KEY103)
   drafts = { ...stored }
-  for (const id of unsent.keys()) putDraft(drafts, id, getDraft103(mine, id))
+  for (const id of [...unsent.keys(), ...leaving.keys()]) putDraft(drafts, id, getDraft103(mine, id))
   unwritten.clear()
 }
 
 function onDevice(): Drafts {
   if (drafts) return drafts
-  window.addEventListener('pagehide', writeDrafts)
+  window.addEventListener('pagehide', () => {
+    // A page that is left stores its chats on its way out.
+    for (const id of leaving.keys()) unwritten.add(id)
+    leaving.clear()
+    writeDrafts()
+  })
   document.addEventListener('visibilitychange', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
   return drafts

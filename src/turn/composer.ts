@@ -1,5 +1,5 @@
 import { composerField } from '#chats/composer'
-import { firstChat, keepDraft } from '#chats/composer-draft'
+import { firstChat, letGoOfDraft } from '#chats/composer-draft'
 import { autosizeComposer76 } from '#chats/composer-size'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -15,8 +15,8 @@ export function emptyComposer(chat: Chat): void {
 export function emptyText(chat: Chat): void {
   const field = composerField()
   if (field) field.value = ''
-  keepDraft(chat, '')
-  keepDraft(firstChat, '')
+  void letGoOfDraft(chat)
+  void letGoOfDraft(firstChat)
   refreshComposer()
 }
 
