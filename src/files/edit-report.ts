@@ -104,7 +104,9 @@ function reportOfStrips(before: string, after: string, strips: readonly Strip[],
 
 const withoutPlaces = (line: string) =>
   line.replace(/=[^|]*/g, (formula) =>
-    formula.replace(/\$?[A-Z]{1,3}\$?\d+/g, '#').replace(/(?<=\bVLOOKUP\([^()]*?,\s*)\d+/g, '#'),
+    formula
+      .replace(/\$?[A-Z]{1,3}\$?\d+|\$?\b[A-Z]{1,3}:\$?[A-Z]{1,3}\b/g, '#')
+      .replace(/(?<=\bVLOOKUP\([^()]*?,\s*)\d+/g, '#'),
   )
 
 /** What stands in each row, or in each column, without those across it that have come or gone with the `others`. */

@@ -75,6 +75,18 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
       return !column && isRow(range) ? cellIn(range, 0, one, read) : cellIn(range, one, other, read)
     },
   },
+  SUMPRODUCT: {
+    takes: [1, 255],
+    work(lists, read) {
+      const [first, ...others] = lists.map((part) => cellsOf(bounded(rangeOf(part)), read))
+      if (others.some(({ length }) => length !== first!.length)) return raise(faults.value)
+      const factor = (value: Value = null) => (typeof value === 'number' ? value : 0)
+      return sum(first!.map((value, at) => others.reduce((product, list) => product * factor(list[at]), factor(value))))
+    },
+  },
+  YEAR: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCFullYear() },
+  MONTH: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCMonth() + 1 },
+  DAY: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCDate() },
   IFERROR: {
     takes: [2, 2],
     work: ([value, otherwise], read) =>
@@ -93,6 +105,17 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
         () => otherwise!(read),
       ),
   },
+}
+
+const dayMs = 86_400_000
+/** Excel believes that 1900 had a 29 February. */
+const firstSure = 61
+
+function dayOf(part: Part | undefined, read: CellReader): Date {
+  if (read.firstDay === undefined) return raise(faults.name)
+  const value = part!(read)
+  const day = typeof value === 'number' ? Math.floor(value) + read.firstDay : 0
+  return day < firstSure ? raise(faults.value) : new Date((day - 25_569) * dayMs)
 }
 
 /** Other faults may only mean that something can't be worked out here. */

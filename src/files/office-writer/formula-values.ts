@@ -14,6 +14,8 @@ export interface CellReader {
   extent?(sheet: string | null): { columns: number; rows: number }
   /** Only a sheet that is there can have a name of several words. */
   has?(sheet: string): boolean
+  /** How many days behind the end of 1899 it begins to count them. Without it, days are texts. */
+  firstDay?: number
 }
 
 export interface Range {

@@ -76,10 +76,11 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
       const row = rowFor(rows, number)
       const old = row.cells.get(column)
       if (old) passOnFormula(old, rows, number, column)
+      const beside = neighbour(rows, number, column)
       const made = written(
         cell.toUpperCase(),
-        isNumber(old) ? plainNumber(value) : value,
-        old ?? neighbour(rows, number, column),
+        isNumber(old?.inner ? old : beside) ? plainNumber(value) : value,
+        old ?? beside,
         isText ? null : workbook,
       )
       row.cells.set(column, made)
@@ -143,7 +144,7 @@ export function isNumber(cell: Cell | undefined): boolean {
   return cell !== undefined && /^n?$/.test(attributeOf(cell.attributes, 't')) && /<v>/.test(cell.inner)
 }
 
-/** In place of a number, "412,50 €" is one too: as a text it would be missing from every sum. */
+/** In place of a number, or below some, "412,50 €" is one too: as a text it would be missing from every sum. */
 function plainNumber(value: string): string {
   const bare = value.replace(/^[$€£¥]\s*|\s*(?:[$€£¥]|EUR|USD|GBP|CHF)$/g, '')
   return /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare) ? bare.replaceAll('.', '').replace(',', '.') : bare

@@ -22,6 +22,7 @@ import { numberedParts, type OfficePackage, officeOrderedParts20, relationsOf } 
 import { changeParagraphs, decode, encode, paragraphsIn, slides, word } from '#files/office/paragraphs'
 import { type Changed, readersOf, withNewResults } from '#files/office/results'
 import {
+  builtInForms,
   countsFrom1904,
   plainNumber,
   shownNumber,
@@ -251,11 +252,14 @@ export function sheetNamed(opened: Opened, name: string = ''): Sheet | undefined
   return name ? sheets.find((one) => one.name.toLowerCase() === name.toLowerCase()) : sheets[0]
 }
 
+/** In days behind the end of 1899. */
+const firstDayOf = (office: OfficePackage) => (countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0)
+
 /** How a cell reads, by the lists of its workbook: a formula as such, not what it came to. */
 function cellReader({ office }: Opened): (cell: Cell) => string {
   const strings = stringsOf(office)
-  const formats = xlsxNumberFormats20(office)
-  const shift = countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0
+  const formats = xlsxNumberFormats20(office, builtInForms)
+  const shift = firstDayOf(office)
   return ({ attributes, inner }) => {
     const formula = /<f\b[^<>]*>([^<]*)<\/f>/.exec(inner)?.[1]
     if (formula) return `=${decode(formula)}`
@@ -381,8 +385,8 @@ export async function changeWorkbook(
   const opened = await open(file)
   const { office, text } = opened
   const sheets = sheetsOf(opened)
-  const formats = xlsxNumberFormats20(office)
-  const workbook = { formats, shift: countsFrom1904(office, 'xl/workbook.xml') ? 1462 : 0 }
+  const formats = xlsxNumberFormats20(office, builtInForms)
+  const workbook = { formats, shift: firstDayOf(office) }
   const read = cellReader(opened)
   const planned: CellEdit[][] = []
   for (const { path } of sheets) {
@@ -504,8 +508,10 @@ function newResults(
   const sheets = sheetsOf(opened)
   const now = sheets.map(({ name, path }) => ({ name, xml: changed.get(path) ?? opened.text(path) }))
   const text = (path: string) => changed.get(path) ?? opened.text(path)
-  return withNewResults(now, cells, stringsOf(opened.office), areasOf({ ...opened, text })).flatMap((xml, place) =>
-    xml === now[place]!.xml && !opened.isUnworked ? [] : [[sheets[place]!.path, xml]],
+  const { office, isUnworked } = opened
+  const known = [stringsOf(office), areasOf({ ...opened, text }), firstDayOf(office)] as const
+  return withNewResults(now, cells, ...known).flatMap((xml, place) =>
+    xml === now[place]!.xml && !isUnworked ? [] : [[sheets[place]!.path, xml]],
   )
 }
 

@@ -110,6 +110,20 @@ test('a number beside days is no day, and a day beside amounts is one', async ()
   expect(await listCells(after!)).toContain(`2 | Paint | 2026-03-14 | 1 | 412.5 | 2026-04-01 |`)
 })
 
+test('beside days, and below amounts, numbers and shares are what they are', async () => {
+  const styles = '<styleSheet><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="9"/></cellXfs></styleSheet>'
+  const row = (at: number) =>
+    `<row r="${at}"><c r="A${at}" s="1"><v>46025</v></c><c r="B${at}"><v>8</v></c><c r="C${at}" s="2"><v>0.19</v></c></row>`
+  const file = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    `<worksheet><sheetData>${row(1)}${row(2)}</sheetData></worksheet>`,
+    { 'xl/styles.xml': styles },
+  )
+  const added = { sheet: '', along: 'rows', place: 2, kind: 'add', values: ['2026-01-04', '80,5', '7%'] } as const
+  const after = await changeTable(file, { strips: [column(1, '', '1'), { ...added, values: [...added.values] }] })
+  expect(await listCells(after!)).toContain('2 | 2026-01-03 | 1 | 8 | 19%\n3 | 2026-01-04 |  | 80.5 | 7%')
+})
+
 test('a column goes although a chart draws it, and what was drawn of it goes too', async () => {
   const table = '| What | Jan | Feb |\n|-|-|-|\n| Rent | 900 | 900 |\n| Tea | 5 | 7 |\n| Bread | 9 | 8 |'
   const made = await officeOf('sheet', `# Costs\n\n${table}\n\nChart: bar`, { title: 'Costs' })

@@ -15,7 +15,7 @@ import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/off
 import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { rowXml } from '#files/office/rows'
-import { xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
+import { builtInForms, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
 import { isFigure } from '#files/tables/table'
@@ -34,7 +34,7 @@ export async function changeColumns(file: Blob, strips: readonly Strip[]): Promi
   try {
     values = newValues(before, target, strips, moves)
     const made = await withMoved(file, withTables(opened, target, moves), target, moves, (xml) =>
-      movedSheet(xml, moves, looksOf(strips, xlsxNumberFormats20(before.office))),
+      movedSheet(xml, moves, looksOf(strips, xlsxNumberFormats20(before.office, builtInForms))),
     )
     if (made && (await isReadByName(made, namesOf(before, target, gone)))) throw new Lost()
     return made && (values.length > 0 ? changeWorkbook(made, values) : workOut(made))
@@ -116,7 +116,9 @@ function movedSheet(sheet: string, moves: Moves, likes: Likes): string {
     const now: [number, Cell, string][] = []
     const fresh = (beside: Cell | undefined, place: number, start: number) => {
       for (let at = 0; at < shift.behind(place); at += 1) {
-        const style = attributeOf(likes(beside, cells, place, at)?.attributes ?? '', 's')
+        const styleOf = (cell: Cell | undefined) => attributeOf(cell?.attributes ?? '', 's')
+        // Without any, it would look like the cell on its left all the same.
+        const style = styleOf(likes(beside, cells, place, at)) || (styleOf(beside) && '0')
         if (style) now.push([start + at - 1, { xml: '', attributes: ` s="${style}"`, inner: '' }, ''])
       }
     }

@@ -58,8 +58,13 @@ test.each([
   ["SUM('Prices:Sales'!B1:B2)", '17'],
   ['SUM(Prices!$1:$2)', '14'],
   ['"No. "&amp;B1', 'No. 3'],
+  ['YEAR(46025)*100+MONTH(46025.5)', '202601'],
+  ['DAY(46025)', '3'],
+  ['SUMPRODUCT(Prices!B1:B2,Prices!B1:B2)', '106'],
   // Nobody knows what they come to in Excel.
   ['B1&amp;0.5', ''],
+  ['MONTH("3 May")', ''],
+  ['SUMPRODUCT((Prices!B1:B2=5)*Prices!B1:B2)', ''],
   ['VLOOKUP("T*",Prices!A:B,2,FALSE)', ''],
   ['COUNTIF(Prices!A:A,"&lt;&gt;Tea")', ''],
 ])('%s has its result in the file', (formula, result) => {

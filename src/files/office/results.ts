@@ -76,6 +76,7 @@ class Book {
     private readonly sheets: readonly OpenSheet[],
     private readonly strings: readonly string[],
     private readonly areas: NamedAreas = { names: new Map(), tables: [] },
+    private readonly firstDay: number = 0,
   ) {
     this.names = sheets.map(({ name }) => name)
     this.places = new Map(sheets.map(({ name }, place) => [name.toLowerCase(), place]))
@@ -223,6 +224,7 @@ class Book {
       {
         extent: (sheet: string | null) => extents[placeOf(sheet) ?? -1] ?? { columns: 0, rows: 0 },
         has: (sheet: string) => placeOf(sheet) !== undefined,
+        firstDay: this.firstDay,
       },
     )
   }
@@ -311,8 +313,9 @@ export function withNewResults(
   changed: ReadonlyMap<number, Changed>,
   strings: readonly string[],
   areas?: NamedAreas,
+  firstDay?: number,
 ): string[] {
-  const book = new Book(sheets, strings, areas)
+  const book = new Book(sheets, strings, areas, firstDay)
   if (!book.drop(changed)) return sheets.map(({ xml }) => withoutResults(xml))
   book.fill()
   return book.written()

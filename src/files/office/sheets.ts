@@ -39,7 +39,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   if (sheets.length === 0) throw new Unreadable('no-document')
   const workbook: Workbook = {
     strings: stringsOf(office),
-    formats: xlsxNumberFormats20(office, language ? (id) => builtInNumber(id) ?? builtInFormat(id) : builtInFormat),
+    formats: xlsxNumberFormats20(office, language ? builtInForms : builtInFormat),
     language,
     shift: countsFrom1904(office, main) ? 1462 : 0,
   }
@@ -137,6 +137,9 @@ function builtInFormat(id: number): Format | null {
   if ((id >= 18 && id <= 21) || id === 45 || id === 47) return builtInTime
   return (id >= 14 && id <= 22) || (id >= 27 && id <= 36) ? builtInDate : null
 }
+
+/** Also of the numbers and shares that every program knows how to print. */
+export const builtInForms = (id: number): Format | null => builtInNumber(id) ?? builtInFormat(id)
 
 /** The format of each style, by its place. */
 export function xlsxNumberFormats20(

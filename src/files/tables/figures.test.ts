@@ -107,7 +107,9 @@ test.each([
 
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
-  expect(figuresFor(text, 'How much?', 900, today)).toMatch(/Rate: sum 3\.36/)
+  expect(figuresFor(text, 'How much?', 900, today)).toContain(
+    'Rate: sum 3.357, average 1.119, lowest 1.00, highest 1.272',
+  )
 })
 
 test.each([

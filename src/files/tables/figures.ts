@@ -134,7 +134,7 @@ function sumsOf({ numbers }: Column, rows: readonly number[]): Sums {
 /** As the table writes its numbers, so that nobody has to write them anew. */
 function shown(value: number, { notation, unit }: Column, digits: number): string {
   const text = value.toLocaleString(notation === 'comma' ? 'de-DE' : 'en-US', {
-    minimumFractionDigits: digits,
+    minimumFractionDigits: Math.min(2, digits),
     maximumFractionDigits: Math.max(2, digits),
   })
   return unit ? `${text} ${unit}` : text
@@ -144,7 +144,7 @@ function measured(column: Column, rows: readonly number[], isShort = false): str
   const { count, sum, lowest, highest } = sumsOf(column, rows)
   if (count === 0) return `${column.name}: no numbers`
   const as = (value: number) => shown(value, column, column.digits)
-  const average = `average ${shown(sum / count, column, 2)}`
+  const average = `average ${shown(sum / count, column, Math.max(2, column.digits))}`
   // Shares of different things make no whole.
   const start = `${column.name}: ${column.unit === '%' ? '' : `sum ${as(sum)}, `}${average}`
   return isShort ? start : `${start}, lowest ${as(lowest)}, highest ${as(highest)}`

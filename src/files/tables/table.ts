@@ -11,6 +11,7 @@ import {
   unitOf,
 } from '#files/tables/cells'
 import { toldTongue } from '#rules/language/languages'
+import { largestOf } from '#rules/largest'
 
 export interface Column {
   name: string
@@ -20,7 +21,7 @@ export interface Column {
   /** How the numbers are written, and what they count. */
   notation: Notation
   unit: string
-  /** How many places behind the point its numbers have, two at most. */
+  /** How many places behind the point its numbers have, as prices and rates do. */
   digits: number
   /** By row; NaN where there is none. */
   numbers: Float64Array
@@ -207,6 +208,9 @@ function share(rows: readonly (readonly string[])[], column: number, fits: (cell
   return cells.length === 0 ? 0 : cells.filter(fits).length / cells.length
 }
 
+/** What has more of them was worked out, and nobody would read them all. */
+const mostDigits = 4
+
 function columnOf(name: string, cells: readonly string[], some: readonly string[], known: Notation | null): Column {
   const notation = known ?? 'point'
   const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
@@ -217,7 +221,9 @@ function columnOf(name: string, cells: readonly string[], some: readonly string[
   const unit = unitOf(some)
   if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
   if (known === null) return { ...column, isOpen: true }
-  const digits = some.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
+  const longest = largestOf(some.map((cell) => String(numberIn(cell, notation)).split('.')[1]?.length ?? 0))
+  const isRate = longest > 2 && longest <= mostDigits
+  const digits = isRate ? longest : some.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
   const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
   return { ...column, kind: 'number', unit, digits, numbers }
 }
