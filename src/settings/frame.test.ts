@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { paintNow, repaint } from '#core/shows'
 import { html } from '#kit/markup'
+import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { isScreenShown } from '#kit/screen'
 import { addSettings, type ScreenView } from '#kit/settings-table'
@@ -118,4 +119,18 @@ test('the window of a desk holds the same screen, and an unknown panel is "Gener
   repaint()
   paintNow()
   expect(texts()).toHaveLength(3)
+})
+
+test.each([
+  ['a phone', undefined, ['goalsRow104', 'goalsBack104', 'closeBtn']],
+  ['a desk', wide, ['settingsNav [data-p="goals163"]', 'settingsDesktopBack', 'settingsDesktopClose76']],
+])('on %s, a notice leaves with the screen that it is about', async (_, width, ways) => {
+  if (width) deviceWith(width)
+  openSettings76()
+  for (const way of ways) {
+    const button = await vi.waitFor(() => document.querySelector<HTMLElement>(`#${way}`)!)
+    notify20('Goal added')
+    button.click()
+    expect(byId('notices').textContent!.trim()).toBe('')
+  }
 })

@@ -7,6 +7,7 @@ import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { isWide } from '#kit/media'
 import { closeModal177 } from '#kit/modals'
+import { clearNotices } from '#kit/notices'
 import { byId, onPress } from '#kit/page'
 import { fillScreen, isScreenShown, leaveScreen, screenElement, stepBack } from '#kit/screen'
 import {
@@ -242,7 +243,7 @@ function show(element: HTMLElement, close: () => void, back: () => boolean): voi
     lowers.set(
       element.id,
       raise(element, {
-        close,
+        close: () => leaveFor(close),
         back,
         focus: element.querySelector<HTMLElement>('.settings-window') ?? element,
         // The other sections stay a press away. Only one of the two is in view.
@@ -258,21 +259,29 @@ function hide(element: HTMLElement): void {
   lowers.delete(element.id)
 }
 
+/** What was said of the last screen would lie on the buttons of the next. */
+function leaveFor(go: () => void): void {
+  clearNotices()
+  go()
+}
+
 const settled = 150
 
 export function wireSettings(): void {
-  for (const id of ['settings', 'settingsDesktop76']) listenToRows(byId(id), openSettingsScreen76)
-  byId('closeBtn').addEventListener('click', closeSettings76)
-  byId('settingsDesktopBack').addEventListener('click', () =>
-    closeSettingsScreen76(deskContent().firstElementChild!.id),
-  )
-  byId('settingsDesktopClose76').addEventListener('click', closeSettingsDesktop76)
+  for (const id of ['settings', 'settingsDesktop76'])
+    listenToRows(byId(id), (screen) => leaveFor(() => openSettingsScreen76(screen)))
+  const buttons = {
+    closeBtn: closeSettings76,
+    settingsDesktopBack: () => closeSettingsScreen76(deskContent().firstElementChild!.id),
+    settingsDesktopClose76: closeSettingsDesktop76,
+  }
+  for (const [id, press] of Object.entries(buttons)) byId(id).addEventListener('click', () => leaveFor(press))
   byId('settingsDesktop76').addEventListener('click', ({ target, currentTarget }) => {
-    if (target === currentTarget) closeSettingsDesktop76()
+    if (target === currentTarget) leaveFor(closeSettingsDesktop76)
   })
-  onPress(byId('settingsNav'), { 'data-p': showDesktopPanel76 })
+  onPress(byId('settingsNav'), { 'data-p': (panel) => leaveFor(() => showDesktopPanel76(panel)) })
   onPress(document.body, {
-    'data-screen-back': (_, button) => closeSettingsScreen76(button.closest('.screen')!.id),
+    'data-screen-back': (_, button) => leaveFor(() => closeSettingsScreen76(button.closest('.screen')!.id)),
   })
   for (const id of ['settingsHomeFilter189', 'settingsDesktopFilter189']) wireSearch(byId<HTMLInputElement>(id))
   walkByArrows(byId('settingsNav').parentElement!)
