@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import { says, showMessage, wordsOf } from '../../tests/support/conversation'
+import { rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
 let isOpen: boolean
@@ -42,6 +42,14 @@ test.each<[string, Partial<BrowserTask>, string[]]>([
   ['a result that was checked', { result20 }, ['✓ Verified on shop.example']],
 ])('%s', (_, more, lines) => {
   expect(wordsOf(show(task(more)), '.trail-line')).toEqual(lines)
+})
+
+test('the steps below an answer don’t repeat how they have ended, which stands on their card', () => {
+  const more = task({ status: 'completed', isTold: true, lines: ['Planning the steps…', 'Completed'] })
+  const done = says('assistant', '', more)
+  const told = says('assistant', 'At 8:10', { ofTask: done.id20!, details: { title: 'How I did it', text: '' } })
+  showChat([done, told])
+  expect(wordsOf(rowOf(told), '.trail-line')).toEqual(['Planning the steps…'])
 })
 
 test.each<[string, Partial<BrowserTask>, boolean, string[]]>([

@@ -152,7 +152,11 @@ function taskCard(message: Message, task: BrowserTask): Markup {
   const ask = openQuestion(message)
   // What is asked stands below.
   const asked = ask?.question ?? (message.codeWait74?.done === false && 'The site sent a code')
-  const told = task.lines?.filter((line) => !line.startsWith('✓ ') && !(asked && line.startsWith(asked)))
+  // How it ended stands on the card.
+  const end = task.isTold && !task.mcMode19 ? task.lines?.at(-1) : undefined
+  const told = task.lines?.filter(
+    (line) => line !== end && !line.startsWith('✓ ') && !(asked && line.startsWith(asked)),
+  )
   const lines = told
     ?.slice(-6)
     .map((line) => html`<div class="trail-line">${late.VexoraBrowserCard?.line(task, line) ?? line}</div>`)

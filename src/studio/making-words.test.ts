@@ -18,17 +18,17 @@ test.each([
 test.each([
   [
     'Your picture server could not make the picture: out of memory (09:30)',
-    'Dein Bildserver konnte das Bild nicht machen: out of memory (09:30)',
+    'Dein Bildserver konnte das Bild nicht machen: out of memory',
   ],
   [
     'pictures.example wants a pause. Try again in a minute. (09:30)',
-    'pictures.example braucht eine Pause. Versuch es in einer Minute noch einmal. (09:30)',
+    'pictures.example braucht eine Pause. Versuch es in einer Minute noch einmal.',
   ],
   ['Your picture server has no model named flux for pictures.', 'Dein Bildserver hat kein Modell namens flux.'],
-  ['The image provider took too long to answer. (23:05)', 'Der Bilddienst hat zu lange gebraucht. (23:05)'],
+  ['The image provider took too long to answer. (23:05)', 'Der Bilddienst hat zu lange gebraucht.'],
   ['Something new', 'Something new'],
   ['', ''],
 ])('“%s” is told in German', (reason, told) => {
   expect(whyInWords('de', reason)).toBe(told)
-  expect(whyInWords('en', reason)).toBe(reason)
+  expect(whyInWords('en', reason)).toBe(reason.replace(/ \(.*\)$/, ''))
 })

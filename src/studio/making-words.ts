@@ -88,10 +88,13 @@ export function tongueOfOrder(prompt: string, chat?: Pick<Chat, 'messages'> | nu
 
 export const makingWords = (tongue: string): typeof english => others[tongue] ?? english
 
-/** Why nothing was made, with the time at its end. What a server itself has said stays as it is. */
+/**
+ * Why nothing was made. What a server itself has said stays as it is. The time at its end is for the studio: in a chat,
+ * the message has its own.
+ */
 export function whyInWords(tongue: string, reason: string): string {
-  const [, text = reason, time = ''] = /^(.*?)( \(\d\d:\d\d\))?$/s.exec(reason) ?? []
-  return lineIn(tongue, text).replace(whoMakes, (name) => lineIn(tongue, name)) + time
+  const text = reason.replace(/ \(\d\d:\d\d\)$/, '')
+  return lineIn(tongue, text).replace(whoMakes, (name) => lineIn(tongue, name))
 }
 
 const whoMakes = /^(?:Your (?:picture|video) server|The (?:image|video) provider)/

@@ -71,7 +71,7 @@ export function spokenMaking(
   const words = ownWords[language]
   if (status !== 'running' && status !== 'completed') {
     const { stopped, failed } = makingWords(language)
-    const why = whyInWords(language, rows[0]?.error ?? '').replace(/ \(\d\d:\d\d\)$/, '')
+    const why = whyInWords(language, rows[0]?.error ?? '')
     return rows[0]?.status === 'canceled' ? stopped : why || failed
   }
   if (kind === 'video') return words?.video ?? 'The video is on its way.'

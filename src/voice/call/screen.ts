@@ -115,12 +115,17 @@ function draw(): void {
   showCamera()
 }
 
+/** It waits for words that it can't hear. */
+const isDeaf = () => call.state43 === 'connected' && microphone.micFailed72
+
 const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.state43)
 
 function callMarkup(): Markup {
   const { state43, line, heard, imagineMode62 } = call
   const episode = latestReadyEpisode117()
   // With push to talk, nothing else would tell what to do.
+  const { micFailed72 } = microphone
+  const mark = isDeaf() ? 'deaf' : isConnected() ? 'connected' : state43
   const isWaiting = call.activation43 === 'push' && line === 'Connected' && canHear()
   const tab = (id: string, name: string, isOn: boolean) =>
     html`<button type="button" role="tab" id="${id}" aria-selected="${String(isOn)}" data-call="${id}">${name}</button>`
@@ -137,13 +142,13 @@ function callMarkup(): Markup {
       </button>
       <video id="voiceCamPreview43" class="${camera.stream ? '' : 'hidden'}" data-own muted playsinline aria-label="Your camera preview"></video>
     </div>
-    <p id="voiceStatus43" class="${isConnected() ? 'connected' : state43}" role="status"><span id="voiceStatusText43">${lineWords(isWaiting ? 'Hold the microphone and speak' : line)}</span></p>
+    <p id="voiceStatus43" class="${mark}" role="status"><span id="voiceStatusText43">${lineWords(isWaiting ? 'Hold the microphone and speak' : line)}</span></p>
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
     <div class="call-next">${next()}</div>
     <div class="call-controls">
       ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream), cameraHint(), cameraMark())}
       ${control('voiceSpeakerBtn43', 'Speaker', call.speakerOn43 ? 'speak' : 'speak-off', call.speakerOn43)}
-      ${control('voiceMicBtn43', 'Microphone', call.micOn43 && !microphone.micFailed72 ? 'mic' : 'mic-off', call.micOn43 && !microphone.micFailed72)}
+      ${control('voiceMicBtn43', 'Microphone', call.micOn43 && !micFailed72 ? 'mic' : 'mic-off', call.micOn43 && !micFailed72)}
       ${control('voiceSettingsBtn43', 'Voice settings', 'settings')}
       ${episode && control('voiceEpisodeBtn43', `Play episode: ${episode.title || 'Untitled'}`, call.episodePlaying117 ? 'stop' : 'play')}
       <button type="button" id="voiceHangup43" class="call-control" data-call="end" title="End call" aria-label="End call">${icon('hang-up')}</button>
@@ -167,6 +172,9 @@ function next(): Markup | false {
   }
   if (!canHear()) {
     return html`<button type="button" class="button primary" data-call="connect">${lineWords('Connect a speech server')}</button>`
+  }
+  if (isDeaf()) {
+    return html`<button type="button" class="chip" data-call="ahead">${icon('retry')} ${lineWords('Try again')}</button>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (
