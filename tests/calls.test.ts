@@ -38,11 +38,14 @@ test('one presses once and talks: the answer is heard, and whoever speaks over i
 
 test('who has blocked the microphone is told so, and heard once it is allowed', async ({ page }) => {
   await page.goto('/')
+  await page.evaluate(() => {
+    navigator.mediaDevices.getUserMedia = () => Promise.reject(new DOMException('', 'NotAllowedError'))
+  })
   await page.getByRole('button', { name: 'Call' }).click()
   const call = page.getByRole('dialog', { name: 'Voice call' })
   await call.getByText('The microphone is blocked').waitFor()
   await expect.poll(() => call.locator('.call-next button').allInnerTexts()).toEqual(['Try again'])
-  await page.context().grantPermissions(['microphone'])
+  await speaker(page)
   await call.getByRole('button', { name: 'Try again' }).click()
   await call.getByText('Listening…').waitFor()
 })
