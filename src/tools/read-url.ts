@@ -139,7 +139,7 @@ export async function readUrlDeterministic20(
     },
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
-      found.length > 0 && howToAnswer(found.length > 1, productCheck ? storeName106(address) : ''),
+      found.length > 0 && howToAnswer(found.length > 1, productCheck && more.length === 0 ? storeName106(address) : ''),
       ...missing.map(({ url, read }) => notRead(url, read)),
       named.length > mostPages && `[Only the first ${mostPages} pages were read. Say so.]`,
       missing.length > 0 && productCheck && notSoldOut,

@@ -113,13 +113,14 @@ function pagesNamed(clause: string): string[] {
   return urls.length > 0 ? urls : sites.filter((site) => /^[\w-]+(?:\.[\w-]+)+\/\S/.test(site))
 }
 
-/** The page that a message asks about, or names alone. */
+/** The page that a message asks about, or names alone. Where it asks about several, the first: all are read with it. */
 function pageIn(clause: string): string | null {
-  const [written = '', ...others] = pagesNamed(clause)
+  const named = pagesNamed(clause)
+  const [written = ''] = named
   const url = written && normalizeUrl(written)
-  const rest = clause.replace(written, ' ').trim()
+  const rest = named.reduce((left, page) => left.replace(page, ' '), clause).trim()
   // Whoever says "open", or in which browser, wants to have it there.
-  if (!url || others.length > 0 || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
+  if (!url || (named.length > 1 && !rest) || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
   const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep')
   return !rest || (isAsked(clause) && !says(rest, ...work)) || (says(rest, 'words', 'read') && !isForLater) ? url : null
 }

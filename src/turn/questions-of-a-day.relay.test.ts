@@ -26,6 +26,7 @@ const questions: [question: string, told: RegExp, source: string | null][] = [
   ['Premier League table', lakes, 'lakes.example'],
   ['Summarise https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
   ['总结一下 https://lakes.example/frozen', /\[PAGE 1\].*\n<<<UNTRUSTED[\s\S]*froze over/, 'lakes.example'],
+  ['Compare https://lakes.example/frozen and https://gone.example/ice', /\[PAGE 1\][\s\S]*froze over/, 'lakes.example'],
   ["What's in the news today?", lakes, 'lakes.example'],
   ['Was gibt es Neues in Österreich?', lakes, 'lakes.example'],
   ['Noticias de hoy', lakes, 'lakes.example'],

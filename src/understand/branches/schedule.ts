@@ -36,6 +36,7 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { accountRepliesTo } from '#understand/account-replies'
 import { isSure, offer } from '#understand/branches/records'
 import { isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
@@ -43,7 +44,9 @@ import { watchPage } from '#understand/branches/watch'
 import { phrase } from '#understand/phrases'
 import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
+import { calendars } from '#vault/writes/meant'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['schedule105']>
@@ -134,7 +137,7 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
   const { tasks } = await openTasks()
   const day = spanOfList(question)
   const words = repliesTo(text)
-  if (day) return listDay(chat, tasks, day, text)
+  if (day) return listDay(chat, tasks, day, text, question)
   if (tasks.length === 0) return say(chat, words.none)
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
@@ -165,7 +168,13 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
   return say(chat, parts.join('\n\n'))
 }
 
-function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList, said: string): Promise<Dispatch> {
+function listDay(
+  chat: Chat,
+  tasks: readonly Task[],
+  day: DayOfList,
+  said: string,
+  question: string,
+): Promise<Dispatch> {
   const lines = [
     ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
     // "What do I have to do tomorrow?" asks for these as well.
@@ -173,7 +182,12 @@ function listDay(chat: Chat, tasks: readonly Task[], day: DayOfList, said: strin
       taskRepliesTo(said) ? `- ${title}` : `- ${title} (${type}, due that day)`,
     ),
   ]
-  if (lines.length === 0) return say(chat, repliesTo(said).noneThen)
+  if (lines.length === 0) {
+    // Whoever asks for a day, and not for reminders, may have it full of appointments elsewhere.
+    const isBlind = says(question, 'agenda') && calendars().length === 0
+    const unseen = isBlind && accountRepliesTo(said).nothingThere.plans
+    return say(chat, [repliesTo(said).noneThen, unseen].filter(Boolean).join(' '))
+  }
   return say(chat, lines.join('\n'))
 }
 
