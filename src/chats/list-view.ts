@@ -1,5 +1,7 @@
-import { messageKey } from '#chats/message'
+import { messageKey, placeOfAnswer } from '#chats/message'
 import type { Message } from '#core/records'
+import { newestGeneration } from '#core/running'
+import { openChat } from '#core/state'
 import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
@@ -306,4 +308,16 @@ function reuse(list: HTMLElement, picture: HTMLImageElement): void {
   Array.from(waiting)
     .find(({ dataset }) => dataset.imageSource76 === source)
     ?.replaceWith(picture)
+}
+
+/** The answer that is being written stands where it will land: above later messages, which wait for answers of their own. */
+export function placeBubble(bubble: Element | null): void {
+  const chat = openChat()
+  if (!bubble || !chat) return
+  const later = chat.messages.slice(placeOfAnswer(chat, newestGeneration(chat.id)?.messageId20))
+  if (later.length === 0) return
+  const names = new Set(later.map(messageKey))
+  const rows = Array.from(bubble.parentElement?.children ?? [])
+  const next = rows.find((row) => names.has(row.getAttribute('data-msg-id74') ?? ''))
+  if (next && bubble.nextElementSibling !== next) next.before(bubble)
 }

@@ -14,6 +14,7 @@ import {
   leaveQuestion,
   markRows,
   pinBottomSettled,
+  placeBubble,
   repaintInPlace,
   showQuestion,
 } from '#chats/list-view'
@@ -174,6 +175,7 @@ function paintMessages(
   const first = messages.findIndex((message) => !isSystemEntry(message))
   if (first >= 0) rows.splice(first, 0, ['stamp', dayStamp(messages[first]!.ts || chat.created)])
   paintRows(list, [...above, ...rows], { isGuest, takeOver: takeOverBubble, findsFocus: !isOpening })
+  placeBubble(findId('typing'))
   markRows(list, { onlyEnd, count: isOpening ? near : undefined })
   closeMenuLeftOver()
   const elements = Array.from(list.children as HTMLCollectionOf<HTMLElement>).slice(above.length)

@@ -20,9 +20,22 @@ export function messageKey(message: Message): string {
 }
 
 /**
- * The message of the user that this one answers. It need not be the one right above: of several that were written without
- * a connection, the answers stand below them all.
+ * Where an answer to this message belongs. Others may have been written since, without a connection or in another tab:
+ * they wait for answers of their own, and stand below it.
  */
+export function placeOfAnswer({ messages }: Chat, question: string | undefined): number {
+  const asked = messages.findLastIndex((message) => question && messageKey(message) === question)
+  if (asked < 0) return messages.length
+  return (
+    1 +
+    Math.max(
+      asked,
+      messages.findLastIndex(({ role }) => role !== 'user'),
+    )
+  )
+}
+
+/** The message of the user that this one answers. In older chats it need not be the one right above. */
 export function questionOf({ messages }: Chat, answer: Message): Message | undefined {
   const isNamed = (one: Message) => one.role === 'user' && messageKey(one) === answer.turnId177
   const before = messages.slice(0, Math.max(0, messages.indexOf(answer)))
@@ -51,7 +64,7 @@ export function appendChatMessage20(chat: Chat, message: Message | null | undefi
     const reply = guard('Taking up the reply link', () => late.takePending105?.(chat.id), null)
     if (reply?.msgId) message.replyTo = reply.msgId
   }
-  chat.messages.push(message)
+  chat.messages.splice(placeOfAnswer(chat, message.turnId177), 0, message)
   const { role, id20 } = message
   if (role === 'user') notePasswords(message.content ?? '')
   // Without its words: they stand in the message, and go with it when it is deleted.

@@ -11,7 +11,7 @@ interface Shown {
 const lists = new WeakMap<Element, Map<string, Shown>>()
 
 interface ListOptions {
-  /** What others have put behind the rows. It isn't touched, unless `takeOver` makes it the new row. */
+  /** What others have put behind the rows, or between them. It isn't touched, unless `takeOver` makes it the new row. */
   isGuest?: (child: Element) => boolean
   takeOver?: (row: Element) => Element
   /** The caller brings the focus back itself, when all its work on the list is done. */
@@ -41,9 +41,18 @@ export function paintRows(
   )
   const staying = new Set(Array.from(now.values(), ({ element }) => element))
   for (const child of Array.from(list.children)) if (!staying.has(child) && !isGuest(child)) child.remove()
-  let next = list.firstElementChild
+  const children = Array.from(list.children)
+  const last = children.findLastIndex((child) => staying.has(child))
+  // What stands between two rows stays there, and new rows come before what stands behind them all.
+  const between = new Set(children.slice(0, last).filter((child) => !staying.has(child)))
+  const after = (child: Element | null) => {
+    let next = child
+    while (next && between.has(next)) next = next.nextElementSibling
+    return next
+  }
+  let next = after(list.firstElementChild)
   for (const element of staying) {
-    if (element === next) next = next.nextElementSibling
+    if (element === next) next = after(next.nextElementSibling)
     else list.insertBefore(element, next)
   }
   lists.set(list, now)

@@ -1,5 +1,5 @@
 import { isAsking } from '#chats/ask-once'
-import { followsEnd, scrollBottom } from '#chats/list-view'
+import { followsEnd, placeBubble, scrollBottom } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { rowHead, shownIn } from '#chats/message-row'
 import type { Generation } from '#core/generation'
@@ -32,6 +32,7 @@ export function showTyping(): void {
   )
   // What a build is at stays below all that is said.
   list.insertBefore(bubble, list.querySelector(':scope > .build-end'))
+  placeBubble(bubble)
   const generation = newestGeneration(state.currentChatId)
   if (generation?.partial) {
     paintPartial(generation.partial, generation)

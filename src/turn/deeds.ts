@@ -1,3 +1,4 @@
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -22,16 +23,19 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   let done: Dispatch = { handled: true }
   for (const { text, understanding, block } of putOff(turn, deeds)) {
     if (generation.stopped) break
-    const before = chat.messages.at(-1)
+    const before = latestAnswer(chat)
     const reading = { understanding }
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
-    const line = chat.messages.at(-1)
-    if (block && line && line !== before && line.role === 'assistant') line.ordered = block
+    const line = latestAnswer(chat)
+    if (block && line && line !== before) line.ordered = block
     if (dispatch.handled) done = { ...done, ...dispatch }
     else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }
+
+/** Messages that wait for answers of their own may stand below it. */
+const latestAnswer = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')
 
 /** An app that a model has ordered together with a file comes after that, and holds nothing of it. */
 function putOff(turn: PreparedTurn, deeds: readonly Deed[]): readonly Deed[] {
