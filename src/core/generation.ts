@@ -11,6 +11,8 @@ export interface Generation {
   /** Aborting it stops the turn's work. */
   controller: AbortController
   t0: number
+  /** When the user wrote the message. It may have waited for the connection, or for the answer before it. */
+  writtenAt?: number
   stopped: boolean
   /** What is remembered and matters for this turn. */
   recall: string[]

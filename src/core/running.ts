@@ -1,4 +1,5 @@
 import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 
 /** Each chat's live turns, oldest first. An empty list is never kept. */
@@ -21,6 +22,11 @@ export function untilNextTurn(): AbortSignal {
 /** A chat is busy exactly while this finds something. */
 export function newestGeneration(chatId: string | null): Generation | null {
   return (chatId !== null && turns.get(chatId)?.at(-1)) || null
+}
+
+/** Since when "in ten minutes" and "tomorrow" count in the message that is being answered. */
+export function timeOfAsking(chat?: Pick<Chat, 'id'>): number {
+  return newestGeneration(chat?.id ?? null)?.writtenAt ?? Date.now()
 }
 
 export function isAnswering(chatId: string | null): boolean {

@@ -1,5 +1,6 @@
 import { connState76 } from '#connectors/records'
 import type { Chat, Message } from '#core/records'
+import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
@@ -54,8 +55,8 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
 
 /** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
-  const [now, zone] = [Date.now(), userZone()]
-  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what, clause) }
+  const [now, zone] = [timeOfAsking(chat), userZone()]
+  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what, clause, now) }
   const { untimed, untold } = lastAnswer(chat) ?? {}
   const answer = untimed ? wholeTime(what) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
@@ -88,7 +89,7 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(time: string, thing: string, clause: string): RuleArguments | null {
+function argumentsOf(time: string, thing: string, clause: string, now: number): RuleArguments | null {
   const event = eventIn(time)
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
@@ -96,11 +97,7 @@ function argumentsOf(time: string, thing: string, clause: string): RuleArguments
   // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
   if (isRelative(time)) return reminderIn(`${time} ${thing}`, Date.now(), userZone())?.args ?? null
   const nearest = nearestTime(time)
-  return nearest
-    ? argumentsFor(inPart(nearest.time, clause), thing, Date.now(), userZone())
-    : time
-      ? { at: time }
-      : null
+  return nearest ? argumentsFor(inPart(nearest.time, clause), thing, now, userZone()) : time ? { at: time } : null
 }
 
 /** "Tomorrow 6:40" is in the morning for an alarm, and where the message speaks of no other part of the day. */

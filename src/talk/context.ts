@@ -25,6 +25,8 @@ export interface Order {
   /** Only what the user started may confirm something that waits for a yes. */
   origin?: 'user' | 'scheduled' | 'proactive'
   fromPanel?: boolean
+  /** When the user wrote it, where it had to wait. */
+  writtenAt?: number
   /** It waited in the offline queue, which sends its next message when this one is through. */
   fromQueue?: boolean
   /** Nobody is looking at the chat, so nothing can be asked there. */

@@ -49,7 +49,13 @@ function sendNext(): boolean | Promise<boolean> {
     return flushQueue()
   }
   holdFlush(true)
-  const order = { chatId: chat.id, text: entry.text, files: filesOf(message), messageId: message.id20 }
+  const order = {
+    chatId: chat.id,
+    text: entry.text,
+    files: filesOf(message),
+    messageId: message.id20,
+    writtenAt: entry.ts,
+  }
   void start({ ...order, fresh: false, fromQueue: true, background: chat.id !== state.currentChatId })
   holdFlush(isAnswering(chat.id))
   return isFlushHeld()

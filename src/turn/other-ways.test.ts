@@ -1,4 +1,5 @@
-import { beforeAll, beforeEach, expect, test, vi } from 'vitest'
+import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
 import { quoteSelection20 } from '#chats/quote'
 import type { Chat, Message } from '#core/records'
@@ -6,10 +7,12 @@ import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { findId } from '#kit/page'
 import { VexoraActivity102 } from '#memory/activity'
+import { nowDoes } from '#models/abilities'
 import { chatWithFallbacksFor } from '#models/ask'
 import { probe } from '#relay/connection'
 import { state as fleet } from '#relay/nodes'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
+import { schedulerMirrorRead20 } from '#schedule/mirror'
 import type { AnsweringTurn } from '#talk/context'
 import { flushQueue } from '#turn/flush'
 import { nodeTurnOfferFor86 } from '#turn/node-offer'
@@ -19,6 +22,7 @@ import { resumePending57 } from '#turn/resume'
 import { sendText } from '#turn/send'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
+import { signal } from '../../tests/support/model-server'
 import { openPage } from '../../tests/support/page'
 
 vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn(async () => ({ text: 'Because it scatters.' })) }))
@@ -94,7 +98,50 @@ test('each of several messages written without a connection gets its answer, als
   }
   const asked = vi.mocked(chatWithFallbacksFor).mock.calls.map(([, question]) => question)
   expect(asked).toEqual(['Why m1?', 'Why is it cold?'])
-  expect(chat.messages.filter(({ role }) => role === 'assistant')).toHaveLength(3)
+  // Each stands below its own question, and not below the last of them.
+  expect(chat.messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant', 'user', 'assistant'])
+})
+
+test('what is being answered is written above the messages that still wait', async () => {
+  const model = signal()
+  vi.mocked(chatWithFallbacksFor).mockImplementationOnce(async () => {
+    await model.given
+    return { text: 'Because it scatters.' }
+  })
+  chat.messages = []
+  await connected(false)
+  for (const text of ['Why is it blue?', 'Why is it cold?']) await sendText(text)
+  await connected(true)
+  await flushQueue()
+  const rows = () => Array.from(document.querySelectorAll('#messages > .message'), (row) => row.textContent!.trim())
+  const inOrder = [/blue/, /writing a reply/, /cold/].map((text) => expect.stringMatching(text))
+  await vi.waitFor(() => expect(rows()).toEqual(inOrder))
+  renderMessages()
+  expect(rows()).toEqual(inOrder)
+  model.give()
+  await vi.waitFor(() => expect(rows()[1]).toContain('scatters'))
+})
+
+test.each([
+  ['Remind me in 10 minutes to have tea', 5, '12:10'],
+  ['Remind me at 12:15 to have tea', 5, '12:15'],
+  // Its time has passed meanwhile, so it comes at once.
+  ['Remind me in 10 minutes to have tea', 30, '12:31'],
+  ['Remind me tomorrow at 9 to have tea', 13 * 60, '09:00'],
+])('“%s”, sent %i minutes later, counts from when it was written', async (text, minutes, time) => {
+  vi.useFakeTimers({ toFake: ['Date'], now: new Date(2026, 5, 10, 12) })
+  onTestFinished(() => void vi.useRealTimers())
+  nowDoes('reminders')
+  await connected(false)
+  await sendText(text)
+  vi.setSystemTime(Date.now() + minutes * 60_000)
+  await connected(true)
+  await flushQueue()
+  await vi.waitFor(() => expect(schedulerMirrorRead20()).toHaveLength(1))
+  const [reminder] = schedulerMirrorRead20()
+  const due = new Date(reminder!.nextTs!)
+  expect([due.getDate(), due.toTimeString().slice(0, 5)]).toEqual([minutes > 60 ? 11 : 10, time])
+  await idle()
 })
 
 test('a message that was answered leaves the queue, and the one behind it is sent', async () => {

@@ -73,7 +73,7 @@ function register(turn: Turn, chat: Chat): RunningTurn {
   const generation = genStart(chat.id)
   const startedAt = Date.now()
   const runId = `run83-${startedAt.toString(36)}-${randomDigits(4)}`
-  Object.assign(generation, { runId83: runId, turnStart83: startedAt })
+  Object.assign(generation, { runId83: runId, turnStart83: startedAt, writtenAt: turn.order.writtenAt ?? startedAt })
   return Object.assign(turn, { chat, generation, runId, startedAt })
 }
 

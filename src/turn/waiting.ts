@@ -23,7 +23,7 @@ export function mustWait(chat: Chat): boolean {
 }
 
 export function letWait(chat: Chat, order: Order): void {
-  put(chat, [...ordersOf(chat), { ...order, fromComposer: false }])
+  put(chat, [...ordersOf(chat), { ...order, fromComposer: false, writtenAt: Date.now() }])
   late.sendWaiting?.(chat.id)
 }
 

@@ -57,7 +57,7 @@ export async function understandTurn20(
   services?: Services,
 ): Promise<Reading> {
   const startedAt = Date.now()
-  const messageId = ensureMessageIds20(chat).at(-1)?.id20 ?? ''
+  const messageId = generation.messageId20 ?? ensureMessageIds20(chat).at(-1)?.id20 ?? ''
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)

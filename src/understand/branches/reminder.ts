@@ -1,6 +1,7 @@
 import { commitmentLike20 } from '#builder/conversation'
 import { resolveChat103 } from '#chats/model-tools'
 import type { Chat } from '#core/records'
+import { timeOfAsking } from '#core/running'
 import { state } from '#core/state'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -21,8 +22,16 @@ import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
-import { nextFire, type RuleArguments, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import {
+  nextFire,
+  type RuleArguments,
+  ruleFromArgs,
+  rulesFromArgs,
+  type ScheduleRule,
+  type StoredRule,
+} from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { validateQuietHours106 } from '#rules/time/watches'
@@ -131,8 +140,10 @@ async function rulesFor(
   const isAlarm = says(text, 'alarm')
   const words = isAlarm ? timerTime(text) : text
   const isMore = isRead && saysMoreOfTime(words, reminder)
-  const times = timesOf(isRead && !isMore ? words : '', given, reminder, isAlarm)
-  const rules = times ? readRules(times) : []
+  const since = timeOfAsking(chat)
+  const times = timesOf(isRead && !isMore ? words : '', given, reminder, isAlarm, since)
+  const read = times ? readRules(times) : []
+  const rules = typeof read === 'string' ? read : read.map((rule) => dueNow(rule, since))
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
   const replies = repliesTo(said)
   if (!times && kind === 'task') return say(chat, replies.whenEach(reminder))
@@ -160,6 +171,14 @@ async function rulesFor(
 
 /** Such a reminder would never come. */
 export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
+
+/** "In ten minutes" may have passed while the message waited for the connection: then it comes at once. */
+function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
+  const zone = userZone()
+  const { h, mi, ...day } = partsIn(Date.now() + 60_000, zone)
+  const wasToCome = isOver(rule) && nextFire(rule, since, zone)
+  return wasToCome ? ruleFromArgs({ at: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }) : rule
+}
 
 /** "Today at nine" is left without a time when that has been. */
 const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
@@ -195,8 +214,9 @@ function timesOf(
   args: Record<string, unknown>,
   thing: string,
   isAlarm: boolean,
+  now: number,
 ): RuleArguments | null {
-  const [now, zone] = [Date.now(), userZone()]
+  const zone = userZone()
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
   const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
   const spoken = ofMorning(
