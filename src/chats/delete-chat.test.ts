@@ -27,6 +27,7 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   Object.assign(late, {
     buildStop: (id: string) => held('build', id),
     releaseImageObjectUrl76: (source: string) => held('picture', source),
+    seenReply: (id: string) => held('notice', id),
     releaseChatFiles76: (chat: { id: string }) => held('files', chat.id, chat.id in state.chats),
   })
   const a = state.chats.A!
@@ -44,6 +45,7 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
     ['build', 'A'],
     ['picture', 'source'],
     ['files', 'A', true],
+    ['notice', 'A'],
   ])
   expect([Object.keys(state.chats), state.currentChatId, draftOf(a)]).toEqual([['B', 'C'], 'C', ''])
   expect(document.querySelector('textarea')?.value).toBe('typed for C')

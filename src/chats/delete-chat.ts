@@ -57,6 +57,7 @@ export function removeChat(id: string): void {
     ['Deleting what was made for a chat', () => late.dropFilesOf?.(chat)],
     ['Releasing files', () => late.releaseChatFiles76?.(chat)],
     ['Taking back the links to a deleted chat', () => takeBackLinks(chat)],
+    ['Ending the notice of its reply', () => late.seenReply?.(id)],
     ['Dropping queued messages', () => dropQueuedOf(id)],
   ]
   for (const [tried, end] of ends) guard(tried, end, undefined)
