@@ -7,6 +7,7 @@ import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
 import { sessionState20 } from '#kit/notices'
+import { shouldQueue } from '#relay/connection'
 import { shorten } from '#rules/text'
 import { timingEnabled } from '#rules/wire/connections'
 import type { AnsweringTurn, Turn } from '#talk/context'
@@ -36,8 +37,9 @@ export function cleanUp(turn: Turn): void {
   if (order.fromQueue && turn.ending === 'landed')
     void guard('Noting a late answer', () => noteLate(turn, chat), undefined)
   refreshComposer()
-  // A turn that waits for the connection would fail again at once.
-  if (pending) return void late.resumeSoon?.()
+  // A turn that waits for the connection would fail again at once. What was sent meanwhile waits for it too.
+  if (pending) late.resumeSoon?.()
+  if (pending && !shouldQueue()) return
   late.sendWaiting?.(chat.id)
   setTimeout(() => late.flushQueue?.())
 }

@@ -2,6 +2,7 @@ import { beforeAll, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { renderMessages } from '#chats/message-list'
 import { newChat } from '#chats/new-chat'
 import { quoteSelection20 } from '#chats/quote'
+import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
@@ -20,6 +21,7 @@ import { sendPanelText78 } from '#turn/panel'
 import { drainQueuedTurns70 } from '#turn/queued'
 import { resumePending57 } from '#turn/resume'
 import { sendText } from '#turn/send'
+import { sendWaiting } from '#turn/send-waiting'
 import { prepareToAnswer } from '#turn/stages'
 import { freshState } from '../../tests/support/fresh-state'
 import { signal } from '../../tests/support/model-server'
@@ -100,6 +102,26 @@ test('each of several messages written without a connection gets its answer, als
   expect(asked).toEqual(['Why m1?', 'Why is it cold?'])
   // Each stands below its own question, and not below the last of them.
   expect(chat.messages.map(({ role }) => role)).toEqual(['user', 'assistant', 'user', 'assistant', 'user', 'assistant'])
+})
+
+test('when the connection goes during an answer, what was sent meanwhile waits for it too, and is kept', async () => {
+  const model = signal()
+  vi.mocked(chatWithFallbacksFor).mockImplementationOnce(async () => {
+    await model.given
+    throw new TypeError('Failed to fetch')
+  })
+  chat.messages = []
+  late.sendWaiting = sendWaiting
+  const first = sendText('Why is it blue?')
+  await vi.waitFor(() => expect(isAnswering('a')).toBe(true))
+  for (const text of ['Why is it cold?', 'Why is it dark?']) await sendText(text)
+  await connected(false)
+  model.give()
+  await first
+  await vi.waitFor(() =>
+    expect(_readQueue().map(({ text }) => text)).toEqual(['Why is it blue?', 'Why is it cold?', 'Why is it dark?']),
+  )
+  expect(chat.messages.map(({ sendState20 }) => sendState20)).toEqual(['sending', 'sending', 'sending'])
 })
 
 test('what is being answered is written above the messages that still wait', async () => {

@@ -1,5 +1,6 @@
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
+import { shouldQueue } from '#relay/connection'
 import { start } from '#turn/send'
 import { takeNext } from '#turn/waiting'
 
@@ -7,5 +8,8 @@ import { takeNext } from '#turn/waiting'
 export function sendWaiting(chatId: string): void {
   const chat = state.chats[chatId]
   const order = chat && !isAnswering(chatId) && takeNext(chat)
-  if (order) void start({ ...order, isNext: true, background: chatId !== state.currentChatId })
+  if (!order) return
+  const begun = start({ ...order, isNext: true, background: chatId !== state.currentChatId })
+  // Without a connection it has only joined the others that wait for one, and so does the next.
+  if (shouldQueue()) void begun.then(() => sendWaiting(chatId))
 }
