@@ -29,9 +29,11 @@ import type { Found, Order, Wish } from '#wishes/wish'
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
 
+const isIdle = (marks: ReadonlySet<Mark>) => marks.has('little') && !marks.has('list') && !marks.has('task')
+
 /** Without "my" and "the". */
 function titleOf(name: string): string {
-  const first = said(name).pieces.find(({ marks }) => !marks.has('little') || marks.has('list') || marks.has('task'))
+  const first = said(name).pieces.find(({ marks }) => !isIdle(marks))
   return begunLarge(name.slice(first?.start ?? 0))
 }
 
@@ -55,10 +57,10 @@ function thingsNamed(what: string, clause: string): string[] {
   return thingsIn(what).map((thing, place) => (place === 0 ? article + thing : thing))
 }
 
-/** "Leche", in "Quita la leche de la lista". */
+/** "Leche", in "Quita la leche de la lista". The whole tells its language better: "die" is an article in German alone. */
 function withoutArticle(thing: string, clause: string): string {
   const at = clause.indexOf(thing)
-  const first = said(clause).pieces.find(({ start, marks }) => start >= at && !marks.has('little'))
+  const first = said(clause).pieces.find(({ start, marks }) => start >= at && !isIdle(marks))
   return at < 0 || !first ? thing : clause.slice(first.start, at + thing.length)
 }
 
@@ -75,7 +77,7 @@ function listOrder(
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
   }
-  const title = note?.id ?? (titleOf(given) || 'Shopping list')
+  const title = note?.id ?? (titleOf(withoutArticle(given, clause)) || 'Shopping list')
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsNamed(what, clause)

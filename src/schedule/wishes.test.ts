@@ -50,6 +50,8 @@ test.each([
   ['was habe ich morgen vor', 'list | was habe ich morgen vor'],
   ['what do i have in the fridge', ''],
   ['Erinner mich um 18 Uhr an die Wäsche, ja?', 'Wäsche | 2026-06-10 18:00'],
+  ['remind me um 18 Uhr Insulin für Zimmer 4 zu checken', 'Insulin für Zimmer 4 checken | 2026-06-10 18:00'],
+  ['Erinner mich in 10 minutes an the blood pressure check', 'The blood pressure check | 2026-06-10 14:40'],
   ['Remind me on Friday at five', ' | 2026-06-12 17:00'],
   ['Would you be so kind as to remind me tomorrow morning around eight to call Ann?', 'Call Ann | 2026-06-11 08:00'],
   ['remind me tomorrow to invite around 8 people', 'Invite around 8 people | 2026-06-11 09:00'],

@@ -83,7 +83,9 @@ function readWords(text: string): Said {
     pieces.reduce((count, { text, marks }) => count + (marks.size > 0 ? text.length : 0), 0)
   const isBetter = (way: readonly Piece[], best: readonly Piece[]) =>
     known(way) === known(best) ? letters(way) > letters(best) : known(way) > known(best)
-  const pieces = ways.reduce((best, way) => (isBetter(way, best) ? way : best))
+  // "Remind me um 6 Uhr Insulin zu checken" is an order in the one language about a thing in the other.
+  const ordering = ways.filter((way) => way.some((piece) => is(piece, 'remind') && piece.text.includes(' ')))
+  const pieces = ordering.length === 1 ? ordering[0]! : ways.reduce((best, way) => (isBetter(way, best) ? way : best))
   const all = words(pieces.filter((piece) => !isValue.has(piece) && !piece.marks.has('end')))
   return {
     text,
