@@ -2,13 +2,14 @@ import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { fileFrom } from '#files/blobs'
+import { sizeInFile } from '#files/picture-size'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
 import { lineIn, tongueOfOrder } from '#studio/making-words'
 import { shapeToKeep } from '#studio/ordered'
 import { captionOf, orderFor } from '#studio/run'
-import { allows } from '#studio/settings'
+import { allows, ratioLike } from '#studio/settings'
 import { shapeIn } from '#studio/shape-words'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
 import type { AppPlane, Surface } from '#studio/types'
@@ -31,7 +32,7 @@ export async function orderInChat(
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
   const media = await keep(files, model, chat.ephemeral === true)
-  const aspectRatio = shapeIn(said) || shapeIn(words) || shapeToKeep(prompt, chat)
+  const aspectRatio = shapeIn(said) || shapeIn(words) || (await shapeOf(files, model)) || shapeToKeep(prompt, chat)
   const isShaped = allows(findModel(model), 'aspectRatio', aspectRatio)
   const plane: AppPlane = {
     model,
@@ -47,6 +48,13 @@ export async function orderInChat(
   const message = await postAssistant20(chat, caption + note)
   orderFor(plane, chat, message)
   return message
+}
+
+/** What is changed of a banner stays one. */
+async function shapeOf(files: readonly Attachment[], model: string): Promise<string> {
+  const [picture] = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? [])
+  const size = picture && sizeInFile(new Uint8Array(await picture.arrayBuffer()))
+  return size ? ratioLike(findModel(model)!, size) : ''
 }
 
 /** The picked one, unless nothing makes it or it needs more than there is. */

@@ -68,6 +68,16 @@ test('what goes on from a picture keeps its shape, and what goes on from a video
   expect(state.genRuns136.list[0]).toMatchObject({ kind: 'video', prompt: 'waves, at night' })
 })
 
+test('what is changed of a banner stays one', async () => {
+  await around.say('Hello')
+  const banner = await pictureFor({ body: '1024x576' })
+  const files = [{ name: 'banner.png', dataUrl: `data:image/png;base64,${banner.toString('base64')}` }]
+  await orderInChat(openChat()!, 'image', 'write Sale on it', files)
+  expect(state.genRuns136.list[0]!.settings).toMatchObject({ aspectRatio: '16:9' })
+  await orderInChat(openChat()!, 'image', 'make it square', files)
+  expect(state.genRuns136.list[0]!.settings).toMatchObject({ aspectRatio: '1:1' })
+})
+
 test('a file that no picture can be made from is told of', async () => {
   await around.say('Hello')
   await orderInChat(openChat()!, 'image', 'a fox', [{ name: 'notes.txt', text: 'a fox' }])

@@ -75,6 +75,17 @@ export function resolveGenSize134(_model: Model, values: unknown): Size {
     : { width: Math.round((long * across) / down), height: long }
 }
 
+/** Of the ratios that a model knows, the one that comes nearest to a picture's. Empty where it knows none. */
+export function ratioLike(model: Model, { width, height }: Size): string {
+  const field = model?.settings.aspectRatio
+  const distance = (ratio: string) => {
+    const [across, down] = ratioOf(ratio)!
+    return Math.abs(Math.log((across / down) * (height / width)))
+  }
+  const ratios = field?.type === 'enum' ? field.values.filter((value) => ratioOf(value)) : []
+  return ratios.toSorted((one, other) => distance(one) - distance(other))[0] ?? ''
+}
+
 function ratioOf(value: unknown): [number, number] | undefined {
   const [, across, down] = /^(\d+):(\d+)$/.exec(textOf(value)) ?? []
   return across && down ? [Number(across), Number(down)] : undefined
