@@ -117,6 +117,7 @@ test.each([
   ['Erinnere mich in einer Stunde, dass ich Mama anrufen muss', 'Mama anrufen | 2026-06-10 15:30'],
   ['Kannst du mich in 20 Minuten daran erinnern, den Ofen auszumachen?', 'Den Ofen ausmachen | 2026-06-10 14:50'],
   ['Kannst du mich morgen um 7 wecken?', 'Wecken | 2026-06-11 07:00'],
+  ['réveille-moi demain à 6h', 'Alarme | 2026-06-11 06:00'],
   ["Rappelle-moi d'appeler maman à 18h", 'Appeler maman | 2026-06-10 18:00'],
   ['半小时后提醒我', ' | 2026-06-10 15:00'],
   ['Remind me on weekends at 10 to call mum', 'Call mum | 10:00 6,7'],

@@ -111,9 +111,10 @@ function inPart(time: SpokenTime, clause: string): SpokenTime {
 const article = /^(?:an?|the|einen?|den|una?|la|el|une?|le)\s/i
 const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
 
-/** "Set an alarm" is called "Alarm". */
+/** "Set an alarm" is called "Alarm", and "Réveille-moi" in its own language too. */
 function labelOf(alarm: string): string {
-  const name = /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? 'alarm'
+  const other = /^(?:réveille|(?:me )?acord)/i.test(alarm) ? 'alarme' : 'alarm'
+  const name = /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? other
   return name.replace(/^./u, (first) => first.toUpperCase())
 }
 

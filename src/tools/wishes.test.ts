@@ -15,7 +15,7 @@ function lookedUp(text: string, chat?: Chat): string {
   return (
     url ??
     (live
-      ? live.map(({ before: _, ...ask }: LiveAsk) => Object.values(ask).join(': ')).join(' | ')
+      ? live.map(({ before: _, isGuess: __, ...ask }: LiveAsk) => Object.values(ask).join(': ')).join(' | ')
       : `search ${search?.query}`)
   )
 }
@@ -52,6 +52,24 @@ test.each([
   ['Do I need an umbrella today?', 'weather: '],
   ['Jacket or umbrella?', 'weather: '],
   ['Where is my umbrella?', ''],
+  ['how hot should it be for pizza', ''],
+  ['Wie warm soll es im Kühlschrank sein?', ''],
+  ["how's the weather in graz", 'weather: graz'],
+  ['Che tempo fa a Graz?', 'weather: Graz'],
+  ['is it gonna snow in st johann tonight', 'weather-hourly: st johann'],
+  ['weather graz vs vienna', 'weather: graz | weather: vienna'],
+  ['graz wetter', 'weather: graz'],
+  ['new york weather tomorrow', 'weather-forecast: new york'],
+  ['nice weather today', ''],
+  ['will i need gloves', 'weather: '],
+  ['Where are my boots?', ''],
+  ['when does the library in graz close today', 'search when does the library in graz close today'],
+  ['Wann macht der Hofer in Graz zu?', 'search Wann macht der Hofer in Graz zu?'],
+  ['¿A qué hora abre el museo?', 'search A qué hora abre el museo?'],
+  ['When do I close the window?', ''],
+  ['Wann hat Anna Geburtstag?', ''],
+  ['schönes Wetter heute', ''],
+  ['mieses wetter heute', ''],
   ['Wo ist mein Regenschirm?', ''],
   ['¿Dónde están mis gafas de sol?', ''],
   ['What time is it in Tokyo?', 'clock: Tokyo'],
@@ -269,8 +287,7 @@ test.each([
     { role: 'user' as const, content: 'Thanks', ts: 3 },
     { role: 'assistant' as const, content: 'You are welcome.', ts: 4 },
   ]
-  const chat = newChat('Any', { messages: text.startsWith('and') ? messages.slice(0, 2) : messages })
-  expect(lookedUp(text, chat)).toBe(expected)
+  expect(lookedUp(text, newChat('Any', { messages }))).toBe(expected)
 })
 
 test.each([

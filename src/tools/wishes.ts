@@ -1,4 +1,4 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
@@ -10,7 +10,7 @@ import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#t
 import { madeWishes } from '#tools/made-wishes'
 import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
-import { isQuestion } from '#wishes/answers'
+import { isQuestion, saysThanks } from '#wishes/answers'
 import { beginsPlace } from '#wishes/places'
 import { type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
@@ -37,8 +37,12 @@ function asksForWeather(message: string): boolean {
   return marks.has('wear') ? isOfNow || marks.has('own') : isOfNow && isAsked(message)
 }
 
-const lastAnswer = (chat?: Chat) => chat?.messages.findLast(({ role }) => role === 'assistant')
-const lastLookUp = (chat?: Chat): LiveAsk | undefined => lastAnswer(chat)?.lookedUp
+/** What the last answer rests on. One to a mere "Thanks" changes no subject. */
+function lastLookUp({ messages }: Pick<Chat, 'messages'> = { messages: [] }): LiveAsk | undefined {
+  const isAnswer = ({ role }: Message, at: number) =>
+    role === 'assistant' && !saysThanks(messages[at - 1]?.content ?? '')
+  return messages.findLast(isAnswer)?.lookedUp
+}
 
 /** A thanks or a question in between doesn't end a talk about London. */
 const recent = 6
@@ -142,10 +146,15 @@ const isHome = /^(?:(?:at )?home|zu ?hause|daheim|(?:en |a )?casa)$/i
 const here =
   /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
 
+const oughtTo =
+  /(?<!\p{L})(?:(?:should|soll(?:te)?|muss) (?:it|the|an?|my|es|das|der|die|eine?)|(?:debe(?:ría)?|doit|devrait|deve|dovrebbe|deveria) (?:estar|être|essere|ser))(?!\p{L})/iu
+
 /** "Hace calor" tells it, "Wetter" and "Weather in Graz" ask. */
 function isForecast({ place }: Found, clause: string): boolean {
   // "Where is my umbrella?" is no matter of the weather.
   if (says(clause, 'wear') && says(clause, 'where')) return false
+  // "How hot should it be for pizza?" is asked of an oven.
+  if (!says(clause, 'wear') && oughtTo.test(clause)) return false
   if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
@@ -175,6 +184,10 @@ function ordersMore(clause: string): boolean {
   return isToldAsOrder(clause) && !['search', 'show', 'tell', 'read'].some((mark) => first?.marks.has(mark as Mark))
 }
 
+/** "When does the library close today?": people leave out the hours that they mean. */
+const asksHours =
+  /(?<!\p{L})(?:(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)|(?:wann|bis wann|wie lange|um wie viel uhr) (?:schließt|öffnet|schließen|öffnen|sperrt|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)|(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?) |(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)|(?:a che ora|quando|fino a che ora) (?:apr|chiud)|(?:a que horas|quando|até que horas) (?:abre|fecha))/iu
+
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const { marks, pieces } = said(clause)
@@ -182,7 +195,7 @@ function isFresh(clause: string): boolean {
     ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored'] as const
   ).some((mark) => marks.has(mark))
   if (
-    !marks.has('fresh') ||
+    !(marks.has('fresh') || asksHours.test(clause)) ||
     isOther ||
     ordersMore(clause) ||
     marks.has('words') ||
@@ -231,10 +244,12 @@ export const wishes: Wish[] = [
     isMeant: (_, message) => asksForWeather(message),
     reads,
     order: (found, clause, chat) => {
+      const { place = '' } = found
       const next = (found.name ?? found.onPage) === undefined ? null : goingOn(found, chat)
-      const cities = townOf(found.place ?? '', clause, chat).split(/\s(?:and|und|y|et)\s/)
+      const cities = townOf(place, clause, chat).split(/\s(?:and|und|y|et|vs\.?|or|oder)\s/)
       const type = kindOfWeather(clause)
-      return question(clause, next ? [next] : cities.map((city) => ({ type, city })))
+      const isGuess = place !== '' && clause.startsWith(place)
+      return question(clause, next ? [next] : cities.map((city) => ({ type, city, ...(isGuess && { isGuess }) })))
     },
   },
   {

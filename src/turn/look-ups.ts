@@ -40,6 +40,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   if (generation.stopped) return 'next'
   const [live] = turn.understanding?.live ?? searched(requests)
   const found = groundedToolCtx33(text)
+  if (!found && turn.understanding?.live?.every(({ isGuess }) => isGuess)) return 'next'
   // Once it has been found, "Thanks" is no town that had to be asked for.
   if (live) answer.lookedUp = live.city === '' && found ? { ...live, city: homeTown() } : live
   turn.results = found

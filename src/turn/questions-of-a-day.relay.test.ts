@@ -260,3 +260,20 @@ test('the number stays at hand for the question after a price', async () => {
   await say('in euros?', openChat()!.id)
   expect(models.asked.findLast(({ question }) => question.startsWith('in euros?'))?.question).toContain('60,000 EUR')
 })
+
+test('a short question also goes on from what the model has searched for', async () => {
+  const { world, models, say } = around
+  models.reply('```search\nlibrary graz\n```', 'It closes at six.')
+  await say('Until when can I bring back my books to the one in graz?')
+  await say('phone number?', openChat()!.id)
+  const queries = world.asked.flatMap(({ who, body }) => (who === 'tavily' ? String(body.query) : []))
+  expect(queries).toEqual(['library graz', 'phone number library graz'])
+})
+
+test('a word before “weather” that is no town is not asked about', async () => {
+  const { models, say } = around
+  await say('graz weather')
+  expect(models.asked.at(-1)?.question).toMatch(weather('Graz'))
+  await say('bonkers weather today')
+  expect(models.asked.findLast(({ question }) => question.includes('bonkers'))?.question).toBe('bonkers weather today')
+})

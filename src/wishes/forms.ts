@@ -109,8 +109,9 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
   const isAsked = is(first, 'asks') || (is(first, 'agenda') && /\s/.test(first!.text)) || /[?？吗呢]/.test(last)
   if (names.includes('?') && !isAsked) return null
   const isOfForm = (piece: Piece) => names.some((name) => is(piece, name as Mark))
-  const named: Piece[] = []
+  const named: Piece[] = names.includes('place') && names[0] === 'sky' ? placeAhead(pieces, text) : []
   for (const [at, piece] of pieces.entries()) {
+    if (named.includes(piece)) continue
     if (names.includes('place') && !isOfForm(piece) && isOfPlace(piece, pieces[at - 1], named, text)) named.push(piece)
     else if (!isIdle(piece) && !is(piece, 'and') && !(isAsked && is(piece, 'asks')) && !isOfForm(piece)) return null
   }
@@ -123,6 +124,23 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
   const place = named.length > 0 ? text.slice(named[0]!.start, named.at(-1)!.end) : ''
   return { place }
 }
+
+/** "Graz wetter", "new york weather tomorrow", but not "Nice weather" and "mieses Wetter" */
+function placeAhead(pieces: readonly Piece[], text: string): Piece[] {
+  const ahead = pieces.slice(
+    0,
+    Math.max(
+      0,
+      pieces.findIndex((piece) => is(piece, 'sky')),
+    ),
+  )
+  const isName = ahead.every((piece, at) =>
+    at === 0 ? beginsPlace(piece, text) && !is(piece, 'please') : piece.marks.size === 0,
+  )
+  return ahead.length <= 3 && isName && !(ahead.length === 1 && ofSky.test(ahead[0]!.text)) ? ahead : []
+}
+const ofSky =
+  /^(?:nice|great|good|bad|lovely|awful|terrible|horrible|beautiful|crazy|weird|strange|perfect|typical|cold|hot|wet|shitty|gorgeous|miserable|extreme|weekend|\p{L}+(?:es|ing))$/iu
 
 /** "Frankfurt am Main" and "La Paz" have little words within, and in a hurry nobody writes capitals. */
 function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piece[], text: string): boolean {

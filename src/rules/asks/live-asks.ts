@@ -8,6 +8,8 @@ export interface LiveAsk {
     | 'web_search'
   /** Nothing where the place is the user's own. */
   city?: string
+  /** "Graz wetter" names a town, and "Scheiß Wetter" none: where nothing is found, it was no question for it. */
+  isGuess?: true
   /** The town that was spoken of before: "And skiing?" names none, but who knows all towns? */
   before?: string
   coin?: string

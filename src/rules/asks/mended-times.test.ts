@@ -10,6 +10,8 @@ test.each([
   ['Remind me at 6, no wait, at 7 to call mum', 'Remind me to call mum at 7'],
   ['Remind me at 6 to call mum, actually 7.', 'Remind me to call mum at 7'],
   ['Remind me at 7, no 8, to feed the cat', 'Remind me to feed the cat at 8'],
+  ['erinner mich um drei, äh vier, an den Zahnarzt', 'erinner mich an den Zahnarzt um vier'],
+  ['remind me at four, uh five, to eat', 'remind me to eat at five'],
   ['at 7, no 8 year olds', 'at 7, no 8 year olds'],
   ['at 9 to say no to Tom', 'at 9 to say no to Tom'],
   ['at 9 to call Tom, no later', 'at 9 to call Tom, no later'],

@@ -2,7 +2,7 @@ import { timesIn, wholeTime } from '#rules/asks/reminder-asks'
 
 /** "No", said in the middle of a sentence: what follows puts the hour right. */
 const slip =
-  /[\s,.;–—-]+(?:(?:ah|oh|äh|eh|no|nein|nee|non|não|anzi|aliás|actually|rather|or rather|sorry|scusa|perdón|pardon|desculpa|wait|i mean|make (?:it|that)|ich mein|ich meine|besser|lieber|doch lieber|quiero decir|digo|mejor|je veux dire|plutôt|volevo dire|meglio|quer dizer|melhor)[\s,.–—-]+)+/giu
+  /[\s,.;–—-]+(?:(?:ah|oh|ähm?|uh|eh|ehm|euh|hm|quatsch|warte|attends|espera|aspetta|no|nein|nee|non|não|anzi|aliás|actually|rather|or rather|sorry|scusa|perdón|pardon|desculpa|wait|i mean|make (?:it|that)|ich mein|ich meine|besser|lieber|doch lieber|quiero decir|digo|mejor|je veux dire|plutôt|volevo dire|meglio|quer dizer|melhor)[\s,.–—-]+)+/giu
 
 /** "Tomorrow at 9 call the dentist, no, at 10": the same with the hour that is meant. The day stays where none is named. */
 export function withMendedTime(text: string): string {
@@ -12,18 +12,21 @@ export function withMendedTime(text: string): string {
   const before = whole.slice(0, last.index)
   const behind = whole.slice(last.index + last[0].length)
   const [old, ...others] = timesIn(before).filter(({ said }) => said.clock)
-  // "At 7, no 8, to feed the cat"
-  const hour = /^\d{1,2}(?:[:.]\d\d)?(?=$|\s*,|\s+to\s)/.exec(behind)?.[0]
-  const [time] = hour ? [{ start: 0, end: hour.length, said: { clock: true } }] : timesIn(behind)
-  if (!old || others.length > 0 || time?.start !== 0 || !time.said.clock) return text
+  if (!old || others.length > 0) return text
   const was = before.slice(old.start, old.end)
   const day = dayOf(was)
-  const isWhole = Object.keys(time.said).some((name) => name !== 'clock' && name !== 'part')
+  const bare = was.replace(day, '').trim()
   // "Actually 7" leaves out the "at".
-  const lead = hour ? /^\D*/.exec(was.replace(day, '').trim())![0] : ''
+  const lead = /^(?:(?:um|at|gegen|a las?|alle|às|à|vers) |\D*(?=\d))/iu.exec(bare)?.[0] ?? ''
+  // "At 7, no 8, to feed the cat", "um drei, äh vier, an den Zahnarzt"
+  const [said = ''] = /^(?:\d{1,2}(?:[:.]\d\d)?|\p{L}+)(?=$|\s*,|\s+to\s)/u.exec(behind) ?? []
+  const isHour = /^\d/.test(said) || (said !== '' && wholeTime(lead + said)?.said.clock !== undefined)
+  const [time] = isHour ? [{ start: 0, end: said.length, said: { clock: true } }] : timesIn(behind)
+  if (time?.start !== 0 || !time.said.clock) return text
+  const isWhole = Object.keys(time.said).some((name) => name !== 'clock' && name !== 'part')
   return [
     ...[before.slice(0, old.start), isWhole ? '' : day, before.slice(old.end), behind.slice(time.end)],
-    lead + behind.slice(0, time.end),
+    (isHour ? lead : '') + behind.slice(0, time.end),
   ]
     .map((part) => part.replace(/^[\s,]+/, '').trim())
     .filter(Boolean)

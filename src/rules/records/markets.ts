@@ -7,7 +7,7 @@ export const money: readonly (readonly [code: string, names: string])[] = [
   ['AUD', 'aud, australian dollar, australian dollars, australische dollar, dólar australiano, dólares australianos'],
   [
     'USD',
-    'usd, us dollar, us dollars, us-dollar, dollar, dollars, dólar, dólares, dolar, dolares, dollaro, dollari, $, 美元, 美金, ドル, доллар, доллара, долларов',
+    'usd, us dollar, us dollars, us-dollar, bucks, dollar, dollars, dólar, dólares, dolar, dolares, dollaro, dollari, $, 美元, 美金, ドル, доллар, доллара, долларов',
   ],
   ['EUR', 'eur, euro, euros, €, 欧元, 歐元, ユーロ, евро'],
   [

@@ -121,7 +121,8 @@ async function searchWeb(given: Record<string, unknown>, run: ToolCallRun): Prom
     step: `${done}: ${cut(query, 60)} — ${outcome}`,
     output: block(header, found ? untrusted(body, 'web') : body || searchMissed[status]),
     row: { input: cut(query, 60), outcome },
-    ...(found && { results, sources }),
+    // "Phone number?" goes on from it.
+    ...(found && { results, sources, shows: { lookedUp: { type: 'web_search', q: query } } }),
   }
 }
 

@@ -29,7 +29,7 @@ export const pt = {
   show: `me mostra, mostra-me, mostra, mostre, lê-me, leia, o que tem na, o que há na, o que falta na`,
   search: `procura, procure, pesquisa, pesquise, busca, busque, procura na internet, pesquisa na internet, googla`,
   sky: `tempo, clima, chover, chove, choverá, chuva, neve, nevar, sol, vento, calor, frio, temperatura, graus, previsão, tempestade*, trovoada*`,
-  wear: `casaco, guarda-chuva, jaqueta, óculos de sol, cachecol`,
+  wear: `luvas, botas, casaco, guarda-chuva, jaqueta, óculos de sol, cachecol`,
   when: `hoje, amanhã, depois de amanhã, ontem, esta manhã, esta tarde, esta noite, hoje à noite, agora, depois, fim de semana, esta semana, este mês, semana que vem, próxima semana, segunda, segunda-feira, terça, terça-feira, quarta, quarta-feira, quinta, quinta-feira, sexta, sexta-feira, sábado, domingo`,
   past: `ontem, anteontem, ontem à noite, semana passada, a semana passada, mês passado, o mês passado`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
