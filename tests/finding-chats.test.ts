@@ -24,7 +24,17 @@ test('on a phone, chats are found, moved and brought back with a thumb', async (
   const drawer = page.locator('#sidebar')
   const inList = (title: string) => page.locator('#drawerChatsList176').getByText(title, { exact: true })
 
+  await page.locator('#promptInput').fill('Remind me tomorrow at nine to call Ann')
+  await page.getByRole('button', { name: 'Send', exact: true }).tap()
+  const notice = page.getByText('“Call Ann” is planned')
+  await notice.waitFor()
   await page.locator('#menuBtn').tap()
+  const isCovered = () =>
+    notice.evaluate((text) => {
+      const { left, top } = text.getBoundingClientRect()
+      return document.querySelector('#sidebar')!.contains(document.elementFromPoint(left + 4, top + 4))
+    })
+  await expect.poll(isCovered).toBe(true)
   await inList('Plan 3').tap()
   await expect.poll(() => opened(page)).toContain('plan 3?')
   await page.waitForFunction(() => !document.querySelector('#sidebar')!.classList.contains('open'))
