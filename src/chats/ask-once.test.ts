@@ -91,6 +91,31 @@ test('a written yes or no is the answer to the one question that waits, and noth
   }
 })
 
+test.each([
+  ['Claire Dubois', '0'],
+  ['dubois, please', '0'],
+  ['La deuxième', '1'],
+  ['the last one', '2'],
+  ['choir.example', '1'],
+  ['Claire', null],
+  ['the fourth', null],
+  ['yes', null],
+  ['Is Claire Dubois ill?', null],
+  ['Write to Claire Dubois and to Tom', null],
+])('of several people “%s” means the one at %s', async (text, place) => {
+  const people = [
+    'Claire Dubois · claire@lycee.example',
+    'Claire Martin · c.m@choir.example',
+    'Claire Roy · roy@x.example',
+  ]
+  const which = people.map((label, at) => ({ id: String(at), label }))
+  const answer = askOnce74(chat, { text: 'Which Claire?', buttons: which })
+  await vi.advanceTimersByTimeAsync(0)
+  expect(await answerInWords(chat.id, text)).toBe(place !== null)
+  if (place === null) cancelPendingAsks74(chat.id)
+  expect(await answer).toBe(place)
+})
+
 test('“Ja, schick sie ab” sends the mail as it stands in its fields', async () => {
   const send = [
     { id: 'send', label: 'Send' },

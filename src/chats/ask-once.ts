@@ -98,7 +98,15 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   const isDraft = editable.length > 0
   // Where there are more, the second may still be the one plain no.
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
-  if (!words || !card || others.length > 0 || (isChoice && !isDraft)) return false
+  if (!words || !card || others.length > 0) return false
+  // Things to choose from have their place as id, and are called by their names.
+  const things = buttons.filter(({ id }) => /^\d+$/.test(id))
+  const place = words.placeNamed(
+    things.map(({ label }) => label),
+    text,
+  )
+  if (place !== null) return resolveAsk74(card.id, things[place]!.id)
+  if (isChoice && !isDraft) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
   const agrees = buttons[0]?.id === 'send' ? words.saysSend(text) : words.saysYes(text)
   const choice = named ?? (agrees ? buttons[0] : words.saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)

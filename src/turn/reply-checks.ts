@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, claimsLook, denialOf, saysItCannot } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook, claimsReturn, denialOf, saysItCannot } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
@@ -140,8 +140,11 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   // A table that was asked for may stand in the answer itself.
   const away = notThere(text)
   const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
+  // "Actually, keep it", right after an event was deleted. Of the deletion itself the model may well speak.
+  const { ordered = '' } = turn.chat.messages.findLast((one) => one !== answer && one.role === 'assistant') ?? {}
+  const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
   const isChange = reply.length < shortClaim && isElsewhere
-  if (!claimsDeed(text, reply, isChange) || isMedia(turn)) return null
+  if (!(isTakenBack || claimsDeed(text, reply, isChange)) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
   if (away) {
@@ -154,7 +157,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const better = await askAgain(
     turn,
     correction,
-    (other) => !claimsDeed(text, other, isChange) && !isPlumbingReply(other),
+    (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
   return better ?? denialOf('deed', text)
 }

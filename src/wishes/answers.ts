@@ -1,4 +1,5 @@
-import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { ordinalIn } from '#rules/asks/follow-ups'
+import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 
 const longest = 80
@@ -23,6 +24,22 @@ export const saysYes = (text: string): boolean => saysOnly(text, 'yes')
 export const saysNo = (text: string): boolean => saysOnly(text, 'no')
 /** Also "Ja, schick sie ab", where something is ready to be sent. */
 export const saysSend = (text: string): boolean => saysOnly(text, 'yes', 'send') && !saysNo(text)
+
+/** "Dubois" and "the second one": the only one of several that an answer can mean, by its place from 0. */
+export function placeNamed(labels: readonly string[], text: string): number | null {
+  if (text.length > longest || /[?？]\s*$/.test(text)) return null
+  const wordsIn = (part: string) => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
+  const { pieces } = said(text)
+  const words = pieces.flatMap((piece) =>
+    is(piece, 'little', 'it', 'please', 'yes', 'end') ? [] : wordsIn(piece.text),
+  )
+  const isMeant = (label: string) => words.length > 0 && words.every((word) => wordsIn(label).includes(word))
+  const [only, ...others] = labels.filter(isMeant)
+  if (only !== undefined) return others.length === 0 ? labels.indexOf(only) : null
+  const place = words.length < 3 ? ordinalIn(text) : null
+  const at = place && (place > 0 ? place - 1 : labels.length + place)
+  return at !== null && at in labels ? at : null
+}
 
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { claimsChange, claimsDeed, claimsLook } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsLook, claimsReturn } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
@@ -110,3 +110,11 @@ test.each([
   ['Which header do you mean?', false],
   ['The header has three columns: Name, Rent and Power.', false],
 ])('“%s” says that a file was changed: %s', (reply, claims) => expect(claimsChange(reply)).toBe(claims))
+
+test.each([
+  ["OK, I've put it back in your calendar.", true],
+  ["C'est fait, j'ai remis la réunion.", true],
+  ['Der Termin ist wieder eingetragen.', true],
+  ["I can't put it back from here.", false],
+  ['Yes, the meeting has been cancelled.', false],
+])('"%s" takes back a change: %s', (reply, claims) => expect(claimsReturn(reply)).toBe(claims))

@@ -163,6 +163,14 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   )
 }
 
+const returned = claim(
+  "i(?:'ve| have)?(?: just| now)? (?:put (?:it|them|that) back|restored)|(?:has|have) been restored|wieder eingetragen|wiederhergestellt|(?:he|ha sido) restaurado|j'ai (?:remise?|rétablie?|restaurée?)|ho (?:ripristinat[oa]|rimess[oa])|restaurei",
+)
+
+/** Said of what was changed a moment ago: "I've put it back". */
+export const claimsReturn = (reply: string): boolean =>
+  !saysItCannot(reply) && returned.test(reply.slice(0, opening).replaceAll('’', "'"))
+
 const changed: readonly RegExp[] = [
   /^(?:done|all set|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)(?!\p{L})/iu,
   claim("i(?:'ve| have)(?: just| now)? \\p{L}+(?:ed|t|n|de)|(?:is|are) now|has been|have been"),

@@ -37,6 +37,9 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   expect(accounts.events).toMatchObject([{ summary: 'Zahnarzt', start: { dateTime: '2099-05-04T15:00:00' } }])
   await order('Delete Zahnarzt from my calendar', 'deleteEvent', { event: 'Zahnarzt' })
   expect(accounts.events).toEqual([])
+  // A small model likes to please.
+  around.models.when(({ question }) => question.includes('keep it'), "OK, I've put it back in your calendar.")
+  expect((await around.say('Actually, keep it', openChat()!.id)).content).toContain('nothing has been done')
 })
 
 test('“Move the dentist to 3pm” finds the dentist’s day, and “the standup on …” one day of many', async () => {
