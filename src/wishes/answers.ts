@@ -28,7 +28,7 @@ export const saysSend = (text: string): boolean => saysOnly(text, 'yes', 'send')
 /** "Dubois" and "the second one": the only one of several that an answer can mean, by its place from 0. */
 export function placeNamed(labels: readonly string[], text: string): number | null {
   if (text.length > longest || /[?？]\s*$/.test(text)) return null
-  const wordsIn = (part: string) => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
+  const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
   const { pieces } = said(text)
   const words = pieces.flatMap((piece) =>
     is(piece, 'little', 'it', 'please', 'yes', 'end') ? [] : wordsIn(piece.text),
@@ -38,7 +38,7 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   if (only !== undefined) return others.length === 0 ? labels.indexOf(only) : null
   const place = words.length < 3 ? ordinalIn(text) : null
   const at = place && (place > 0 ? place - 1 : labels.length + place)
-  return at !== null && at in labels ? at : null
+  return at !== null && labels[at] !== undefined ? at : null
 }
 
 /** "Great, thank you" and "Hello" ask for nothing. */

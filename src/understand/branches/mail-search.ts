@@ -32,6 +32,10 @@ export function listedMails({ messages }: Chat): MailRef[][] {
   return messages.slice(-12).flatMap(({ mails = [] }) => (mails.length > 0 ? [mails] : []))
 }
 
+/** The list that "the second one" counts in: a single mail that was read out since leaves it as it was. */
+export const countedList = (lists: readonly MailRef[][]): MailRef[] | undefined =>
+  lists.findLast(({ length }) => length > 1) ?? lists.at(-1)
+
 export function theMail({ messageId, account }: MailRef, isBackground: boolean): Promise<Found> {
   const id = messageId.replace(/[<>\s]/g, '')
   // Some mails have none, and Gmail would give whatever came last.

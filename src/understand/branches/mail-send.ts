@@ -22,6 +22,7 @@ import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
+  countedList,
   listedMails,
   lookAgain,
   mayRead,
@@ -208,7 +209,7 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
 function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
   const last = lists.at(-1) ?? []
   const place = ordinalIn(message)
-  if (place) return last.at(place > 0 ? place - 1 : place)
+  if (place) return countedList(lists)?.at(place > 0 ? place - 1 : place)
   if (!words) return last[0]
   const asked = folded(words).match(/[\p{L}\p{N}]{2,}/gu) ?? []
   const meaning = asked.filter((word) => !idle.has(word))

@@ -282,6 +282,13 @@ test('an answer goes to the sender, in the thread, with the mail quoted', async 
   ])
 })
 
+test('“the first one” is that of the list, also after another was read', async () => {
+  await say('Show me my unread mail')
+  await say('Read the second one')
+  await say('Answer the first one: I come along', { action: 'reply', message: 'the first one', body: 'Yes.' }, 'send')
+  expect(sent()).toMatchObject([{ to: '"Anna Lee" <anna@lake.example>', threadId: 't1' }])
+})
+
 test('where Google lets Vexora only read, the permission is offered before anything is confirmed', async () => {
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
   const wish = { action: 'send', to: 'ben@lake.example', body: 'Hello' } as const

@@ -19,6 +19,7 @@ import { nothingDone, say } from '#talk/say'
 import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
 import {
   connectGmail,
+  countedList,
   listedMails,
   mayRead,
   mostShown,
@@ -115,9 +116,7 @@ function shownFrom(chat: Chat, text: string, words: AccountReplies): readonly Ma
   const { nextMails } = chat.messages.findLast(({ role }) => role === 'assistant') ?? {}
   if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : words.lastOne
   const place = mailPlace(text)
-  const lists = listedMails(chat)
-  // One that was read out since leaves the list before it as it was.
-  const list = place && (lists.findLast(({ length }) => length > 1) ?? lists.at(-1))
+  const list = place && countedList(listedMails(chat))
   if (!list) return []
   const left = list.slice(place > 0 ? place - 1 : place)
   return left.length > 0 ? left : words.listEnds(list.length)
