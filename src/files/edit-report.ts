@@ -121,14 +121,15 @@ function linesOf(
       others.filter(({ sheet }) => (sheet ? sheet.toLowerCase() === title.toLowerCase() : at === 0)),
     )
     if (along === 'rows') {
-      return rows.map(({ cells }) => cells.filter((_, column) => !isOther(shift, column + 1)).join(' | '))
+      return rows.map(({ cells }) => lineOf(cells.filter((_, column) => !isOther(shift, column + 1))))
     }
     const kept = rows.filter(({ number }) => !isOther(shift, number))
-    return Array.from({ length: widthOf(kept) }, (_, column) =>
-      kept.map(({ cells }) => cells[column] ?? '').join(' | '),
-    )
+    return Array.from({ length: widthOf(kept) }, (_, column) => lineOf(kept.map(({ cells }) => cells[column] ?? '')))
   })
 }
+
+/** Up to the last cell that says something. */
+const lineOf = (cells: readonly string[]) => cells.slice(0, cells.findLastIndex(Boolean) + 1).join(' | ')
 
 interface ShownRow {
   number: number

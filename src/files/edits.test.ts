@@ -217,7 +217,7 @@ test('of rows that come and go, only they are told', async () => {
 test('a new column and a row that goes are told one after the other', async () => {
   const answer = 'column C+ = Paid | yes\nrow 3-'
   const { content } = await edit('Add who has paid, without the brushes', [real('costs.xlsx')], answer)
-  expect(content).toContain('```diff\n+ Paid | yes | \n```\n\n```diff\n- Brushes |  | 37.5 | =C3/C4\n```')
+  expect(content).toContain('```diff\n+ Paid | yes\n```\n\n```diff\n- Brushes |  | 37.5 | =C3/C4\n```')
 })
 
 test('a column that formulas still read is emptied, and that is said', async () => {
