@@ -138,9 +138,13 @@ function isSeen({ sheet, cell }: SheetEdit, whole: string, shown: string): boole
 function isThere({ sheet, along, place }: Strip, whole: string, shown: string): boolean {
   const text = sheetIn(along === 'rows' ? shown : whole, sheet)
   if (text === null || place === 0) return text !== null
-  if (along === 'rows') return text.includes(`\n${place} |`)
+  // An empty one isn't shown.
+  if (along === 'rows') return text.includes(`\n${place} |`) || isEmptyRow(sheetIn(whole, sheet)!, place)
   return text.split('\n', 2)[1]!.split('|').length > place
 }
+
+const isEmptyRow = (text: string, place: number) =>
+  !text.includes(`\n${place} |`) && place < Number(/(?:^|\n)(\d+) \|[^\n]*\s*$/.exec(text)?.[1])
 
 function sheetIn(text: string, name: string): string | null {
   const sheets = text.split(/^(?=\[Sheet )/m)

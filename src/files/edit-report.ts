@@ -98,7 +98,11 @@ function reportOfStrips(before: string, after: string, strips: readonly Strip[],
     const now = linesOf(after, way, others, (shift, place) => shift.isNew(place))
     return reportOf(old, now, words, withoutPlaces)
   })
-  const text = reports.flatMap((one) => one.text || []).join('\n\n')
+  const told = reports.flatMap((one) => one.text || []).join('\n\n')
+  // An empty row says nothing, so it is told by its number.
+  const nameOf = ({ along, place }: Strip) => (along === 'rows' ? place : lettersOf(place - 1))
+  const empty = before === after ? [] : strips.map((strip) => `${strip.kind === 'cut' ? '-' : '+'} ${nameOf(strip)}`)
+  const text = told || block(empty)
   return { isRewritten: reports.every(({ isRewritten }) => isRewritten), text }
 }
 

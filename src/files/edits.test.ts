@@ -7,6 +7,7 @@ import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileEditStripPdf51, handleFileEdit51 } from '#files/edits'
 import { listCells, listParagraphs } from '#files/office/change'
+import { changeTable } from '#files/office/table'
 import { fileStore20 } from '#files/store'
 import { adapters } from '#models/adapters'
 import type { ModelCall } from '#models/types'
@@ -218,6 +219,15 @@ test('a new column and a row that goes are told one after the other', async () =
   const answer = 'column C+ = Paid | yes\nrow 3-'
   const { content } = await edit('Add who has paid, without the brushes', [real('costs.xlsx')], answer)
   expect(content).toContain('```diff\n+ Paid | yes\n```\n\n```diff\n- Brushes |  | 37.5 | =C3/C4\n```')
+})
+
+test('an empty row goes too, and is told by its number', async () => {
+  const { file, ...costs } = real('costs.xlsx')
+  const apart = await changeTable(file!, { cells: [{ sheet: '', cell: 'A7', value: 'Paid by Ann' }] })
+  const files = [{ ...costs, file: new File([apart!], 'costs.xlsx') }]
+  const message = await edit('Take out the empty row', files, 'row 5-')
+  expect(message.content).toContain('```diff\n- 5\n```')
+  expect(await listCells(made(message))).toContain('\n6 | Paid by Ann')
 })
 
 test('a column that formulas still read is emptied, and that is said', async () => {

@@ -259,6 +259,13 @@ export function moved(formula: string, rows: number, columns: number): string {
 
 export const formulaPattern: RegExp = /<f\b((?:[^"<>]|"[^"]*")*?)(?:\/>|>([^<]*)<\/f>)/
 
+/** Works with lists of cells at once, as "{=SUM(A1:A9*B1:B9)}" does. */
+export const isOfLists = (xml: string): boolean => /<f\b[^<>]*\st="array"/.test(xml)
+
+/** One formula that fills several cells: they can neither be moved nor told apart here. */
+export const isSpread = (xml: string): boolean =>
+  /<f\b(?:(?=[^<>]*\st="dataTable")|(?=[^<>]*\st="array")(?![^<>]*\sref="([A-Z]+\d+)(?::\1)?"))/.test(xml)
+
 /** Of the formulas that cells share, the texts and their places. */
 export type Bases = Map<string, { formula: string; row: number; column: number }>
 

@@ -16,6 +16,7 @@ const column = (place: number, ...values: string[]): Strip => ({
   kind: values.length > 0 ? 'add' : 'cut',
   values,
 })
+const row = (place: number, ...values: string[]): Strip => ({ ...column(place, ...values), along: 'rows' })
 const partsOf = async (file: Blob | null) => {
   const files = unzipSync(new Uint8Array(await file!.arrayBuffer()))
   return (path: string) => new TextDecoder().decode(files[path])
@@ -110,17 +111,38 @@ test('a number beside days is no day, and a day beside amounts is one', async ()
   expect(await listCells(after!)).toContain(`2 | Paint | 2026-03-14 | 1 | 412.5 | 2026-04-01 |`)
 })
 
+test('rows move past a formula that works with lists, and none below its totals joins a table', async () => {
+  const table = (ref: string) =>
+    `<table id="1" displayName="Costs" ref="${ref}" totalsRowCount="1"><autoFilter ref="A1:A3"/><tableColumns count="1"><tableColumn id="1" name="Euro"/></tableColumns></table>`
+  const list = '<c r="C2"><f t="array" ref="C2">SUM(A2:A3*2)</f><v>6</v></c>'
+  const head = '<row r="1"><c r="A1" t="inlineStr"><is><t>Euro</t></is></c></row>'
+  const file = bookOf(
+    '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
+    `<worksheet><sheetData>${head}<row r="2"><c r="A2"><v>1</v></c>${list}</row><row r="3"><c r="A3"><v>2</v></c></row><row r="4"><c r="A4"><f>SUM(A2:A3)</f><v>3</v></c></row></sheetData></worksheet>`,
+    {
+      'xl/worksheets/_rels/sheet1.xml.rels':
+        '<Relationships><Relationship Id="r1" Target="../tables/table1.xml" Type="x/table"/></Relationships>',
+      'xl/tables/table1.xml': table('A1:A4'),
+    },
+  )
+  const after = await changeTable(file, { strips: [row(1, '5'), row(4, 'Note')] })
+  const now = await partsOf(after)
+  expect(now('xl/tables/table1.xml')).toContain('ref="A1:A5"')
+  expect(now('xl/worksheets/sheet1.xml')).toContain('<c r="C3"><f t="array" ref="C3">SUM(A3:A4*2)</f></c>')
+})
+
 test('beside days, and below amounts, numbers and shares are what they are', async () => {
   const styles = '<styleSheet><cellXfs><xf numFmtId="0"/><xf numFmtId="14"/><xf numFmtId="9"/></cellXfs></styleSheet>'
-  const row = (at: number) =>
+  const rowXml = (at: number) =>
     `<row r="${at}"><c r="A${at}" s="1"><v>46025</v></c><c r="B${at}"><v>8</v></c><c r="C${at}" s="2"><v>0.19</v></c></row>`
   const file = bookOf(
     '<workbook><sheets><sheet name="A" r:id="r1"/></sheets></workbook>',
-    `<worksheet><sheetData>${row(1)}${row(2)}</sheetData></worksheet>`,
+    `<worksheet><sheetData>${rowXml(1)}${rowXml(2)}</sheetData></worksheet>`,
     { 'xl/styles.xml': styles },
   )
-  const added = { sheet: '', along: 'rows', place: 2, kind: 'add', values: ['2026-01-04', '80,5', '7%'] } as const
-  const after = await changeTable(file, { strips: [column(1, '', '1'), { ...added, values: [...added.values] }] })
+  const after = await changeTable(file, {
+    strips: [column(1, '', '1'), row(2, '2026-01-04', '80,5', '7%')],
+  })
   expect(await listCells(after!)).toContain('2 | 2026-01-03 | 1 | 8 | 19%\n3 | 2026-01-04 |  | 80.5 | 7%')
 })
 

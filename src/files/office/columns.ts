@@ -5,6 +5,7 @@ import {
   formulaIn,
   formulaPattern,
   isNumber,
+  isSpread,
   moved,
   type Row,
   rowsOf,
@@ -108,8 +109,7 @@ function looksOf(strips: readonly Strip[], formats: readonly (string | null)[]):
 function movedSheet(sheet: string, moves: Moves, likes: Likes): string {
   const { shift, name } = moves
   const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
-  // One formula over several cells at once can't be moved here.
-  if (!data || /<f\b[^<>]*\st="(?:array|dataTable)"/.test(data)) throw new Lost()
+  if (!data || isSpread(data)) throw new Lost()
   const [before = '', behind = ''] = sheet.split(data)
   const bases: Bases = new Map()
   const rows = rowsOf(data).map(({ number, attributes, cells }) => {

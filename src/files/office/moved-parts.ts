@@ -204,18 +204,20 @@ function isGone({ shift, along }: Moves, first: string, last: string = first): b
 /** Merged cells, colours by rule, choices, links and filters. */
 function withReferences(xml: string, { shift, along }: Moves): string {
   const { placeOf, at } = axes[along]
-  const moveAll = (list: string) =>
+  // Behind a table's own totals stands nothing of it.
+  const isClosed = /<table\b[^<>]*\stotalsRowCount="[1-9]/.test(xml)
+  const moveAll = (list: string, grows: boolean) =>
     list.replace(/([A-Z]{1,3}\d+)(?::([A-Z]{1,3}\d+))?/g, (_, first: string, last?: string) => {
       if (last === undefined) {
         if (shift.isGone(placeOf(first))) throw new Lost()
         return at(first, shift.at(placeOf(first)))
       }
-      const [start, end] = shift.range(placeOf(first), placeOf(last), true)
+      const [start, end] = shift.range(placeOf(first), placeOf(last), grows)
       return `${at(first, start)}:${at(last, end)}`
     })
   return xml.replace(
-    /(\s(?:ref|sqref)="|<xm:sqref>)([^"<]*)/g,
-    (_, start: string, list: string) => start + moveAll(list),
+    /((?:<table\b[^<>]*)?\s(?:ref|sqref)="|<xm:sqref>)([^"<]*)/g,
+    (_, start: string, list: string) => start + moveAll(list, !(isClosed && start.startsWith('<table'))),
   )
 }
 

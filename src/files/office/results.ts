@@ -4,6 +4,8 @@ import {
   type Cell,
   formulaIn,
   formulaPattern,
+  isOfLists,
+  isSpread,
   type Row,
   rowPattern,
   rowsOf,
@@ -63,7 +65,6 @@ function valueText({ attributes, inner }: Cell): string | undefined {
 }
 
 const hasResult = (cell: Cell) => valueText(cell) !== undefined
-const isSpread = ({ inner }: Cell) => /<f\b[^<>]*\st="(?:array|dataTable)"/.test(inner)
 
 class Book {
   private readonly rows: Rows[]
@@ -172,7 +173,7 @@ class Book {
   drop(changed: ReadonlyMap<number, Changed>): boolean {
     const stale = this.hangingOn(changed, ({ cell }) => !hasResult(cell))
     for (const formula of stale) this.put(formula, undefined)
-    return !stale.some(({ cell }) => isSpread(cell))
+    return !stale.some(({ cell }) => isSpread(cell.inner))
   }
 
   /** The cells whose formulas hang on others, as "sheet row column". */
@@ -182,7 +183,7 @@ class Book {
 
   /** Works out what has no result, as far as all that it reads is known. */
   fill(): void {
-    let open = this.formulas.filter(({ cell, text }) => !hasResult(cell) && isSimple(text))
+    let open = this.formulas.filter(({ cell, text }) => !hasResult(cell) && !isOfLists(cell.inner) && isSimple(text))
     let left = mostLooks
     open = open.filter(({ reads }) => {
       const size = (reads ?? []).reduce((sum, one) => sum + this.sizeOf(one), 0)

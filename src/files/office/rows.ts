@@ -5,6 +5,8 @@ import {
   formulaIn,
   formulaPattern,
   isNumber,
+  isOfLists,
+  isSpread,
   moved,
   type Row,
   rowsOf,
@@ -94,8 +96,7 @@ const hasFigures = ({ cells }: Row) =>
 function shiftedSheet(sheet: string, moves: Moves): string {
   const { shift, name } = moves
   const [data = ''] = /<sheetData>[\s\S]*<\/sheetData>/.exec(sheet) ?? []
-  // One formula over several cells at once can't be moved here.
-  if (!data || /<f\b[^<>]*\st="(?:array|dataTable)"/.test(data)) throw new Lost()
+  if (!data || isSpread(data)) throw new Lost()
   const [before = '', behind = ''] = sheet.split(data)
   const rows = rowsOf(data)
   const bases: Bases = new Map()
@@ -151,8 +152,10 @@ export function rowXml(attributes: string, number: number, cells: readonly [numb
   const own = attributes.replace(/ (?:r|spans)="[^"]*"|\s*\/$/g, '')
   const inner = cells.map(([column, cell, formula]) => {
     const head = cell.attributes.replace(/(?:^|\s)r="[^"]*"|\s*\/$/g, '')
-    const content = formula ? cell.inner.replace(formulaPattern, () => `<f>${encode(formula)}</f>`) : cell.inner
-    return `<c r="${lettersOf(column)}${number}"${head && ` ${head.trim()}`}${content ? `>${content}</c>` : '/>'}`
+    const name = `${lettersOf(column)}${number}`
+    const kind = isOfLists(cell.inner) ? ` t="array" ref="${name}"` : ''
+    const content = formula ? cell.inner.replace(formulaPattern, () => `<f${kind}>${encode(formula)}</f>`) : cell.inner
+    return `<c r="${name}"${head && ` ${head.trim()}`}${content ? `>${content}</c>` : '/>'}`
   })
   return `<row r="${number}"${own && ` ${own.trim()}`}>${inner.join('')}</row>`
 }
@@ -168,7 +171,8 @@ function newRow(
     const formula = formulaIn(cell, number, column, bases)
     const style = attributeOf(cell.attributes, 's')
     const copied = isOfRow(formula, number) ? now(formula) : ''
-    return [column, { xml: '', attributes: style && ` s="${style}"`, inner: copied && '<f></f>' }, copied]
+    const inner = isOfLists(cell.inner) ? '<f t="array"></f>' : '<f></f>'
+    return [column, { xml: '', attributes: style && ` s="${style}"`, inner: copied && inner }, copied]
   })
   return rowXml(attributes, at, own)
 }
