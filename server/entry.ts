@@ -46,6 +46,9 @@ export function isOwnHost(context: Context, settings: Settings, id: string): boo
   return settings.pages !== '' && host === new URL(addressOfPage(settings, id)).host
 }
 
+/** Whether a page is asked for under its name on the machine itself, where nobody else opens it. */
+export const isPageHere = (context: Context): boolean => isNameHere(nameOf(hostOf(context)))
+
 /** Where the server gives this page a place. A star in the setting stands for a name that no other page has. */
 export function addressOfPage({ pages }: Settings, id: string): string {
   return pages.replace('*', id.toLowerCase())

@@ -1,6 +1,6 @@
 import { readFileSync } from 'node:fs'
 import { strFromU8, unzipSync } from 'fflate'
-import type { Page } from 'playwright-core'
+import type { FrameLocator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { buildsProject, callOf, wordsOf } from './support/builder-model'
@@ -47,6 +47,52 @@ test('a to-do list is planned, built in view, and handed over as an archive that
   expect(models.asked.filter((asked) => callOf(wordsOf(asked)) === 'write')).toHaveLength(2)
   await page.reload()
   expect(await archive(page)).toEqual(files)
+})
+
+test('what was entered beside the chat is there in a tab too, and nothing entered in the tab is lost', async ({
+  page,
+  models,
+}) => {
+  const entry = `<!doctype html><html><body><input id="name"><ul id="list"></ul><script>
+    const stock = JSON.parse(localStorage.getItem('stock') || '[]')
+    const show = () => { list.textContent = stock.join(', ') }
+    document.getElementById('name').onchange = ({ target }) => {
+      stock.push(target.value)
+      localStorage.setItem('stock', JSON.stringify(stock))
+      show()
+    }
+    show()
+  </script></body></html>`
+  buildsProject(models, { files: { 'index.html': entry } })
+  await page.goto('/')
+  await ask(page, 'Build me a stock list')
+  await answer(page, 'Shall I build it?')
+  await ask(page, 'yes')
+  await answer(page, 'Your stock list is ready.')
+  await page.getByRole('button', { name: 'Try it' }).click()
+  const beside = page.frameLocator('#canvasPage')
+  const enter = async (place: Page | FrameLocator, what: string) => {
+    await place.locator('#name').fill(what)
+    await place.locator('#name').press('Enter')
+  }
+  const openTab = async () => {
+    const opening = page.waitForEvent('popup')
+    await page.getByText('Open in a tab').click()
+    return opening
+  }
+  for (const [what, all] of [
+    ['Hammer', 'Hammer'],
+    ['Nails', 'Hammer, Nails'],
+  ] as const) {
+    await enter(beside, what)
+    await beside.getByText(all, { exact: true }).waitFor()
+    const tab = await openTab()
+    await tab.getByText(all, { exact: true }).waitFor()
+    expect(tab.url()).not.toContain('#')
+    if (what === 'Nails') await enter(tab, 'Glue')
+  }
+  await enter(beside, 'Rope')
+  await (await openTab()).getByText('Hammer, Nails, Glue', { exact: true }).waitFor()
 })
 
 test('a plan that a reload has interrupted is drawn all the same, and its button builds it', async ({

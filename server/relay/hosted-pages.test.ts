@@ -68,7 +68,7 @@ test('on this machine a browser is led to a name at which pages can keep somethi
   const led = await request(`http://127.0.0.1:8080${path}`, { headers: opened })
   expect([led.status, led.headers.get('Location')]).toEqual([302, `http://${id.toLowerCase()}.localhost:8080${path}`])
   const shown = await request(led.headers.get('Location')!, { headers: opened })
-  expect([shown.status, await shown.text()]).toEqual([200, page.html])
+  expect([shown.status, (await shown.text()).replace(/<script>.*?<\/script>/s, '')]).toEqual([200, page.html])
   expect((await request(`http://${id.toLowerCase()}.localhost:8080/vexora-settings.json`)).status).toBe(404)
   const strange = await request(`http://aaaaaaaaaaaa.localhost:8080${path}`)
   expect(strange.headers.get('Content-Security-Policy')).not.toContain('allow-same-origin')

@@ -2,12 +2,13 @@ import type { Context } from 'hono'
 import { membersOf, text } from '#core/readers'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addressOfPage, apartAddress, isOwnHost } from '../entry'
+import { addressOfPage, apartAddress, isOwnHost, isPageHere } from '../entry'
 import { relayAddress } from '../site/facts'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
 import { readJson } from './body'
+import pageEntered from './page-entered.js?raw'
 import pageStorage from './page-storage.js?raw'
 import type { Capability, Ground } from './routes'
 import { newId } from './share'
@@ -174,14 +175,15 @@ export const hostedPages: Capability = (relay, ground) => {
     )
     context.header('X-Robots-Tag', 'noindex')
     if (html === null) return context.text('This page is no longer online.', 404)
-    return context.html(isApart ? html : withStorage(html))
+    if (!isApart) return context.html(withScript(html, pageStorage))
+    return context.html(isPageHere(context) ? withScript(html, pageEntered) : html)
   })
 }
 
 /** In front of all that the page runs itself. */
-function withStorage(html: string): string {
+function withScript(html: string, script: string): string {
   const start =
     /^(?:\s|<!--[\s\S]*?-->)*(?:<!doctype[^>]*>)?(?:\s*<html(?:\s[^>]*)?>)?(?:\s*<head(?:\s[^>]*)?>)?/i.exec(html)
   const at = start?.[0].length ?? 0
-  return `${html.slice(0, at)}<script>${pageStorage}</script>${html.slice(at)}`
+  return `${html.slice(0, at)}<script>${script}</script>${html.slice(at)}`
 }
