@@ -1,3 +1,4 @@
+import { readFileSync } from 'node:fs'
 import { zipSync } from 'fflate'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { late } from '#core/late'
@@ -80,6 +81,18 @@ test.each([
   await open(name, content as BlobPart)
   expect(body()).toBe(words)
   expect(byId('fileTranslateBtn').classList).toContain('hidden')
+})
+
+test('a workbook is shown as tables, with its numbers as they are printed', async () => {
+  await open('costs.xlsx', readFileSync('tests/support/files/costs.xlsx'))
+  const rows = [...byId('fileSheetBody').querySelectorAll('tr')].map((row) =>
+    Array.from(row.querySelectorAll('th, td'), ({ textContent }) => textContent),
+  )
+  expect(rows.slice(0, 2)).toEqual([
+    ['Item', 'Paid on', 'Euro', 'Share'],
+    ['Paint', '2026-03-14', '412.5', '91.7%'],
+  ])
+  expect(byId('fileSheetBody').textContent).not.toContain('##')
 })
 
 test('a text is translated and comes back, and an empty one has nothing to translate', async () => {

@@ -1,8 +1,11 @@
+import { asDocument } from '#files/as-document'
+import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
-import { extractDocxResult20, extractPptxResult20, extractXlsxResult20 } from '#files/office'
+import { extractDocxResult20, extractPptxResult20 } from '#files/office'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId } from '#kit/page'
 import { setLabel } from '#kit/say-for'
+import { fmt } from '#render/markdown'
 import { renderPdfPages54 } from '#render/pdf-pages'
 import type { FilePreview, PreviewItem } from '#render/preview-state'
 
@@ -135,14 +138,15 @@ async function showOffice({ preview, item, blob, isWanted }: Showing): Promise<v
   const ending = item.name.slice(-4).toLowerCase() as 'docx' | 'xlsx' | 'pptx'
   const read = {
     docx: extractDocxResult20,
-    xlsx: extractXlsxResult20,
+    xlsx: (file: File) => atDesk('readSheets', [file, navigator.language]),
     pptx: extractPptxResult20,
   }[ending]
   const result = await read(asFile(blob, item.name))
   if (!isWanted()) return
   if (!result.ok) return say(preview, result.error || noPreview)
   item.text = result.text
-  putText(preview, item.text)
+  const { text } = asDocument(item.name, item.text.slice(0, longestShown))
+  put(preview, html`<div class="reading" dir="auto" tabindex="0">${fmt(text, { outsideText: true })}</div>`)
   if (!preview.entry) offerTranslation(true)
 }
 
