@@ -19,6 +19,7 @@ import { fields } from '#studio/saved'
 import { genPromptSet139, genSettingsSet139 } from '#studio/stores'
 import type { RunRecord } from '#studio/types'
 import * as uploads from '#studio/uploads'
+import { wishes } from '#studio/wishes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type PictureAnswer, pictureFor, pictureServer } from '../../tests/support/picture-server'
 
@@ -266,4 +267,15 @@ test.each([
   const run = sampleRun(1, [{}], { prompt: 'a barn' })
   state.genRuns136.list = [run]
   expect(orderedByCommand(text, chatAbout(run))?.what_user_wants).toBe(picture)
+})
+
+test.each([
+  ['make a short video of it', 'a barn'],
+  ['Turn it into a video', 'a barn'],
+  ['make a video of a fox', 'make a video of a fox'],
+])('a model that only repeats “%s” after a picture of a barn has a video made of “%s”', (text, shown) => {
+  const run = sampleRun(1, [{}], { prompt: 'a barn' })
+  state.genRuns136.list = [run]
+  const video = wishes.find(({ name }) => name === 'video')!
+  expect(video.order!({ what: text }, text, chatAbout(run)).picture).toBe(shown)
 })

@@ -3,6 +3,7 @@ import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
 import { untilMakersKnown } from '#studio/makers'
 import { isAfterVideo, lastPrompt } from '#studio/ordered'
+import { saysOnly } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 
 /** Where nothing makes them yet, the order ends in a card that connects what does. */
@@ -40,6 +41,20 @@ export const wishes: Wish[] = [
     sure: ['film what'],
     makes: () => true,
     offer: 'Make the video',
-    order: ({ what = '' }, clause) => ({ intent: 'image_gen', isVideo: true, picture: what || clause }),
+    order({ what = '' }, clause, chat) {
+      // "Make a short video of it"
+      const namesNothing = saysOnly(
+        what || clause,
+        'film',
+        'media',
+        'make',
+        'turn',
+        'convert',
+        'onto',
+        'some',
+        'little',
+      )
+      return { intent: 'image_gen', isVideo: true, picture: (namesNothing && lastPrompt(chat)) || what || clause }
+    },
   },
 ]
