@@ -21,10 +21,13 @@ export function contentWords104(text: string): Set<string> {
 export interface TitleForm {
   text: string
   words: ReadonlySet<string>
+  /** "B1" and "12" say which one of several. */
+  numbers: readonly string[]
 }
 
 export function titleForm(title: string): TitleForm {
-  return { text: title.trim().toLowerCase(), words: contentWords104(title) }
+  const numbers = wordsOf103(title).filter((word) => /\d/.test(word))
+  return { text: title.trim().toLowerCase(), words: contentWords104(title), numbers }
 }
 
 /** How many words both have, and how many of those tell which thing is meant. */
@@ -45,6 +48,8 @@ export function titlesMatch104(one: string, other: string): boolean {
 export function isSameThing(one: TitleForm, other: TitleForm): boolean {
   if (!one.text || !other.text) return false
   if (one.text === other.text) return true
+  const [numbers, others] = [one.numbers, other.numbers]
+  if (numbers.length > 0 && others.length > 0 && !numbers.some((number) => others.includes(number))) return false
   const { total, distinctive } = overlapOf(one, other)
   if (total < 2 || distinctive < 1) return false
   const shorter = Math.min(one.words.size, other.words.size)
