@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { DRAFT_KEY103 } from '#chats/drafts'
+import { savedChat } from '../../tests/support/saved-state'
 
 const stored = () => JSON.parse(localStorage.getItem(DRAFT_KEY103) ?? '{}')
 const [a, b, secret] = ['a', 'b', 't'].map((id) => ({ id, ephemeral: id === 't' }))
@@ -43,6 +44,17 @@ test('two tabs keep each other’s drafts', async () => {
   second.writeDrafts()
   expect(stored()).toEqual({ a: 'from the first', b: 'from the second' })
   expect(second.draftOf(a!)).toBe('from the first')
+})
+
+test('a message that is stored in its chat doesn’t stand in the composer once more', async () => {
+  localStorage.setItem(DRAFT_KEY103, JSON.stringify({ first: 'Hello', b: 'And trains?' }))
+  const { draftOf, firstChat } = await openTab()
+  const { state } = await import('#core/state')
+  state.chats = { a: savedChat('a', ['Hello', 'Hi']), b: savedChat('b', ['Lakes?']) }
+  state.chats.b!.created -= 1
+  expect([draftOf(firstChat), draftOf(b!)]).toEqual(['', 'And trains?'])
+  vi.runAllTimers()
+  expect(stored()).toEqual({ b: 'And trains?' })
 })
 
 test('what was sent stays a draft until its chat is stored, however slow the page is, and then no longer', async () => {

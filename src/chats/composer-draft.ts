@@ -10,6 +10,7 @@ import {
 import { deviceStorage } from '#core/device-store'
 import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
 import { whenShown } from '#kit/page'
 
@@ -104,5 +105,17 @@ function onDevice(): Drafts {
   })
   document.addEventListener('visibilitychange', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
+  for (const id of Object.keys(drafts).filter(isSent)) {
+    delete drafts[id]
+    writeSoon(id)
+  }
   return drafts
+}
+
+/** The page has ended between storing a message and letting go of its draft. */
+function isSent(id: string): boolean {
+  const latest = () => Object.values(state.chats).sort((one, other) => other.created - one.created)[0]
+  const chat = id === firstChat.id ? latest() : state.chats[id]
+  const last = chat?.messages.findLast(({ role }) => role === 'user')
+  return last !== undefined && last.content === getDraft103(drafts!, id).trim()
 }
