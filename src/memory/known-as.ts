@@ -1,14 +1,13 @@
 import { allKnown, type Known } from '#memory/known'
 import { words } from '#memory/words'
 
-const all =
-  /^(?:everything|all|anything|alles|todo|tout|tutto|wszystko|一切|全部|所有)(?!\p{L}.{40})|^(?:关于)?我的?(?:一切|所有事情?|全部)/iu
+const all = /^(?:everything|all|anything|alles|todo|tout|tutto|tudo|wszystko)(?!\p{L})|一切|全部|所有(?:事情?)?/iu
 
-/** What is remembered under the user's words for it. */
+/** What is remembered under the user's words for it. "Everything about my wife" is no more than her. */
 export function knownAs(what: string): Known[] {
-  if (all.test(what.trim())) return allKnown()
-  const wanted = telling(what)
-  return wanted.length === 0 ? [] : allKnown().filter(({ text }) => isNamed(text, wanted))
+  const wanted = telling(what.trim().replace(all, ' '))
+  if (wanted.length === 0) return all.test(what.trim()) ? allKnown() : []
+  return allKnown().filter(({ text }) => isNamed(text, wanted))
 }
 
 /** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */
@@ -32,13 +31,15 @@ const little = new Set(
   `i im ive am is are was have has had a an the my me that to of in at on for and user users s m ve told you said about thing what whatever know
   ich bin habe hab hat ist mein meine meiner meinem meinen meines mir mich der die das den dem des ein eine einen nutzer
   nutzers nutzerin dass mit zu und von gesagt was über erzählt soy tengo tiene es mi mis yo el la los las un una que de del lo usuario usuaria
-  con y en se te dije sobre ce je ai dit sur mon ma mes le les`.split(/\s+/),
+  con y en se te dije sobre ce je ai dit sur mon ma mes le les
+  all stored saved remember remembered learned learnt data alles du dir weißt weisst gemerkt gespeichert über sabes sabe mí tu sais sait
+  retenu moi di che quello sai sa mim sabe você`.split(/\s+/),
 )
 
 /** Chinese has no blanks, so each pair of signs counts as a word. */
 function telling(text: string): string[] {
   return words(text).flatMap((word) => {
-    if (/\p{Script=Han}/u.test(word)) return word.replace(/用户|我|的/g, '').match(/../gu) ?? []
+    if (/\p{Script=Han}/u.test(word)) return word.replace(/用户|我|的|关于|你|知道|记住/g, '').match(/../gu) ?? []
     return little.has(word) ? [] : word
   })
 }
