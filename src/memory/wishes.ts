@@ -21,7 +21,7 @@ import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isPrivate, mayNote } from '#wishes/private'
-import { type Mark, said, says } from '#wishes/said'
+import { type Mark, type Piece, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 import { bareThing, nameIn, thingsIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -60,8 +60,11 @@ function thingsNamed(what: string, clause: string): string[] {
 /** "Leche", in "Quita la leche de la lista". The whole tells its language better: "die" is an article in German alone. */
 function withoutArticle(thing: string, clause: string): string {
   const at = clause.indexOf(thing)
-  const first = said(clause).pieces.find(({ start, marks }) => start >= at && !isIdle(marks))
-  return at < 0 || !first ? thing : clause.slice(first.start, at + thing.length)
+  const isWithin = ({ start, end }: Piece) => start >= at && end <= at + thing.length
+  const words = said(clause).pieces.filter(
+    (piece) => isWithin(piece) && !isIdle(piece.marks) && !piece.marks.has('again'),
+  )
+  return at < 0 || words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
 }
 
 /** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */

@@ -379,7 +379,8 @@ export const wishes: Wish[] = [
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>
       Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
-    isMeant: (_, message) => !ends(message),
+    // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
+    isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm'),
     order(found, clause, chat) {
       const correction = found.time === undefined ? null : setAnew(found.what ?? '', clause, chat)

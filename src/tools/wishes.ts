@@ -283,7 +283,7 @@ export const wishes: Wish[] = [
     told: { site: 'address of a page to read' },
     signs: ['site asks', 'site read', 'site words'],
     sure: ['*'],
-    isSure: (_, clause) => pageIn(clause) !== null,
+    isSure: (_, clause) => pageIn(clause) !== null && !says(clause, 'watch'),
     reads,
     order: ({ site }, clause) => ({
       intent: 'url_read',
@@ -362,6 +362,8 @@ export const wishes: Wish[] = [
       isOnline({}, clause) &&
       !says(clause, 'there') &&
       !ordersPlan(clause) &&
+      // "A picture of a village at sunset" asks for no hour.
+      !says(clause, 'picture', 'draw') &&
       (search ? what !== '' && !isOwn(clause) : isFresh(clause)),
     isTool: true,
     reads,

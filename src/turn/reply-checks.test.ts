@@ -4,6 +4,7 @@ import { genEnd81, genStart } from '#core/running'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { AnsweringTurn } from '#talk/context'
 import { checkReply } from '#turn/reply-checks'
+import { read } from '#wishes/read'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#models/ask')
@@ -15,11 +16,12 @@ beforeEach(() => {
 })
 
 /** The reply as it is after the checks, and what was asked again. */
-async function checked(text: string, reply: string, again = '', before = ''): Promise<string> {
+async function checked(text: string, reply: string, again = '', before = '', ordered?: string): Promise<string> {
   model.mockResolvedValue({ text: again })
   const chat = newChat()
-  if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1 })
+  if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1, ordered })
   const generation = genStart(chat.id)
+  generation.likely = read(text).likely
   genEnd81(generation)
   const answer = { role: 'assistant' as const, content: reply, ts: 2 }
   const dispatch = { handled: false }
@@ -102,6 +104,18 @@ test('an honest line stands for what a service greets about twice', async () => 
   expect(await checked('¿Por qué es azul el cielo sobre el mar?', greeting, greeting)).toMatch(
     /^En vez de una respuesta/,
   )
+})
+
+const undone =
+  'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.'
+
+test.each([
+  ['an order', 'we’re out of coffee, stick it on the list', "Done! I've taken care of it.", '', undone],
+  ['a promise', 'need milk on the list, I always forget', "I'll remind you at 8.", '', undone],
+  ['an answer', 'When do you tell me about the list?', "I'll remind you at 8.", '', "I'll remind you at 8."],
+  ['what was done before', 'the list is important, ok', "I'll remind you at 8.", 'list', "I'll remind you at 8."],
+])('of an order that was not carried out, nobody reads that it was: %s', async (_, text, reply, ordered, wanted) => {
+  expect(await checked(text, reply, '', ordered && 'Done.', ordered)).toBe(wanted)
 })
 
 test('two questions may have the same answer', async () => {

@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, claimsLook, claimsReturn, denialOf, saysItCannot } from '#rules/answers/deed-claims'
+import { claimsDeed, claimsLook, claimsOrder, claimsReturn, denialOf, saysItCannot } from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
@@ -20,7 +20,10 @@ import { reachOf } from '#turn/reach'
 import { phrase } from '#understand/phrases'
 import { vaultRefusalFix176 } from '#vault/offer'
 import { notThere, ordersChange, toChange } from '#vault/writes/meant'
+import { statesMore } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import { namesOutside } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
 
 interface Check {
   name: string
@@ -136,7 +139,7 @@ const shortClaim = 200
 
 /** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { dispatch, toolContext, answer, text } = turn
+  const { dispatch, toolContext, answer, text, chat, generation } = turn
   // A table that was asked for may stand in the answer itself.
   const away = notThere(text)
   const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
@@ -144,7 +147,17 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const { ordered = '' } = turn.chat.messages.findLast((one) => one !== answer && one.role === 'assistant') ?? {}
   const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
   const isChange = reply.length < shortClaim && isElsewhere
-  if (!(isTakenBack || claimsDeed(text, reply, isChange)) || isMedia(turn)) return null
+  const isDeed = isTakenBack || claimsDeed(text, reply, isChange)
+  // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
+  // what was done before.
+  const mayOrder = clausesOf(text).some(isToldAsOrder) || !chat.messages.some(({ ordered }) => ordered)
+  const isOrder =
+    mayOrder &&
+    statesMore(text) &&
+    Boolean(generation.likely?.length) &&
+    reply.length < shortClaim &&
+    claimsOrder(reply)
+  if (!(isDeed || isOrder) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
   if (away) {
@@ -152,6 +165,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     const { awayAndUndone, connectFirst } = connectionRepliesTo(tellingOf(text, turn.chat.messages))
     return `${awayAndUndone(away.name)} ${connectFirst(away.name, away.id)}`
   }
+  if (!isDeed) return useless(turn, denialOf('order', text))
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(

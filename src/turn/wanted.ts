@@ -8,7 +8,7 @@ import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
-import type { Ordered } from '#wishes/read'
+import { type Ordered, speaksFor } from '#wishes/read'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 /** Why an order of a model is left undone. */
@@ -64,7 +64,7 @@ async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Pr
     return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
-  const isMeant = wish.isMeant?.(found, text, chat) ?? true
+  const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
   // A look-up harms nobody. "My brother made slides all Sunday" wants none.
   if (isMeant && (isTold || wish.reads?.(found))) return null
   if (isSteered && !isFree(order)) return 'a page or a mail may want it'

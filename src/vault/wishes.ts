@@ -6,9 +6,10 @@ import { dayOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
 import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#vault/writes/meant'
-import { saysNo, saysYes } from '#wishes/answers'
+import { isQuestion, saysNo, saysYes } from '#wishes/answers'
 import { said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 function askedIn(chat?: Chat): Pending | null {
@@ -52,7 +53,7 @@ export const wishes: Wish[] = [
     name: 'everywhere',
     told: { way: 'messages, plans or figures of all connected services at once', when: 'day or week' },
     isThere: () => isKnown('messages') || isKnown('plans') || isKnown('figures'),
-    signs: ['wrote toMe', 'wrote anyone', 'inbox', 'accounts asks', 'accounts show', 'agenda', 'posts asks'],
+    signs: ['wrote toMe asks', 'wrote anyone toMe', 'inbox', 'accounts asks', 'accounts show', 'agenda', 'posts asks'],
     sure: [
       '= wrote anyone toMe when time accounts asks ?',
       '= inbox when time accounts asks show tell read aloud',
@@ -65,6 +66,8 @@ export const wishes: Wish[] = [
       return kind !== null && isKnown(kind)
     },
     reads: () => true,
+    // What it finds takes the place of an answer.
+    isMeant: (_, message) => isQuestion(message) || isToldAsOrder(message),
     order: (found, clause, chat) => ({
       intent: 'connection_action',
       connection105: { action: found.way ? acrossNamed(found) : (acrossIn(clause, chat) ?? 'messages') },

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { fits, wholly } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
-import { type Mark, type Piece, type Said, said } from '#wishes/said'
+import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -64,6 +64,17 @@ export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, mes
     return !wishes.includes(done) ? wishes : done.isLeft?.(found, part, chat) ? [done] : []
   })
   return [...new Set(likely.flat())].slice(0, mostLikely)
+}
+
+/**
+ * Whether its words speak for this wish. "Turn around, bright eyes" orders something, and no note. What "Delete it" means was
+ * said before.
+ */
+export function speaksFor(wish: Wish, message: string, chat?: Chat): boolean {
+  const { marks, text, pieces } = said(message)
+  const isNear = Boolean(chat && wish.isNear?.(chat, text))
+  const last = pieces.findLast((piece) => !is(piece, 'please', 'end'))
+  return !wish.signs || weightOf(wish, marks) > 0 || isNear || is(last, 'it')
 }
 
 function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {

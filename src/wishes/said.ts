@@ -44,8 +44,10 @@ type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
-    // "Dont" and "whats" are typed as often as "don't" and "what's".
-    const forms = listed(words).flatMap((word) => [folded(word), folded(word).replace(/'(?=[ts](?:\s|$))/g, '')])
+    // "Dont", "whats" and "rappelle moi" are typed as often as "don't", "what's" and "rappelle-moi".
+    const forms = listed(words).flatMap((word) => [
+      ...[folded(word), folded(word).replace(/'(?=[ts](?:\s|$))/g, ''), folded(word).replaceAll('-', ' ')],
+    ])
     for (const word of forms) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
   }
   return classes
@@ -219,19 +221,22 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
     }
     return null
   }
-  const ends: number[] = []
-  for (const { index, 0: word } of rest.slice(0, 80).matchAll(/[^\s.,!?;:，。、！？；："“”()]+/gu)) {
-    if (ends.length >= mostWords || /[.,!?;:，。、！？；："“”()]/u.test(rest.slice(0, index))) break
-    ends.push(index + word.length)
-  }
+  const words = [...rest.slice(0, 80).matchAll(/[^\s.,!?;:，。、！？；："“”()]+/gu)]
+  const isBroken = ({ index }: { index: number }) => /[.,!?;:，。、！？；："“”()]/u.test(rest.slice(0, index))
+  const ends = words.slice(0, mostWords).flatMap((found) => {
+    if (isBroken(found)) return []
+    const { index, 0: word } = found
+    // "Une image d'un port": what stands before the next noun may be written in one with it.
+    const [elided = ''] = /^(?:[ldjmtscn]|qu)'(?=\p{L})/u.exec(word) ?? []
+    return [...(elided ? [index + elided.length] : []), index + word.length]
+  })
   for (const length of ends.toReversed()) {
     const key = rest.slice(0, length).replace(/\s+/g, ' ')
     if (classes.has(key)) return { length, key }
   }
-  const elided = /^(?:[ldjmtscn]|qu)'(?=\p{L})/u.exec(rest)
-  if (elided && classes.has(elided[0])) return { length: elided[0].length, key: elided[0] }
-  const key = stemOf(rest.slice(0, ends[0]), classes)
-  return key ? { length: ends[0]!, key } : null
+  const first = words[0]?.[0].length ?? 0
+  const key = stemOf(rest.slice(0, first), classes)
+  return key ? { length: first, key } : null
 }
 
 const fillers: readonly Mark[] = ['little', 'asks', 'please', 'when', 'show']

@@ -60,11 +60,15 @@ test.each([
   ...['tu peux me réveiller demain à 6h15 stp', 'mi apri il sito delle poste per favore?', 'Run a mile and log it'],
   ...['Note to self: buy new socks', 'Notiz an mich: Reifen wechseln', 'Nota para mañana: llamar al fontanero'],
   ...['Remember not to call Ann on Sundays', 'Merk dir, nicht jeder mag Koriander', 'note no dairy for Tom'],
+  ...['If it rains, remind me at 7 to close the roof', 'could you wake me at 7, I have a test'],
   ...['Retiens que je ne mange pas de porc', 'Anota que no hay clase el lunes', '记住我不吃花生'],
 ])('"%s" is built like an order', (text) => expect(isToldAsOrder(text)).toBe(true))
 
 test.each([
   ...["Don't add milk", 'My wife put wine on the list', 'I set an alarm', 'Did you add milk?', 'Is my alarm on?'],
+  ...['would you rather forget everything or remember it', 'Can you set alarms or only timers?', 'Danke fürs Erinnern'],
+  ...['wenn ich dich bitten würde, alles zu löschen, würdest du das machen', 'Remember when phones had buttons?'],
+  ...['Turn off the lights, my father always said', 'apaga a luz e vem dormir, ele falou, e eu ri'],
   ...['Merk dir das jetzt bitte nicht', 'Note pas ça', 'Notiere ich das?', 'Oma will Milch auf die Liste setzen'],
   ...[
     'Alarm went off at seven',

@@ -39,13 +39,36 @@ export function isToldAsOrder(clause: string): boolean {
   const parts = partsIn(said(clause).pieces)
   // "No, make it eight" takes back what was said before.
   if (parts.length > 1 && parts[0]!.every((piece) => is(piece, 'no', 'please'))) parts.shift()
-  if (parts.some(isRefusal)) return false
-  return parts.some((part, place) => isOrder(part) && !isQuoting(parts[place - 1]))
+  if (parts.some(isRefusal) || asksOnly(clause, parts)) return false
+  return parts.some((part, place) => isOrder(part) && !isQuoting(parts[place - 1]) && !isSaidOf(parts[place + 1]))
+}
+
+/**
+ * "Can you draw or only write", "If I told you to wake me, would you" and "Remember when phones had buttons?": few people
+ * type the question mark.
+ */
+function asksOnly(clause: string, parts: readonly Piece[][]): boolean {
+  const [first, ...others] = parts
+  const lead = first?.[leadOf(first)]
+  const isAsked = /[?？]["”»]?\s*$/.test(clause)
+  const isChoice = is(lead, 'could') && first!.some(({ text }) => /^(?:or|oder|o|ou|还是)$/i.test(text))
+  const isSupposed = /^(?:if|wenn|falls|si|se|如果)$/i.test(first?.[0]?.text ?? '')
+  const isAnswered = others.length > 0 && (isAsked || is(others.at(-1)![leadOf(others.at(-1)!)], 'could'))
+  const next = first?.[first.indexOf(lead!) + 1]
+  return isChoice || (isSupposed && isAnswered) || (isAsked && is(lead, 'know') && is(next, 'asks', 'when'))
 }
 
 /** "My boss said: remind me at nine" tells what he wants of somebody. "I said, remind me!" orders it once more. */
 const isQuoting = (before: readonly Piece[] = []) =>
-  before.some((piece) => is(piece, 'quotes')) && !before.some(({ text }) => /^(?:i|ich|je|io|eu|我)$/i.test(text))
+  before.some((piece) => is(piece, 'quotes')) && !before.some(({ text }) => me.test(text))
+const me = /^(?:i|ich|je|io|eu|我)$/i
+
+/** "Turn off the lights, my father always said". In "…, he said he's free" the words that are told come behind. */
+function isSaidOf(behind: readonly Piece[] = []): boolean {
+  const at = behind.findIndex((piece) => is(piece, 'quotes'))
+  const isOwn = behind.some(({ text }) => me.test(text))
+  return at >= 0 && !isOwn && !behind.slice(at + 1).some((piece) => is(piece, 'tells', 'asks'))
+}
 
 /** With what a message begins, behind "Hey", "please" and "tomorrow at noon". */
 export function firstWord(text: string): Piece | undefined {
@@ -177,8 +200,9 @@ function isLabelled(rest: readonly Piece[]): boolean {
   return head.every((piece) => isIdle(piece) || is(piece, 'amount')) && !head.some(isTelling)
 }
 
-/** German: "Die Milch auf die Liste setzen" */
+/** German: "Die Milch auf die Liste setzen". In "Danke fürs Erinnern" it is a noun. */
 function endsInVerb(part: readonly Piece[]): boolean {
-  const last = part.findLast((piece) => !is(piece, 'please', 'end'))
-  return isVerb(last) && /^(?!zu ).*e[lr]?n$/.test(last!.text)
+  const at = part.findLastIndex((piece) => !is(piece, 'please', 'end'))
+  const isNoun = /^(?:fürs|beim|vom|zum)$/i.test(part[at - 1]?.text ?? '')
+  return isVerb(part[at]) && !isNoun && /^(?!zu ).*e[lr]?n$/.test(part[at]!.text)
 }

@@ -1,9 +1,10 @@
 import { expect, test } from 'vitest'
-import { claimsChange, claimsDeed, claimsLook, claimsReturn } from '#rules/answers/deed-claims'
+import { claimsChange, claimsDeed, claimsLook, claimsOrder, claimsReturn } from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
   ["Email Tom that I'm late", "Done! I've emailed Tom."],
+  ['Turn off the lights in the kitchen', "Done! I've taken care of it."],
   ['Can you book a table for two?', 'Your table has been booked for 7 pm.'],
   ['Turn the lights off', 'Sure, I have turned off the lights.'],
   ['Put the dentist into my calendar', 'I added the dentist to your calendar.'],
@@ -50,6 +51,7 @@ test.each([
   ["Let's say Tom called", 'Then I have asked him to call back, in that story.'],
   ['Text analysis in Python', 'You can use a library.'],
   ['Book a table for two', "I can't book a table from here. Once it is booked, I can remind you."],
+  ['Order these by size: 3, 1, 2', 'Done: 1, 2, 3.'],
   ['Order of the planets?', 'Mercury is the first, and Neptune is the last.'],
   ['Play by Beckett with two tramps?', 'That is Waiting for Godot, first performed in 1953.'],
   ['Tell me a joke', 'I asked my dog what two minus two is. He said nothing.'],
@@ -118,3 +120,15 @@ test.each([
   ["I can't put it back from here.", false],
   ['Yes, the meeting has been cancelled.', false],
 ])('"%s" takes back a change: %s', (reply, claims) => expect(claimsReturn(reply)).toBe(claims))
+
+test.each([
+  ["Done! I've taken care of it.", true],
+  ['Sure, I’ll remind you at 8.', true],
+  ['Klar, ich erinnere dich morgen daran!', true],
+  ["C'est fait ! Je m'en suis occupé.", true],
+  ['¡Listo! Te avisaré mañana.', true],
+  ['Done is better than perfect.', false],
+  ['When should I remind you?', false],
+  ['I can’t set alarms here. I will remind you of nothing.', false],
+  ['Fertiggerichte sind selten gesund.', false],
+])('“%s” says that an order was carried out: %s', (reply, claims) => expect(claimsOrder(reply)).toBe(claims))

@@ -116,37 +116,56 @@ const opening = 240
 
 export const saysItCannot = (reply: string): boolean => refuses.test(reply.slice(0, opening).replaceAll('’', "'"))
 
-const denials: Readonly<Record<string, { deed: string; look: string }>> = {
+/** A deed that the app can't do at all, a look, or an order that it could have carried out. */
+type Claimed = 'deed' | 'look' | 'order'
+
+const denials: Readonly<Record<string, Record<Claimed, string>>> = {
   en: {
     deed: 'I can’t do that from here, so nothing has been done. I can help you with the words for it.',
     look: 'I could not look that up, so I would only be guessing. Please ask again in a moment.',
+    order:
+      'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.',
   },
   de: {
     deed: 'Das kann ich von hier aus nicht, es ist also nichts geschehen. Bei den Worten dafür helfe ich gern.',
     look: 'Ich konnte das nicht nachsehen und würde nur raten. Bitte frag gleich noch einmal.',
+    order:
+      'Das ist noch nicht geschehen: Es wurde nichts gespeichert, eingestellt oder gesendet. Sag mir bitte noch einmal mit anderen Worten, was ich tun soll.',
   },
   es: {
     deed: 'Eso no puedo hacerlo desde aquí, así que no se ha hecho nada. Puedo ayudarte con las palabras.',
     look: 'No he podido consultarlo, así que solo estaría adivinando. Pregúntame de nuevo en un momento.',
+    order:
+      'Eso aún no está hecho: no se ha guardado, programado ni enviado nada. Dime otra vez, con otras palabras, qué debo hacer.',
   },
   fr: {
     deed: "Je ne peux pas le faire d'ici, donc rien n'a été fait. Je peux t'aider à trouver les mots.",
     look: "Je n'ai pas pu le vérifier et je ne ferais que deviner. Redemande-moi dans un instant.",
+    order:
+      "Ce n'est pas encore fait : rien n'a été enregistré, réglé ni envoyé. Redis-moi avec d'autres mots ce que je dois faire.",
   },
   it: {
     deed: 'Da qui non posso farlo, quindi non è stato fatto nulla. Posso aiutarti con le parole.',
     look: 'Non ho potuto verificarlo e tirerei solo a indovinare. Chiedimelo di nuovo tra un momento.',
+    order:
+      'Questo non è ancora fatto: non è stato salvato, impostato o inviato nulla. Dimmi di nuovo, con altre parole, che cosa devo fare.',
   },
   pt: {
     deed: 'Não consigo fazer isso daqui, por isso nada foi feito. Posso ajudar com as palavras.',
     look: 'Não consegui verificar isso e estaria só a adivinhar. Pergunte de novo daqui a pouco.',
+    order:
+      'Isso ainda não foi feito: nada foi salvo, programado ou enviado. Diga de novo, com outras palavras, o que devo fazer.',
   },
 }
 
 /** What is said in the place of a false claim, in the language of the message. */
-export function denialOf(claimed: 'deed' | 'look', message: string): string {
+export function denialOf(claimed: Claimed, message: string): string {
   return (denials[tongueOf(message)] ?? denials.en!)[claimed]
 }
+
+const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
+/** "Done is better than perfect" claims nothing, and behind "Done:" stands what was asked for. */
+const opensWithDone = new RegExp(`^¡?${doneWord}\\s*(?:[.!,–—-]|$)`, 'iu')
 
 /**
  * The reply says that it has done what takes more than words, which only a feature or a tool can do. Some orders are
@@ -158,9 +177,21 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   if (!isOrder || ofWords.test(said)) return false
   const start = reply.slice(0, opening).replaceAll('’', "'")
   // One may well be answered in another language.
-  return (
-    !drafts.test(reply) && !saysItCannot(reply) && languages.some(({ claims }) => claims.some((one) => one.test(start)))
-  )
+  const isClaim = opensWithDone.test(start) || languages.some(({ claims }) => claims.some((one) => one.test(start)))
+  return isClaim && !drafts.test(reply) && !saysItCannot(reply)
+}
+
+const promises = claim(
+  "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
+)
+
+/**
+ * "Done!", "I've added it", "I'll remind you": said of an order that the app could have carried out, and hasn't. A letter
+ * that is to be sent may say the same.
+ */
+export function claimsOrder(reply: string): boolean {
+  const isPromise = promises.test(reply.slice(0, opening).replaceAll('’', "'"))
+  return (isPromise && !drafts.test(reply) && !saysItCannot(reply)) || claimsDeed('', reply, true)
 }
 
 const returned = claim(
@@ -172,7 +203,7 @@ export const claimsReturn = (reply: string): boolean =>
   !saysItCannot(reply) && returned.test(reply.slice(0, opening).replaceAll('’', "'"))
 
 const changed: readonly RegExp[] = [
-  /^(?:done|all set|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)(?!\p{L})/iu,
+  new RegExp(`^¡?${doneWord}(?!\\p{L})`, 'iu'),
   claim("i(?:'ve| have)(?: just| now)? \\p{L}+(?:ed|t|n|de)|(?:is|are) now|has been|have been"),
   claim(
     '(?:ich habe|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?\\p{L}*ge\\p{L}+(?:t|en)|(?:ist|sind) (?:jetzt|nun)|wurden?',

@@ -94,6 +94,21 @@ test.each([
   ['明天下午三点', '2026-06-11 15:00'],
   ['周五晚上八点半', '2026-06-12 20:30'],
   ['每天早上七点', '07:00 1,2,3,4,5,6,7'],
+  // As it is typed on a phone.
+  ['el sabado a las 10', '2026-06-13 10:00'],
+  ['manana a las 9', '2026-06-11 09:00'],
+  ['venerdi alle 20', '2026-06-12 20:00'],
+  ['demain a 9h', '2026-06-11 09:00'],
+  ['apres demain a 9h30', '2026-06-12 09:30'],
+  ['amanha as 9', '2026-06-11 09:00'],
+  ['uebermorgen um 9', '2026-06-12 09:00'],
+  ['2moro at 5', '2026-06-11 17:00'],
+  ['weds at 3', '2026-06-10 15:00'],
+  // English and German have "14th" and "14." instead.
+  ['le 14 à 11h', '2026-06-14 11:00'],
+  ['el dia 14 a las 10', '2026-06-14 10:00'],
+  ['il 14 alle 11', '2026-06-14 11:00'],
+  ['dia 14 as 11', '2026-06-14 11:00'],
 ])('%s', (text, wanted) => {
   expect(read(text)).toBe(wanted)
 })
@@ -114,6 +129,8 @@ test.each([
   '50% off',
   'may',
   'second',
+  'marco 3',
+  'le 14',
 ])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())
 
 test.each([

@@ -93,7 +93,8 @@ export function piecesOf(text: string): Piece[] {
       isAfterComma = blank[0].includes(',')
       continue
     }
-    const number = numberAt(rest)
+    // "2moro" and "2x täglich" begin with a digit, and are no numbers.
+    const number = /^\d\p{L}/u.test(rest) && formAt(rest) ? null : numberAt(rest)
     if (number) {
       take(number.length, number.piece)
       continue
@@ -346,6 +347,9 @@ function nextWeek(reader: Reader): boolean {
 const dayStandsFirst =
   /^(?:januar|jänner|februar|märz|mai|juni|juli|oktober|okt|dezember|dez|janvier|février|avril|juin|juillet|août|septembre|octobre|novembre|décembre|gennaio|febbraio|aprile|maggio|giugno|luglio|settembre|ottobre|dicembre)$/
 
+/** "El 14", "le 14" and "dia 14", where English and German have "14th" and "14." */
+const leadsToDate = /^(?:am|el|el d[ií]a|le|il|dia|no dia)$/
+
 const monthAlone = new RegExp(`^(?:${beforeMonthAlone})$`)
 
 /** "on Friday", "tomorrow", "24 December", "next Monday" */
@@ -359,6 +363,7 @@ const day: Step = (reader) => {
     return true
   }
   while (reader.take('on') !== null);
+  const isLed = leadsToDate.test(reader.pieces[reader.at - 1]?.form ?? '') && reader.at > reader.accepted
   if (nextWeek(reader)) {
     const { at } = reader
     while (reader.take('on') !== null);
@@ -415,7 +420,9 @@ const day: Step = (reader) => {
   if (first !== null && (isAlone || dayStandsFirst.test(name) || reader.look('unit') !== null || namesUnit(next)))
     return false
   const isMonthly = reader.look('every') === 43_200
-  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly)) return false
+  // "Le 14 à 11h" is a date, and "le 14 juillet" another. "Les 14" are things.
+  const isDated = isLed && (said.clock !== undefined || leadOfHour(reader, true) !== null)
+  if (d === null || d > 31 || (mo === null && !isOrdinal && !isMonthly && !isDated)) return false
   said.date = { d, ...(mo && { mo }) }
   const year = mo ? reader.look('number') : null
   if (year && year > 2000) {
@@ -446,7 +453,7 @@ const clock: Step = (reader) => {
   // "Tomorrow around eight" is an hour, "around eight people" are guests.
   const isOfDay = [said.plusDays, said.weekdays, said.date, said.part].some((one) => one !== undefined)
   const isNear = isOfDay && reader.take('around') !== null
-  const found = clockIn(reader, reader.isBare || isNear)
+  const found = clockIn(reader, reader.isBare || isNear, isOfDay)
   if (!found) return false
   said.clock = found
   return days === null || onDay(said, days)
@@ -493,8 +500,18 @@ function lessMinutes(reader: Reader): number | null {
   return null
 }
 
-function clockIn(reader: Reader, isBare = reader.isBare): Clock | null {
-  const led = reader.take('at')
+/** "À 9h" and "às 9" are often typed without their accent. Behind no day, "a 5h massage" takes five hours. */
+function leadOfHour(reader: Reader, isOfDay: boolean): number | null {
+  const isTyped = isOfDay && /^as?$/.test(reader.pieces[reader.at]?.form ?? '')
+  const next = reader.pieces[reader.at + 1]
+  const isHour = next?.clock !== undefined || reader.look('number', 1) !== null
+  const isSpan = reader.look('unit', 2) !== null && reader.look('oclock', 2) === null
+  return reader.look('at') ?? (isTyped && isHour && !isSpan ? 24 : null)
+}
+
+function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
+  const led = leadOfHour(reader, isOfDay)
+  if (led !== null) reader.at += 1
   const isLed = led !== null
   const before = reader.take('beforeHour')
   const written = reader.pieces[reader.at]?.clock

@@ -151,7 +151,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
       de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午`,
       [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, le soir, di sera, della sera, stasera, sera, 傍晚`,
       [night]:
-        'tonight, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
+        'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:
         'at midnight, midnight, um mitternacht, mitternacht, a medianoche, medianoche, à minuit, minuit, a mezzanotte, mezzanotte, à meia-noite, meia-noite, 午夜',
     },
@@ -159,8 +159,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'day',
     {
-      0: "today, heute, hoy, aujourd'hui, oggi, hoje, 今天",
-      1: 'tomorrow, tmrw, morgen, mañana, demain, domani, amanhã, 明天',
+      0: "today, 2day, heute, hoy, aujourd'hui, oggi, hoje, 今天",
+      1: 'tomorrow, tmrw, tmr, tmw, tomoz, 2moro, 2morrow, tomorow, tommorow, tommorrow, morgen, mañana, demain, domani, amanhã, 明天',
       2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, 后天, 後天',
       // "Hier" alone is "here" in German.
       [-1]: 'yesterday, last night, gestern, letzte nacht, ayer, anoche, hier à, hier vers, hier matin, hier soir, ieri, ontem, 昨天, 昨晚',
@@ -172,8 +172,8 @@ const rows: readonly [Sense, Record<number, string>][] = [
     {
       1: 'monday, mon, montag, lunes, lundi, lunedì, segunda-feira, na segunda, 周一, 星期一, 礼拜一',
       2: 'tuesday, tue, tues, dienstag, martes, mardi, martedì, terça-feira, terça, 周二, 星期二, 礼拜二',
-      3: 'wednesday, wed, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, 周三, 星期三, 礼拜三',
-      4: 'thursday, thu, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, 周四, 星期四, 礼拜四',
+      3: 'wednesday, wed, weds, mittwoch, miércoles, mercredi, mercoledì, quarta-feira, na quarta, 周三, 星期三, 礼拜三',
+      4: 'thursday, thu, thur, thurs, donnerstag, jueves, jeudi, giovedì, quinta-feira, na quinta, 周四, 星期四, 礼拜四',
       5: 'friday, fri, freitag, viernes, vendredi, venerdì, sexta-feira, na sexta, 周五, 星期五, 礼拜五',
       6: 'saturday, sat, samstag, sonnabend, sábado, samedi, sabato, 周六, 星期六, 礼拜六',
       7: 'sunday, sun, sonntag, domingo, dimanche, domenica, 周日, 星期日, 星期天, 周天',
@@ -263,6 +263,18 @@ const rows: readonly [Sense, Record<number, string>][] = [
   ['and', { 0: 'and, und, y, et, e, 和' }],
 ]
 
+/** Without their accents, these are names and other words. */
+const onlyWithAccent = /^(?:.{1,3}|marco|noel|hier a)$/
+
+/** "Manana", "apres demain" and "uebermorgen", as people write on a phone. */
+function typed(form: string): string[] {
+  const bare = (text: string) => text.normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')
+  const spelt = form.replace(/[äöü]/g, (letter) => `${bare(letter)}e`)
+  return [bare(form), bare(spelt), bare(form).replace('-', ' ')].filter(
+    (other) => other !== form && !onlyWithAccent.test(other),
+  )
+}
+
 /** In lower case. One text may say several things: "am" in "at 5 am" and in "am Freitag". */
 export const timeWords: ReadonlyMap<string, readonly Word[]> = (() => {
   const words = new Map<string, Word[]>()
@@ -271,6 +283,8 @@ export const timeWords: ReadonlyMap<string, readonly Word[]> = (() => {
       for (const form of listed(forms)) words.set(form, [...(words.get(form) ?? []), { sense, value: Number(value) }])
     }
   }
+  for (const [form, senses] of [...words])
+    for (const other of typed(form)) if (!words.has(other)) words.set(other, senses)
   return words
 })()
 
