@@ -62,9 +62,15 @@ interface Orders {
   own: LineEdit[] | null
 }
 
+/** "12-", as a row of a table is taken out */
+const bareCut = /^\s*\d{1,6} ?-\s*$/
+
 /** Null for an answer that has none. What has a place of its own can't be moved. */
-function readOrders(reply: string, lines: readonly string[], hasForm = false): Orders | null {
-  const said = reply.split('\n')
+function readOrders(written: string, lines: readonly string[], hasForm = false): Orders | null {
+  const said = written
+    .split('\n')
+    .map((line) => (bareCut.test(line) && !lines.includes(line) ? `${line.trim()}|` : line))
+  const reply = said.join('\n')
   const exchanges = said.flatMap(exchangeIn)
   const slides = hasForm && slideOrder.exec(reply)?.[1]?.match(/\d+/g)
   if (slides) return { everywhere: exchange(lines, exchanges), own: [{ line: 0, kind: 'order', text: [...slides] }] }
