@@ -105,6 +105,13 @@ test.each([
   if (figures.startsWith('no')) expect(told).not.toMatch(/: sum/)
 })
 
+test('a tax that was worked out is told in cents', () => {
+  const text = '## Sheet: A\nNet | VAT\n100 | 19\n112.5 | 21.375\n125 | 23.75\n137.5 | 26.125'
+  expect(figuresFor(text, 'How much VAT?', 900, today)).toContain(
+    'VAT: sum 90.25, average 22.56, lowest 19.00, highest 26.13',
+  )
+})
+
 test('amounts in one column say nothing of the rates in another', () => {
   const text = '## CSV: a.csv\n| Coin | Rate | Amount |\n| USD | 1 | 50 |\n| EUR | 1.085 | 100 |\n| GBP | 1.272 | 200 |'
   expect(figuresFor(text, 'How much?', 900, today)).toContain(

@@ -208,9 +208,6 @@ function share(rows: readonly (readonly string[])[], column: number, fits: (cell
   return cells.length === 0 ? 0 : cells.filter(fits).length / cells.length
 }
 
-/** What has more of them was worked out, and nobody would read them all. */
-const mostDigits = 4
-
 function columnOf(name: string, cells: readonly string[], some: readonly string[], known: Notation | null): Column {
   const notation = known ?? 'point'
   const column: Column = { name, kind: 'words', notation, unit: '', digits: 0, numbers: new Float64Array(), days: [] }
@@ -221,11 +218,19 @@ function columnOf(name: string, cells: readonly string[], some: readonly string[
   const unit = unitOf(some)
   if (unit === null || !isMostly(some, (cell) => !Number.isNaN(numberIn(cell, notation)))) return column
   if (known === null) return { ...column, isOpen: true }
-  const longest = largestOf(some.map((cell) => String(numberIn(cell, notation)).split('.')[1]?.length ?? 0))
-  const isRate = longest > 2 && longest <= mostDigits
-  const digits = isRate ? longest : some.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
   const numbers = Float64Array.from(cells, (cell) => numberIn(cell, notation))
-  return { ...column, kind: 'number', unit, digits, numbers }
+  return { ...column, kind: 'number', unit, digits: digitsOf(some, notation), numbers }
+}
+
+/** What has more of them was worked out, and nobody would read them all. */
+const mostDigits = 4
+
+/** Prices of petrol and rates have three or four of them. A tax that was worked out has as many only now and then. */
+function digitsOf(cells: readonly string[], notation: Notation): number {
+  const found = cells.flatMap((cell) => String(numberIn(cell, notation)).split('.')[1]?.length ?? [])
+  const longest = largestOf(found)
+  const isRate = longest <= mostDigits && found.filter((count) => count > 2).length > found.length * 0.8
+  return isRate ? longest : cells.some((cell) => /[.,]\d{1,2}(?!\d)/.test(cell)) ? 2 : 0
 }
 
 function isMostly(cells: readonly string[], fits: (cell: string) => boolean): boolean {
