@@ -85,8 +85,8 @@ export async function build() {
 
 /** The worker keeps the app for the time without a connection, so it is told the names of what was built. */
 async function buildWorker(vite, page, name) {
-  // Text recognition weighs as much as all the rest, and few ever need it.
-  const isKept = (file) => /\.(m?js|css|woff2)$/.test(file) && !file.includes('recognition-')
+  // What text recognition loads weighs as much as all the rest, and few ever need it. Photos are read without it.
+  const isKept = (file) => /\.(m?js|css|woff2)$/.test(file) && !/recognition-[^/\\]*[/\\]/.test(file)
   const files = filesIn(join(page, 'built')).filter(isKept)
   const paths = files.map((file) => `/${relative(page, file).split(sep).join('/')}`)
   const comesLater = (path) => /^\/built\/libraries\/|\.(mjs|woff2)$/.test(path)

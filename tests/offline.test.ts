@@ -61,6 +61,38 @@ test('a diagram that was never looked at is drawn without a connection', async (
   await page.locator('.message.assistant svg', { hasText: 'Lake' }).waitFor()
 })
 
+test('what the connection has kept from the first copy comes with the next visit, and a photo is read on a train', async ({
+  page,
+  expectError,
+}) => {
+  expectError(noConnection)
+  const photoReaders = () =>
+    page.evaluate(async () => {
+      const [name] = await caches.keys()
+      const cache = await caches.open(name!)
+      const there = (await cache.keys()).filter(({ url }) => url.includes('/built/picture-'))
+      return { cache: name!, urls: there.map(({ url }) => url).sort() }
+    })
+  await page.goto('/')
+  await page.evaluate(() => navigator.serviceWorker.ready)
+  await expect.poll(async () => (await photoReaders()).urls.length).toBeGreaterThan(0)
+  const whole = await photoReaders()
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('ServiceWorker.enable')
+  await browser.send('ServiceWorker.stopAllWorkers')
+  await page.evaluate(async ({ cache, urls }) => {
+    const copy = await caches.open(cache)
+    for (const url of urls) await copy.delete(url)
+  }, whole)
+  await page.reload()
+  await expect.poll(photoReaders, { timeout: 100_000 }).toEqual(whole)
+
+  await page.context().setOffline(true)
+  await page.reload()
+  await page.locator('#imgInput55').setInputFiles(join(import.meta.dirname, 'support/files/turned.jpg'))
+  await page.locator('.tile-view img').waitFor()
+})
+
 test('what is written without a connection is sent once, in its order, when it is back', async ({
   page,
   models,

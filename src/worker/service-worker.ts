@@ -77,11 +77,14 @@ async function fill(): Promise<void> {
 let rest: Promise<void> | undefined
 let lastAsked = 0
 
-/** While no page asks for anything, since a start would wait behind it. Goes on where an earlier worker was ended. */
+/**
+ * While no page asks for anything, since a start would wait behind it. Goes on where an earlier worker was ended, and
+ * where the connection went during the installation.
+ */
 async function fillUp(): Promise<void> {
   const cache = await caches.open(cacheName)
   const kept = new Set((await cache.keys()).map(({ url }) => url))
-  const missing = __LATER_FILES__.map(absolute).filter((file) => !kept.has(file))
+  const missing = [...__OWN_FILES__, ...__LATER_FILES__].map(absolute).filter((file) => !kept.has(file))
   let isAll = true
   while (missing.length > 0) {
     while (Date.now() - lastAsked < quietMs) await new Promise((goOn) => setTimeout(goOn, quietMs))
