@@ -4,6 +4,7 @@ import type { Chat, LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
 import { fmtBytes } from '#files/byte-size'
 import type { ListedFile } from '#files/store'
+import { textOfFile } from '#library/file-texts'
 import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
@@ -211,6 +212,7 @@ function fileEntries(files: readonly ListedFile[]): LibraryEntry[] {
     return entry(kind, `file:${id}`, textOf(name) || 'File', {
       at,
       about: () => line(size > 0 && fmtBytes(size), hasCopies(name) && hour.format(at)),
+      text: () => textOfFile(id),
     })
   })
 }

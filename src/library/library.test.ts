@@ -40,6 +40,18 @@ test('everything that is kept stands in one list, is found by what it says, and 
   titles()
 })
 
+test('a file is found by what it says', async () => {
+  await fileStore20.put('att_4', { text: 'Invoice for Hotel Sol', name: 'factura-118.xlsx' })
+  await fileStore20.put('att_5', { text: 'Rent', name: 'contract.docx' })
+  await opened(main)
+  titles()
+  inputs.search('hotel')
+  await vi.waitUntil(() => titles().length > 0)
+  expect(titles()).toEqual(['factura-118.xlsx'])
+  inputs.search('')
+  titles()
+})
+
 test('copies of one name are told apart by their hours, and a program from a page by its sign', async () => {
   const at = new Date(2026, 4, 3, 9, 5).getTime()
   const file = (id: string, name: string, ts: number) => ({ id, name, ts, size: 2048, type: '', refs: 1 }) as never

@@ -14,6 +14,7 @@ import { offerUndo } from '#kit/undo'
 import { coverOf, endingOf, firstWords } from '#library/covers'
 import { type DeedName, deedNames } from '#library/deeds'
 import { type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#library/entries'
+import { readTexts } from '#library/file-texts'
 import { known } from '#library/files'
 import { placeOf } from '#library/places'
 import { dayWord, emptyLine, line, listTop } from '#memory/record-list'
@@ -295,6 +296,7 @@ export const inputs = {
     query = text
     isSearching = true
     shown = step
+    if (text.trim()) void readTexts(files, stop?.signal).then((hasMore) => hasMore && repaint())
   },
 }
 
