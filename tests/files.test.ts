@@ -32,6 +32,28 @@ test('a file is attached, asked about, and still known after a reload', async ({
   expect(textOf(await models.heard(toAnswer('How long can I stay?')))).toContain(notes.trim())
 })
 
+test('a file that is not sent yet waits on through a reload, beside the words that go with it', async ({
+  page,
+  models,
+}) => {
+  models.when(({ question }) => question.includes('What does paint cost?'), 'Paint costs 24 €.')
+  await page.goto('/')
+  const file = { name: 'prices.txt', mimeType: 'text/plain', buffer: Buffer.from('Paint 24 €') }
+  await page.locator('#fileInput').setInputFiles(file)
+  await page.locator('#promptInput').fill('What does paint cost?')
+  const tile = page.locator('#filePreview', { hasText: 'Ready' })
+  await tile.waitFor()
+  await page.waitForFunction(() => sessionStorage.getItem('vexora-waiting'))
+  await page.reload()
+  await tile.waitFor()
+  await page.locator('#promptInput').press('Enter')
+  await answer(page, 'Paint costs 24 €.')
+  expect(JSON.stringify(models.asked.map(({ messages }) => messages))).toContain('Paint 24 €')
+  await page.reload()
+  await answer(page, 'Paint costs 24 €.')
+  await expect.poll(() => tile.count()).toBe(0)
+})
+
 test('a text that is too long for the page is found again all the same', async ({ page, models }) => {
   await page.goto('/')
   const long = `${'The ferry leaves the harbour at nine — remember the tickets.\n'.repeat(20_000)}The lease ends in May.`

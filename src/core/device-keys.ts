@@ -92,6 +92,7 @@ export const databases = {
   'vexora-gen-uploads': 'reset',
   'vexora-dictation': 'reset',
   'vexora-recordings': 'reset',
+  'vexora-waiting': 'reset',
   'vexora-episodes': 'reset',
   'vexora-reads': 'reset',
   'vexora-r6': 'reset',

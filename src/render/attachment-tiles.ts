@@ -6,6 +6,7 @@ import { type Attachment, attachedFiles, reading } from '#files/attachment'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { attachmentStatsLine65 } from '#files/stats'
 import { forgetRecordings } from '#files/unread-recordings'
+import { keepWaiting } from '#files/waiting-files'
 import { releaseAttachmentZip20 } from '#files/zip'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -18,6 +19,7 @@ shows(renderPreview)
 
 /** Shows the files that wait in the composer, each with how far it could be read. */
 export function renderPreview(): void {
+  keepWaiting()
   const box = findId('filePreview')
   if (!box || (attachedFiles.length === 0 && !drawn.get(box)?.length)) return
   wire(box)

@@ -17,6 +17,7 @@ import { openChat, state } from '#core/state'
 import { followOtherTabs, load, savingHeld, watchOtherTabs } from '#core/storage'
 import { whenRead } from '#core/whole-chats'
 import { openFragmentShare159 } from '#files/shared-chat'
+import { bringWaiting } from '#files/waiting-files'
 import { setNodeOverride129 } from '#relay/nodes'
 import { watchSignIns } from '#relay/sign-in'
 import { takeSharedAddress } from '#render/share-target'
@@ -86,6 +87,7 @@ export const steps: Step[] = [
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh) },
   { name: 'ask who is there', run: () => void askWhoIsThere() },
   { name: 'put the draft back', run: restoreDraft },
+  { name: 'put the files back that waited with it', run: bringWaiting },
   { name: 'search what a link asks for', run: checkSearchDeepLink103 },
   { name: 'write what a link proposes', run: checkPromptDeepLink129 },
   { name: 'open a chat that came in a link', run: () => void openFragmentShare159() },
