@@ -49,6 +49,8 @@ export interface Candidate {
   unit?: string
   note?: string
   date?: string
+  /** The part of a message that has asked for it. Sent once more, it asks for the same entry, not for another one. */
+  askedBy?: string
 }
 
 /** Each is a few hundred characters, and the browser has room for some millions. */
@@ -113,11 +115,14 @@ export type Kept = { entry: LifeEntry; error: '' } | { entry: null; error: strin
 
 /** Nothing makes way for it: a log that forgets its beginning counts wrong. */
 export function lifeLog98Add(given: Candidate): Kept {
+  const id = given.askedBy && `life-${given.askedBy}`
+  const known = id && store.get(id)
+  if (known) return { entry: known, error: '' }
   if (lifeLog98List().length >= LIFE98_CAP) {
     return { entry: null, error: 'The log is full. Export it, then delete what you no longer need.' }
   }
   const now = Date.now()
-  return keep(given, { id: timedId('life-', 6, now, Math.random), date: todayKey104(now), ts: now })
+  return keep(given, { id: id || timedId('life-', 6, now, Math.random), date: todayKey104(now), ts: now })
 }
 
 /** The entry keeps its id and the moment when it was first written. */

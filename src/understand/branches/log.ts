@@ -10,7 +10,7 @@ import { amountsIn } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
-import type { Asked } from '#talk/asked'
+import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/records'
@@ -81,7 +81,7 @@ async function log(asked: Asked, what: string): Promise<Dispatch> {
   if (!order) return say(chat, words.how)
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
   if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)
-  const { entries, error } = logEntries(order.entries.map(withCurrency), said)
+  const { entries, error } = logEntries(ordered(asked, order.entries), said)
   if (error) return say(chat, `${error} ${words.notLogged}`)
   const told = entries.map(
     (entry) =>
@@ -107,6 +107,11 @@ function weekOf(entry: LifeEntry, said: string): string {
   const question = { metric, about: '', period: periodIn('this week', today(), tongueOf(said)) }
   const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
   return each.length > 0 && !measureOf(metric)?.isState ? sum : ''
+}
+
+const ordered = (asked: Asked, entries: readonly Candidate[]) => {
+  const name = nameOfOrder(asked)
+  return entries.map((entry, place) => ({ ...withCurrency(entry), ...(name && { askedBy: `${name}-${place}` }) }))
 }
 
 const withCurrency = (given: Candidate): Candidate =>
@@ -139,9 +144,10 @@ async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch
 }
 
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
-export function logBeside({ chat, text, said }: Asked): void {
+export function logBeside(asked: Asked): void {
+  const { chat, text, said } = asked
   const order = chat.ephemeral || text.includes(' — I mean "') ? null : logOrder(text)
   if (order?.isOrdered && order.entries.every(({ metric, kind }) => kind === 'budget' || metricNamed(metric ?? ''))) {
-    logEntries(order.entries.map(withCurrency), said)
+    logEntries(ordered(asked, order.entries), said)
   }
 }

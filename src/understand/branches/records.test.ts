@@ -251,6 +251,15 @@ test('a number that is put right at once is no second one', async () => {
   expect(lifeLog98List()).toHaveLength(2)
 })
 
+test('a message that is tried again logs its numbers once', async () => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
+  for (const message of ['a', 'a', 'b']) {
+    generation.messageId20 = message
+    expect(await log('I slept 7 hours and ran 5 km')).toMatch(/^Logged — .*; /)
+  }
+  expect(lifeLog98List()).toHaveLength(4)
+})
+
 test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
   const log = (text: string, life98: Understanding['life98'] = {}) => tell(text, { intent: 'log_action', life98 })
   expect(await log('I ran 10 km today, log it')).toBe(
