@@ -16,6 +16,7 @@ test.each([
   ['0+| zero\n4+| five\n4+| six', ['zero', 'one', 'two', 'three', 'four', 'five', 'six']],
   ['2-|\n3-|', ['one', 'four']],
   ['2-\n3 -', ['one', 'four']],
+  ['3<| new', ['one', 'two', 'new', 'three', 'four']],
   [
     '```\n2|   indented\n    more of it\n```\nI changed line 2.',
     ['one', '  indented', '    more of it', 'three', 'four'],

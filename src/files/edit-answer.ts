@@ -33,7 +33,7 @@ function readEdits(reply: string, original: Original): LineEdit[] | null {
   return orders.own && orders.everywhere.length + orders.own.length > 0 ? [...orders.everywhere, ...orders.own] : null
 }
 
-const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+!-]?)\|(?: (.*)|(.*))$/
+const mark = /^\s*(?:[-*>] )?(\d{1,6}) ?([+!<-]?)\|(?: (.*)|(.*))$/
 
 const exchangeSign = /^\W*all ?\| *(.+?) *=> *(.*?)\s*$/i
 /** The words that stand where a model wants to look. */
@@ -149,7 +149,7 @@ function hasNumbers(reply: string, lines: readonly string[]): boolean {
   return said.some((line) => mark.test(line)) && !said.some((line) => own.has(line))
 }
 
-const kinds: Readonly<Record<string, LineEdit['kind']>> = { '+': 'add', '-': 'cut', '!': 'note' }
+const kinds: Readonly<Record<string, LineEdit['kind']>> = { '+': 'add', '<': 'lead', '-': 'cut', '!': 'note' }
 
 /** The lines that came back with their numbers. */
 function readNumbered(reply: string, lines: readonly string[], mayNote: boolean): LineEdit[] | null {

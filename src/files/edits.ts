@@ -258,7 +258,8 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words))
 }
 
-const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines.`
+const rowRules = `A new row of a table is one new line for each of its cells, behind the last line of the row before it. To take a row out, take out all of its lines. Where a table has ended before line 12, new text behind the table is:
+12<| new text`
 
 const noteRules = `${rowRules}
 Where the user wants comments, one in the margin of line 12 is:

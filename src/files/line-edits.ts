@@ -4,12 +4,13 @@ import { stretchesBetween } from '#rules/text-changes'
 export interface LineEdit {
   line: number
   /**
-   * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "cut" takes it out. "note" is a
+   * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "lead" before it, which is another
+   * place where a table ends between the two, and "cut" takes it out. "note" is a
    * comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other. For
    * "slide", the line is the number of a slide: behind it comes a new one with that title and these points, or it goes when
    * there is no text.
    */
-  kind: 'set' | 'add' | 'cut' | 'note' | 'order' | 'slide'
+  kind: 'set' | 'add' | 'lead' | 'cut' | 'note' | 'order' | 'slide'
   text: string[]
 }
 
@@ -33,6 +34,8 @@ export function editsBetween(before: readonly string[], after: readonly string[]
 
 /** What becomes of each line: what stands before and behind it, and in its place. */
 export interface Fate {
+  /** New lines before it. */
+  leads: string[]
   text: string[]
   /** New lines behind it. */
   added: string[]
@@ -41,9 +44,10 @@ export interface Fate {
 
 /** One for each line, after one for the place before the first. */
 export function fatesOf(lines: readonly string[], edits: readonly LineEdit[]): Fate[] {
-  const fates: Fate[] = [[], ...lines.map((line) => [line])].map((text) => ({ text, added: [], notes: [] }))
+  const fates: Fate[] = [[], ...lines.map((line) => [line])].map((text) => ({ leads: [], text, added: [], notes: [] }))
   for (const { line, kind, text } of edits) {
     if (kind === 'add') fates[line]!.added.push(...text)
+    else if (kind === 'lead') fates[line]!.leads.push(...text)
     else if (kind === 'note') fates[line]!.notes.push(...text)
     else if (kind !== 'order' && kind !== 'slide') fates[line]!.text = text
   }
@@ -51,5 +55,5 @@ export function fatesOf(lines: readonly string[], edits: readonly LineEdit[]): F
 }
 
 export function applyEdits(lines: readonly string[], edits: readonly LineEdit[]): string[] {
-  return fatesOf(lines, edits).flatMap(({ text, added }) => [...text, ...added])
+  return fatesOf(lines, edits).flatMap(({ leads, text, added }) => [...leads, ...text, ...added])
 }

@@ -47,6 +47,20 @@ test('of a document only the paragraphs change that were named, and all else in 
   expect(Object.keys(now).filter((path) => now[path] !== old[path])).toEqual(['word/document.xml'])
 })
 
+test('text can go between a table and the heading that follows it', async () => {
+  const cell = (text: string) => `<w:tc><w:p><w:r><w:t>${text}</w:t></w:r></w:p></w:tc>`
+  const xml = `<w:body><w:tbl><w:tr>${cell('Ulm')}${cell('Ann')}</w:tr></w:tbl><w:p><w:r><w:t>End</w:t></w:r></w:p></w:body>`
+  const edits = [{ line: 3, kind: 'lead', text: ['Pets', 'One cat'] }] satisfies LineEdit[]
+  const changed = changeParagraphs(xml, edits, word)
+  expect(
+    changed
+      .slice(changed.indexOf('</w:tbl>'))
+      .replace(/<[^>]+>/g, ' ')
+      .trim()
+      .split(/ {2,}/),
+  ).toEqual(['Pets', 'One cat', 'End'])
+})
+
 test('a new section of a contract gets a heading, and what comes below one is none', () => {
   const line = (text: string, style = '', look = '') =>
     `<w:p>${style && `<w:pPr><w:pStyle w:val="${style}"/></w:pPr>`}<w:r>${look}<w:t>${text}</w:t></w:r></w:p>`

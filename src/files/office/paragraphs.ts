@@ -203,7 +203,7 @@ export function changeParagraphs(
   let changed = ''
   let at = 0
   for (const [place, paragraph] of paragraphs.entries()) {
-    const { text, added, notes }: Fate = fates[place]!
+    const { leads, text, added, notes }: Fate = fates[place]!
     const { row } = paragraph
     const own = row ? rows.get(row)! : []
     const more = row && own.at(-1) === place ? newRows(added, xml.slice(row.start, row.end), names) : []
@@ -215,7 +215,7 @@ export function changeParagraphs(
         at = part.end
       }
     } else {
-      const before = place === 0 ? first.added : []
+      const before = place === 0 ? [...first.added, ...leads] : leads
       const [now, ...others] = text
       const behind = more.length > 0 ? others : [...others, ...added]
       changed += xml.slice(at, paragraph.start)
@@ -245,8 +245,9 @@ function rowsOf(paragraphs: readonly Paragraph[]): Map<Row, number[]> {
 /** Rows of which nothing stays: an empty one is no deleted one. */
 function goneRows(xml: string, rows: ReadonlyMap<Row, readonly number[]>, fates: readonly Fate[]): Set<Row> {
   const isGone = ([{ start, end }, own]: [Row, readonly number[]]) =>
-    own.every((place) => fates[place]!.text.length === 0 && fates[place]!.added.length === 0) &&
-    !/<(?:w:drawing|w:pict|w:object|w:vMerge|w:tbl)\b|\s(?:rowSpan|vMerge)=/.test(xml.slice(start, end))
+    own.every((place) =>
+      [fates[place]!.leads, fates[place]!.text, fates[place]!.added].every(({ length }) => length === 0),
+    ) && !/<(?:w:drawing|w:pict|w:object|w:vMerge|w:tbl)\b|\s(?:rowSpan|vMerge)=/.test(xml.slice(start, end))
   return new Set([...rows].filter(isGone).map(([row]) => row))
 }
 
