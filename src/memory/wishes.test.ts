@@ -77,6 +77,14 @@ test.each([
   expect(ordered(text)?.note105?.text).toBe(`- ${thing}`)
 })
 
+test.each([
+  ['Note: the trip costs 12 euros', 'The trip costs 12 euros'],
+  ['Note : la sortie coûte 12 euros', 'La sortie coûte 12 euros'],
+  ['Note: lunch at the canteen 8 euros', undefined],
+])('“%s” is a note only where nobody has paid', (text, note) => {
+  expect(ordered(text)).toMatchObject(note ? { note105: { text: note } } : { life98: { action: 'log' } })
+})
+
 test('a list grows, is read and gets shorter without a model', () => {
   const wish = (text: string) => ordered(text)?.note105
   expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })

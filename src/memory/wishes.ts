@@ -250,6 +250,10 @@ function meetingAtHand(chat?: Chat): string {
   return findRecords(state.meetings105.list, named)[0]?.title ?? state.meetings105.list[0]?.title ?? ''
 }
 
+/** "Note: the trip costs 12 euros": nobody has paid it. */
+const tellsPrice = (what: string = ''): boolean =>
+  said(what).pieces.some(({ marks }) => marks.has('price') && !marks.has('little'))
+
 /** The one whose title stands in the message. */
 const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
 
@@ -339,7 +343,7 @@ export const wishes: Wish[] = [
       // "Schreib auf tierheim.example eine Nachricht" is to be written there.
       !(/ auf$/i.test(keep) && sitesIn(what.split(' ', 1)[0]!).length > 0) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
-      (name ? courseOf(name) !== undefined : logOrder(clause) === null),
+      (name ? courseOf(name) !== undefined : tellsPrice(what) || logOrder(clause) === null),
     order: ({ what, name }) => ({
       intent: 'note_action',
       note105: {
@@ -396,6 +400,7 @@ export const wishes: Wish[] = [
     isSure(found, clause) {
       if (found.count === undefined && found.keep === undefined)
         return !says(clause, 'every') && logQuestion(clause) !== null
+      if (found.keep !== undefined && tellsPrice(found.what)) return false
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },
