@@ -428,6 +428,17 @@ test('a list says when each thing comes, also that of a month', async () => {
   expect(all).toContain('- Call Ann (tomorrow at 8:00)')
 })
 
+test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
+  await say('Remind me on Friday at 9 to call Ann')
+  await say('Remind me on Saturday at 9 to print the exam')
+  await say('Remind me on Saturday at 10 to fetch the kids')
+  const drop = (task: string) => say('', { intent: 'schedule_action', reminderOrder: { wants: 'remove', task } })
+  expect(await drop('the dentist on Friday')).toContain('could not find')
+  expect(await drop('all reminders on Saturday')).toMatch(/^More than one/)
+  expect(await drop('rappel de vendredi')).toContain('Call Ann')
+  expect(times()).toHaveLength(2)
+})
+
 test('what is only to be kept in mind is no reminder', async () => {
   const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
   await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })

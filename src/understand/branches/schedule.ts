@@ -46,7 +46,7 @@ import { ended, repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
 import { calendars } from '#vault/writes/meant'
 import type { Understanding } from '#wishes/intents'
-import { says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['schedule105']>
@@ -106,8 +106,16 @@ function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: 
 async function find(reference: string): Promise<Task[]> {
   // "It" may be one that was told a moment ago, which no list holds any more.
   const exact = taskOfCopy(reference)
-  return exact ? [exact] : tasksNamed((await openTasks()).tasks, reference)
+  if (exact) return [exact]
+  const { tasks } = await openTasks()
+  const named = tasksNamed(tasks, reference)
+  const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
+  return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
 }
+
+/** "All reminders on Monday", and not "the dentist on Monday", which may be none of them. */
+const namesDayAlone = (reference: string): boolean =>
+  said(reference).pieces.every((piece) => is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'))
 
 async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
   const own = taskRepliesTo(said)
