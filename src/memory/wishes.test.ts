@@ -85,6 +85,12 @@ test.each([
   expect(ordered(text)).toMatchObject(note ? { note105: { text: note } } : { life98: { action: 'log' } })
 })
 
+test('a model that writes a column too many leaves no bar in a title', () => {
+  const goal = wishes.find(({ name }) => name === 'goal')!
+  const { goal104 } = goal.order!({ what: 'Mark the essays | 15 January' }, 'Any')
+  expect(goal104?.goal).toBe('Mark the essays, 15 January')
+})
+
 test('a list grows, is read and gets shorter without a model', () => {
   const wish = (text: string) => ordered(text)?.note105
   expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })

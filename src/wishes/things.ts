@@ -9,9 +9,14 @@ export function nameIn(what: string = ''): string {
   return what.replace(link, '').replace(link, '').trim()
 }
 
-/** What is to be kept, as its own line: "to call Mum" is "Call Mum". */
+/** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
 export function bareThing(what: string = ''): string {
-  return begunLarge(what.replace(link, '').trim())
+  return begunLarge(
+    what
+      .replace(link, '')
+      .replace(/\s+\|\s+/g, ', ')
+      .trim(),
+  )
 }
 
 /** In French nobody buys "beurre", but "du beurre". */
