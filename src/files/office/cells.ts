@@ -3,6 +3,7 @@ import { lettersOf } from '#files/office/letters'
 import { decode, encode } from '#files/office/paragraphs'
 import { xlsxCellRefCol20, xlsxIsDateFormat20 } from '#files/office/sheets'
 import { bracketed, sheetName } from '#files/office/shift'
+import { dayIn, dayOrderOf } from '#files/tables/cells'
 
 /** What is put into a cell: a text, a number as digits, or a formula that begins with "=". Empty clears it. */
 export interface CellEdit {
@@ -79,7 +80,7 @@ export function changeCells(sheet: string, edits: readonly CellEdit[], workbook:
       const beside = neighbour(rows, number, column)
       const made = written(
         cell.toUpperCase(),
-        isNumber(old?.inner ? old : beside) ? plainNumber(value) : value,
+        inPlaceOf(old?.inner ? old : beside, value),
         old ?? beside,
         isText ? null : workbook,
       )
@@ -145,9 +146,19 @@ export function isNumber(cell: Cell | undefined): boolean {
 }
 
 /** In place of a number, or below some, "412,50 €" is one too: as a text it would be missing from every sum. */
-function plainNumber(value: string): string {
+function inPlaceOf(cell: Cell | undefined, value: string): string {
+  if (!cell || !isNumber(cell)) return value
   const bare = value.replace(/^[$€£¥]\s*|\s*(?:[$€£¥]|EUR|USD|GBP|CHF)$/g, '')
+  if (/^-?[1-9]\d{0,2}[.,]\d{3}$/.test(bare)) return nearest(bare, Number(/<v>([^<]*)/.exec(cell.inner)![1]))
   return /^-?(?:\d+|\d{1,3}(?:\.\d{3})+),\d{1,2}$/.test(bare) ? bare.replaceAll('.', '').replace(',', '.') : bare
+}
+
+/** "1.500" in place of 1,400 is no one and a half, and "1,659" in place of 1.709 none of thousands. */
+function nearest(written: string, former: number): string {
+  const [whole, part] = [written.replace(/[.,]/, ''), written.replace(',', '.')]
+  const distance = (one: string) => Math.abs(Math.log(Math.abs(Number(one) / former)))
+  if (written.includes(',')) return distance(part) < distance(whole) ? part : whole
+  return distance(whole) < distance(part) ? whole : part
 }
 
 /**
@@ -192,15 +203,22 @@ const dayMs = 86_400_000
 /** A value as the workbook keeps it: 15% is 0.15, and a day the number of days before it. */
 function numberOf(value: string, format: string | null, shift: number): number | null {
   const text = value.trim()
+  const days = xlsxIsDateFormat20(format) ? daysOf(text, shift) : null
+  if (days !== null) return days
   // Numbers of telephones and articles are texts.
   if (/^-?0\d/.test(text) || text.replace(/\D/g, '').length > 15) return null
   if (/^-?(?:\d+|\d{1,3}(?:,\d{3})+)(?:\.\d+)?(?:e[+-]?\d{1,3})?$/i.test(text)) return Number(text.replaceAll(',', ''))
   if (/^-?\d+(?:\.\d+)?\s?%$/.test(text) && format?.includes('%'))
     return Number((Number.parseFloat(text) / 100).toPrecision(15))
-  if (!xlsxIsDateFormat20(format)) return null
-  const iso = text.replace(/^(\d{1,2})\.(\d{1,2})\.(\d{4})(?!\d)/, (_, day, month, year) =>
-    [year, month.padStart(2, '0'), day.padStart(2, '0')].join('-'),
-  )
+  return null
+}
+
+/** Null for what is no day and no hour, or could be one of two days, as "4/5/2026". */
+function daysOf(text: string, shift: number): number | null {
+  const iso = text.replace(/^\d{1,4}([-./])\d{1,2}\1\d{2,4}(?!\d)/, (date) => {
+    const order = dayOrderOf([date])
+    return (order && dayIn(date, order)) || date
+  })
   const [, day = '', hours = 0, minutes = 0] = /^(\d{4}-\d\d-\d\d)?(?:[ T]?(\d{1,2}):(\d\d))?$/.exec(iso) ?? []
   if (!text || (!day && !text.includes(':'))) return null
   const days = day ? Date.parse(day) / dayMs + 25_569 - shift : 0
@@ -209,8 +227,9 @@ function numberOf(value: string, format: string | null, shift: number): number |
 }
 
 /** Whether what a cell has come to is the number that somebody wrote for it, rounded or not. */
-export function isSameNumber({ attributes, inner }: Cell, value: string, { formats, shift }: Formats): boolean {
-  const number = numberOf(plainNumber(value), formats[Number(attributeOf(attributes, 's'))] ?? null, shift)
+export function isSameNumber(cell: Cell, value: string, { formats, shift }: Formats): boolean {
+  const { attributes, inner } = cell
+  const number = numberOf(inPlaceOf(cell, value), formats[Number(attributeOf(attributes, 's'))] ?? null, shift)
   const result = /<v>([^<]+)<\/v>/.exec(inner)?.[1]
   const decimals = /\.(\d+)$/.exec(String(number))?.[1]?.length ?? 0
   return number !== null && result !== undefined && Math.abs(Number(result) - number) <= 0.51 / 10 ** decimals

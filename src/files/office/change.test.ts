@@ -354,6 +354,28 @@ test('a number is shown without the digits that only its file has', async () => 
   expect(await listCells(file)).toContain('\n1 | 79.9 | =A1*2')
 })
 
+test.each([
+  ['1400', '1.500', '1500'],
+  ['1400', '1,500', '1500'],
+  ['1.709', '1.659', '1.659'],
+  ['1.709', '1,659', '1.659'],
+  ['0', '1,500', '1500'],
+  ['7', '0.125', '0.125'],
+  ['7', '80,5 €', '80.5'],
+])('in place of %s, %s is %s', (old, value, number) => {
+  const written = (amount: string) => sheet(`<c r="A2"><v>${amount}</v></c>`)
+  expect(changeCells(written(old), [{ cell: 'A2', value }], plain)).toBe(written(number))
+})
+
+test.each([
+  ['03.07.2026', '46206'],
+  ['13/7/2026', '46216'],
+  ['12.5', '12.5'],
+])('among days, %s is %s', (value, number) => {
+  const written = (day: string) => sheet(`<c r="A2" s="1"><v>${day}</v></c>`)
+  expect(changeCells(written('46025'), [{ cell: 'A2', value }], plain)).toBe(written(number))
+})
+
 test('a formula that cells share outlives the first of them', () => {
   const shared =
     '<c r="A2"><f t="shared" ref="A2:B2" si="0">A1*$C$1</f><v>1</v></c><c r="B2"><f t="shared" si="0"/><v>2</v></c>'
