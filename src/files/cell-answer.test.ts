@@ -40,6 +40,19 @@ test.each([
   expect(readCells(reply, shown)).toBeNull()
 })
 
+test.each([
+  ['4/5/2026', false],
+  ['5 May 2026', false],
+  ['13/5/2026', true],
+  ['04.05.2026', true],
+  ['2026-05-04', true],
+  ['unknown', true],
+])('in place of a day, %s is taken: %s', (value, isTaken) => {
+  const days = '[Sheet A]\n  | A | B\n1 | Paid | 2026-01-03'
+  expect(readCells(`B1 = ${value}`, days) !== null).toBe(isTaken)
+  expect(readCells(`A1 = ${value}`, days)).not.toBeNull()
+})
+
 test('a row belongs to the sheet whose name stands above it', () => {
   expect(readCells('[Sheet Rooms]\n1 | Bath', shown)?.cells).toEqual([{ sheet: 'Rooms', cell: 'A1', value: 'Bath' }])
 })

@@ -2,6 +2,7 @@ import { exchangeIn } from '#files/edit-answer'
 import { lettersOf } from '#files/office/letters'
 import type { LookEdit, SheetEdit, Strip, TableChange } from '#files/office/table-change'
 import { letterToCol116 } from '#files/office-writer/cell-names'
+import { dayIn, dayOrderOf } from '#files/tables/cells'
 
 /** The sheet that a cell may have before it. */
 const place = /(?:(?:'([^']+)'|([^!=|]+?))!)?/.source
@@ -108,19 +109,38 @@ export function readCells(reply: string, whole: string, shown: string = whole): 
     ...one,
     value: newOf(one, before),
   }))
-  const isSure = found.every((cell) => !withRemark.test(cell.value) && isSeen(cell, whole, shown))
+  const isSure = found.every(
+    (cell) => !withRemark.test(cell.value) && !isOpenDay(cell, before) && isSeen(cell, whole, shown),
+  )
   const isKnown =
     strips.every((strip) => isThere(strip, whole, shown)) && looks.every(({ sheet }) => sheetIn(whole, sheet) !== null)
   const isAny = found.length + exchanges.length + strips.length + looks.length > 0
   return isSure && isKnown && isAny ? { cells: found, strips, exchanges, looks } : null
 }
 
-/** "412.5 => 500" names the old value too, and quotation marks only show where a text begins and ends. */
-function newOf({ sheet, cell, value }: SheetEdit, before: ReadonlyMap<string, string[]>): string {
+type Rows = ReadonlyMap<string, string[]>
+
+function oldOf({ sheet, cell }: SheetEdit, before: Rows): string {
   const [, column = '', row = ''] = /^([A-Z]+)(\d+)$/.exec(cell) ?? []
   // The first sheet may go by its name as well.
   const cells = before.get(JSON.stringify([sheet, row])) ?? before.get(JSON.stringify(['', row]))
-  const old = cells?.find((_, place) => lettersOf(place) === column) ?? ''
+  return cells?.find((_, place) => lettersOf(place) === column) ?? ''
+}
+
+const dayInWords = /^(?:\d{1,2}\W+(?:\p{L}+|\d{1,2})\W+|\p{L}+\W+\d{1,2}\W+)\d{4}$/u
+
+/** "4/5/2026" could be two days, and "5 May 2026" would be a text: a model that is asked again writes it as it was told. */
+function isOpenDay(edit: SheetEdit, before: Rows): boolean {
+  const { value } = edit
+  if (!dayInWords.test(value) || !/^\d{4}-\d\d-\d\d/.test(oldOf(edit, before))) return false
+  const order = /\p{L}/u.test(value) ? null : dayOrderOf([value])
+  return order === null || !dayIn(value, order)
+}
+
+/** "412.5 => 500" names the old value too, and quotation marks only show where a text begins and ends. */
+function newOf(edit: SheetEdit, before: Rows): string {
+  const { value } = edit
+  const old = oldOf(edit, before)
   const [, former, now = value] = /^(.*?) *(?:=>|->|→) *(.*)$/.exec(value) ?? []
   const text = former !== undefined && former === old ? now : value
   return /^"[^"]*"$/.test(text) && !old.startsWith('"') ? text.slice(1, -1) : text
@@ -153,7 +173,7 @@ function sheetIn(text: string, name: string): string | null {
 }
 
 /** Small models give back whole rows, in the form in which they were shown. */
-function changedRows(before: ReadonlyMap<string, string[]>, given: ReadonlyMap<string, string[]>): SheetEdit[] {
+function changedRows(before: Rows, given: Rows): SheetEdit[] {
   return [...given].flatMap(([place, cells]) => {
     const old = before.get(place)
     // Another number of cells is another table, or a text that looks like two.
