@@ -224,6 +224,28 @@ test('how the assistant is to be is the same on both, and what everybody begins 
   expect(here()).toEqual([[''], '', 0])
 })
 
+test('of texts that differ on two devices, each keeps what the other has written', async () => {
+  const persona = (instruction: string) => [{ id: 'default', name: 'Default', instruction }]
+  Object.assign(state.longTerm, { identity: 'A baker' })
+  state.personas20 = persona('Be kind\nBe short')
+  await put(place, { v: 1, longTerm: { identity: 'Lives in Porto' }, personas20: persona('Be short\nNo jokes') })
+  await syncPush76()
+  const written = () =>
+    [state.longTerm.identity, state.personas20[0]!.instruction].map((text) => text.split('\n').sort())
+  expect(written()).toEqual([
+    ['A baker', 'Lives in Porto'],
+    ['Be kind', 'Be short', 'No jokes'],
+  ])
+
+  // From now on both know what they began with, and what one strikes out goes.
+  const shared = await read(place)
+  state.longTerm.identity += '\nTwo cats'
+  save()
+  await put(place, { ...shared, longTerm: { ...shared.longTerm, identity: 'Lives in Porto' }, updatedAt: 7 })
+  await syncPush76()
+  expect(written()[0]).toEqual(['Lives in Porto', 'Two cats'])
+})
+
 test('of two devices that are new to each other, the one that knows what has changed is believed', async () => {
   const former = (t: string, by: string) => ({ t, at: 5, s: 'user', by })
   const meta = { s: 'user', c: null, t: 1 }

@@ -12,7 +12,6 @@ import { storedValue } from '#core/stored-text'
 import { hash76 } from '#rules/hash'
 import { listOf, recordOf } from '#rules/record'
 import { joinLines } from '#rules/records/join-lines'
-import type { Note } from '#rules/records/life-records'
 
 /**
  * What the user plans and writes down, and what is remembered, goes into the copy beside the chats, and comes back with
@@ -64,7 +63,7 @@ const missingIn = (copy: unknown) => {
 }
 
 /**
- * Each thing in a copy, by its name, with a quick print of what it says. Behind it those of the lines of a note, and of all
+ * Each thing in a copy, by its name, with a quick print of what it says. Behind it those of the lines of a text, and of all
  * that the thing holds, so that whoever changes it can tell later what another device has changed.
  */
 export type Prints = Record<string, string>
@@ -72,20 +71,32 @@ export type Prints = Record<string, string>
 export function printsOf(things: ReadonlyMap<string, Thing>): Prints {
   return Object.fromEntries(
     Array.from(things, ([name, { value }]) => {
-      const lines = noteIn(name, value)?.text.split('\n') ?? []
+      const lines = textOfThing(name, value)?.split('\n') ?? []
       const prints = [JSON.stringify(value), ...lines].map(hash76).join(' ')
       return [name, isRecord(value) ? `${prints}/${printsOfParts(value).join(' ')}` : prints]
     }),
   )
 }
 
-const noteIn = (name: string, value: unknown) => (name.startsWith('notes74 ') ? (value as Note) : null)
+/** Where a thing of this kind has a text that may hold many things by itself. */
+const longTexts = new Map([
+  ['notes74', 'text'],
+  ['personas20', 'instruction'],
+])
+const longTextOf = (name: string) => longTexts.get(name.split(' ', 1)[0]!)
+
+function textOfThing(name: string, value: unknown): string | undefined {
+  const member = longTextOf(name)
+  const text = member ? recordOf(value)[member] : value
+  return typeof text === 'string' ? text : undefined
+}
+
 const isAsIn = (one: string | undefined, other: string | undefined) => wholeIn(one) === wholeIn(other)
 const wholeIn = (print = '') => print.split(/[ /]/, 1)[0]
 
 /**
  * Brings in what has been added, changed and deleted in the copy that paired devices share since this one last saw it.
- * Where both have changed the same thing, what each has changed in it stands, and of a note, such as a shopping list, each
+ * Where both have changed the same thing, what each has changed in it stands, and of a text, such as a shopping list, each
  * line; what both have changed in another way stays as it is here. True when anything is another here.
  */
 export function followPlans(copy: unknown, known: Prints): boolean {
@@ -108,12 +119,17 @@ export function followPlans(copy: unknown, known: Prints): boolean {
 
 function joinThings(name: string, here: Thing, there?: Thing, known = ''): boolean {
   const [mine, theirs] = [here.value, there?.value]
-  if (!isRecord(mine) || !isRecord(theirs)) return false
   const [lines = '', parts = ''] = known.split('/')
+  const [own, other] = [textOfThing(name, mine), textOfThing(name, theirs)]
+  const text = own !== undefined && other !== undefined && joinLines(own, other, lines.split(' ').slice(1))
+  if (typeof mine === 'string' && text && text !== mine) {
+    here.put(text)
+    return true
+  }
+  if (!isRecord(mine) || !isRecord(theirs)) return false
   const joined = structuredClone(mine)
   join(joined, formerParts(mine, theirs, parts.split(' ')), theirs)
-  const [note, other] = [noteIn(name, mine), noteIn(name, theirs)]
-  if (note && other) joined.text = joinLines(note.text, other.text, lines.split(' ').slice(1))
+  if (text) joined[longTextOf(name)!] = text
   if (isSame(mine, joined)) return false
   here.put(joined)
   return true
@@ -122,7 +138,7 @@ function joinThings(name: string, here: Thing, there?: Thing, known = ''): boole
 interface Thing {
   value: unknown
   /** Puts it among those that are here, in the place of the one with its name; or another state of it. */
-  put(joined?: Record<string, unknown>): void
+  put(joined?: unknown): void
   remove(): void
 }
 
@@ -164,7 +180,8 @@ export function thingsIn(copy: unknown): Map<string, Thing> {
 
 function textIn(name: string, text: unknown, write: (text: string) => unknown): [string, Thing][] {
   if (typeof text !== 'string' || !text.trim()) return []
-  return [[name, { value: text, put: () => void write(text), remove: () => void write('') }]]
+  const put = (joined: unknown = text) => void write(String(joined))
+  return [[name, { value: text, put, remove: () => void write('') }]]
 }
 
 /** Each is told by itself, and they stand in one text. */
