@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import {
@@ -61,6 +61,15 @@ describe('a walk without an answer', () => {
     ['a model that declined', { declined: 'I cannot do that.' }, 'I cannot do that.'],
   ])('ends on what was in its way: %s', (_, walk, words) => {
     expect(closed(walk).startsWith(words)).toBe(true)
+  })
+
+  test('speaks of a document only where the message has brought it', () => {
+    const after = (asked: Partial<Message>) => {
+      const chat = { messages: [{ role: 'user', content: 'What is it?', ts: 1, ...asked }] } as Chat
+      return closed({ fileCtx: 'x', chat })
+    }
+    expect(after({ files: [{ name: 'lakes.txt' }] as Message['files'] })).toMatch(/^I've got your document/)
+    expect(after({})).toMatch(/^That answer could not come through/)
   })
 
   test('names each service with its reason, and how to go on', () => {

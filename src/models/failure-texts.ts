@@ -68,7 +68,7 @@ const closings: Cases<Walk, (walk: Walk) => Reply> = [
   [({ missingKey138 }) => missingKey138 === 'key', failed('settings', noKey)],
   [({ missingKey138 }) => missingKey138 === 'endpoint', failed('settings', noEndpoint)],
   [
-    ({ context }) => context.fileCtx !== '',
+    bringsFile,
     failed(
       'document',
       "I've got your document, but I can't read it just now — the service that reads it isn't answering. Please try again in a moment.",
@@ -77,6 +77,12 @@ const closings: Cases<Walk, (walk: Walk) => Reply> = [
   [(walk) => foundByTools(walk) !== '', (walk) => ({ text: foundByTools(walk), isUnwritten: true })],
   [() => true, failed('unanswered', nobodyAnswered)],
 ]
+
+/** Those of earlier messages ride along too, and would explain nothing. */
+function bringsFile({ chat, generation, context }: Walk): boolean {
+  const asked = chat?.messages[questionPlace(chat, generation)]
+  return context.fileCtx !== '' && (!asked || Boolean(asked.files?.length))
+}
 
 /** What only the user can put right about a model of their own. Nothing when the failure is a passing one. */
 function ownModelText({ ownFailure }: Walk): string {

@@ -359,6 +359,7 @@ test('with nobody else left, services that rest are asked after all, before the 
 describe('files', () => {
   test('a service that has not seen the document cannot answer about it', async () => {
     const models = scripted({ tokenharbor: 'It is about tea.', zai: 'Tea.' }, '')
+    Object.assign(state.chats.A!.messages.at(-1)!, { files: [{ name: 'tea.txt' }] })
     expect(await ask(models, { fileCtx: '[File tea.txt]' })).toMatch(/^I've got your document, but I can't read it/)
     expect(trail()).toContain('tokenharbor ok_no_file35')
     expect(models.asked[0]!.options).toMatchObject({ fileTurn: true })
