@@ -6,3 +6,7 @@ export function answerText({ content, bareText, tellsReading }: Message): string
   // There stands the card of an app.
   return text.replaceAll('[[ZIP]]', '')
 }
+
+/** What is said aloud of it. The link beside the buttons of an app is one of them. */
+export const spokenText = (message: Message): string =>
+  answerText({ ...message, content: message.content.replace(/(?<=\[\[ZIP\]\]) \[[^\]]+\]\([^()\s]*\)/, '') })

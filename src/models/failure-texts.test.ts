@@ -64,12 +64,12 @@ describe('a walk without an answer', () => {
   })
 
   test('speaks of a document only where the message has brought it', () => {
-    const after = (asked: Partial<Message>) => {
+    const told = (asked: Partial<Message>) => {
       const chat = { messages: [{ role: 'user', content: 'What is it?', ts: 1, ...asked }] } as Chat
       return closed({ fileCtx: 'x', chat })
     }
-    expect(after({ files: [{ name: 'lakes.txt' }] as Message['files'] })).toMatch(/^I've got your document/)
-    expect(after({})).toMatch(/^That answer could not come through/)
+    expect(told({ files: [{ name: 'lakes.txt' }] as Message['files'] })).toMatch(/^I've got your document/)
+    expect(told({})).toMatch(/^That answer could not come through/)
   })
 
   test('names each service with its reason, and how to go on', () => {

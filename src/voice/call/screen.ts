@@ -1,4 +1,4 @@
-import { answerText } from '#chats/answer-text'
+import { spokenText } from '#chats/answer-text'
 import './call.late.css'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
@@ -208,7 +208,7 @@ function transcript(): Markup[] {
   const isWritten = generation?.answer && messages.includes(generation.answer)
   const rows = messages.map((message) => ({
     role: message.role,
-    content: answerText(message),
+    content: spokenText(message),
     picture: pictureIn(message),
   }))
   if (generation?.partial && !isWritten) rows.push({ role: 'assistant', content: generation.partial, picture: null })

@@ -1,4 +1,4 @@
-import { answerText } from '#chats/answer-text'
+import { spokenText } from '#chats/answer-text'
 import { isAsking } from '#chats/ask-once'
 import { sayMore } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
@@ -79,7 +79,7 @@ export class CallTurn {
     const said = replies.map((reply) => {
       if (reply.failure) return spokenFailure(reply.content, reply.failure.kind, call.language)
       const run = runOf(reply)
-      if (!run) return answerText(reply)
+      if (!run) return spokenText(reply)
       // Whether anything makes it is known a moment later.
       isUnknown ||= run.status === 'running' && whyNoMaker(run.kind) !== ''
       return isUnknown ? '' : spokenMaking(run, call.language)

@@ -1,4 +1,4 @@
-import { answerText } from '#chats/answer-text'
+import { spokenText } from '#chats/answer-text'
 import { readDeviceText } from '#core/device-store'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -35,7 +35,7 @@ export function ttsToggle20(msg: Message, btn: HTMLElement): unknown {
 /** From its beginning, by the voice that the user has chosen or by another one. False where it has no words. */
 export function readAloud(msg: Message, btn: HTMLElement, voice: string = state.voice76): boolean {
   ttsStop20()
-  const { chunks, speakers105 } = chunksOf(answerText(msg))
+  const { chunks, speakers105 } = chunksOf(spokenText(msg))
   if (chunks.length === 0) {
     notify20('fail', 'There is no readable text in this message.')
     return false
