@@ -85,6 +85,17 @@ test.each([
   expect(ordered(text)).toMatchObject(note ? { note105: { text: note } } : { life98: { action: 'log' } })
 })
 
+test.each([
+  ['Packing list for the trip: tent, rope', 'Packing list for the trip'],
+  ['Ma liste de courses : lait, pain', 'Liste de courses'],
+  ['Translate this list: milk, bread', undefined],
+  ['Send Ann the list of costs: bus 300, tickets 72', undefined],
+  ['Make a quiz from this list: go, went, gone', undefined],
+  ['Traduis cette liste : lait, pain', undefined],
+])('“%s” makes the list “%s”', (text, name) => {
+  expect(ordered(text)?.note105?.note).toBe(name)
+})
+
 test('a model that writes a column too many leaves no bar in a title', () => {
   const goal = wishes.find(({ name }) => name === 'goal')!
   const { goal104 } = goal.order!({ what: 'Mark the essays | 15 January' }, 'Any')

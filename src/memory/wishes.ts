@@ -170,6 +170,17 @@ function finishedIn(clause: string): Order | null {
     : { intent: 'tracked_action', tracked104: { action: 'complete', item: tasks[0]!.id } }
 }
 
+/** "Packing list for the trip", and not "Translate this list" or "Send Ann the list". */
+function isTitle(name: string): boolean {
+  const { pieces } = said(name)
+  const before = pieces.slice(
+    0,
+    pieces.findIndex(({ marks }) => marks.has('list') || marks.has('task')),
+  )
+  const first = before.findIndex(({ marks }) => !marks.has('little'))
+  return first < 0 || !before.slice(first).some(({ marks }) => marks.has('little'))
+}
+
 /** "The shopping list" is not the packing list, though both are lists. */
 function isNameOf(said: string, title: string): boolean {
   const name = titleOf(said).toLowerCase()
@@ -312,7 +323,8 @@ export const wishes: Wish[] = [
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
       // "To the passport task: bring photos" is no name of a list.
-      if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && says(name, 'put'))) return false
+      if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))
+        return false
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
