@@ -71,7 +71,7 @@ export function typesetter(): (body: string, display: boolean) => string {
 function typeset(body: string, displayMode: boolean): string {
   if (body.length > limits.longest || definition.test(body) || cellsOf(body) > mostCells) return ''
   if (!libraries.maths) {
-    return html`<span data-formula="${body}" data-display="${displayMode}">${mathSymbols(body)}</span>`.text
+    return html`<span data-formula="${body}" data-display="${String(displayMode)}">${mathSymbols(body)}</span>`.text
   }
   try {
     return libraries.maths.renderToString(body, { ...limits, displayMode, throwOnError: true, strict: 'ignore' })

@@ -37,9 +37,10 @@ test('a running build is one line, below which its steps open and fold', () => {
   const works = [{ kind: 'editing' as const, on: ['a.js'], at: now }]
   const running = { ...half, works, status: 'building', current: 'b.js', startedAt: now - 12_000, finishedAt: 0 }
   const line = 'Building your app · 12s · 1/2 files · Writing b.js… ›'
-  expect(show(running)).toBe(line)
-  findId('buildPanel')!.querySelector('button')!.click()
-  expect(show(running)).toBe(`${line} ⟳Writing files: a.js`)
+  const bar = () => findId('buildPanel')!.querySelector('button')!
+  expect([show(running), bar().ariaExpanded]).toEqual([line, 'false'])
+  bar().click()
+  expect([show(running), bar().ariaExpanded]).toEqual([`${line} ⟳Writing files: a.js`, 'true'])
   expect(foldBuildLog()).toBe(true)
   expect(foldBuildLog()).toBe(false)
   expect(show(running)).toBe(line)

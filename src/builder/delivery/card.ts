@@ -97,7 +97,7 @@ function cardHtml(chat: Chat, job: BuildJob, isOpen: boolean): Markup {
   const goesOn = job.status === 'error' ? tryAgain : goOn
   const rows = isOpen ? [...workRows(job, words), ...troubleRows(job, deliveryWordsIn(chat).causes)] : []
   return html`<div class="build-box">
-    <button type="button" class="build-bar" data-build-card="${isOpen ? 'close' : 'open'}" aria-expanded="${isOpen}">
+    <button type="button" class="build-bar" data-build-card="${isOpen ? 'close' : 'open'}" aria-expanded="${String(isOpen)}">
       <span class="build-mark" aria-hidden="true">${isActive(job) ? html`<span class="build-pulse"></span>` : mark}</span>
       <span class="build-line">${before}<span class="build-elapsed">${time}</span>${after}</span>
       <span class="build-chevron" aria-hidden="true">›</span>
