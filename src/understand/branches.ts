@@ -110,7 +110,7 @@ export const branches: Branch[] = [
   {
     name: 'undo',
     when: is('undo'),
-    act: async ({ chat, said }) => ((await late.undoLastEdit20?.(chat, said)) ? { handled: true } : null),
+    act: async ({ chat, text }) => ((await late.undoLastEdit20?.(chat, text)) ? { handled: true } : null),
   },
   {
     name: 'something to remember, to forget or to recall',

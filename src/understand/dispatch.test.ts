@@ -74,6 +74,14 @@ test('a branch that breaks is told as a failure', async () => {
   expect(report).toHaveBeenCalledOnce()
 })
 
+test('which change is to be undone stands in the message itself, and in none before it', async () => {
+  const undo = vi.fn(async () => true)
+  late.undoLastEdit20 = undo
+  chat.messages.push({ role: 'user', content: 'Add our phone number', ts: 1, id20: 'm' })
+  await dispatch('undo that', ok({ intent: 'undo' }))
+  expect(undo).toHaveBeenCalledWith(chat, 'undo that')
+})
+
 test('Stop also ends the order of what is tried', async () => {
   late.lvFeedCode74 = async () => {
     genStop(chat.id)
