@@ -146,6 +146,7 @@ const isHome = /^(?:(?:at )?home|zu ?hause|daheim|(?:en |a )?casa)$/i
 const here =
   /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
 
+const ofSun = /(?:is the sun|ist die sonne|está el sol|est le soleil|è il sole|é o sol)[\s?]*$/i
 const oughtTo =
   /(?<!\p{L})(?:(?:should|soll(?:te)?|muss) (?:it|the|an?|my|es|das|der|die|eine?)|(?:debe(?:ría)?|doit|devrait|deve|dovrebbe|deveria) (?:estar|être|essere|ser))(?!\p{L})/iu
 
@@ -153,8 +154,8 @@ const oughtTo =
 function isForecast({ place }: Found, clause: string): boolean {
   // "Where is my umbrella?" is no matter of the weather.
   if (says(clause, 'wear') && says(clause, 'where')) return false
-  // "How hot should it be for pizza?" is asked of an oven.
-  if (!says(clause, 'wear') && oughtTo.test(clause)) return false
+  // "How hot should it be for pizza?" is asked of an oven, and "How hot is the sun?" of no day.
+  if (!says(clause, 'wear') && (oughtTo.test(clause) || ofSun.test(clause))) return false
   if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
@@ -184,18 +185,19 @@ function ordersMore(clause: string): boolean {
   return isToldAsOrder(clause) && !['search', 'show', 'tell', 'read'].some((mark) => first?.marks.has(mark as Mark))
 }
 
-/** "When does the library close today?": people leave out the hours that they mean. */
-const asksHours =
-  /(?<!\p{L})(?:(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)|(?:wann|bis wann|wie lange|um wie viel uhr) (?:schließt|öffnet|schließen|öffnen|sperrt|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)|(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?) |(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)|(?:a che ora|quando|fino a che ora) (?:apr|chiud)|(?:a que horas|quando|até que horas) (?:abre|fecha))/iu
+/** "When does the library close?" and "Did Liverpool win?": people leave out the hours and the results that they mean. */
+const asksNews =
+  /(?<!\p{L})(?:(?:is|are) .* open (?:on|now|today|tomorrow|this|at)(?!\p{L})|did .* (?:win|lose) (?:today|yesterday|last night)|hat .* (?:gestern|heute) gewonnen|what (?:has )?happened (?:today|yesterday)|was ist (?:heute|gestern) passiert|wann spiel(?:t|en) |(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)|(?:wann|bis wann|wie lange|um wie viel uhr) (?:schließt|öffnet|schließen|öffnen|sperrt|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)|(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?) |(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)|(?:a che ora|quando|fino a che ora) (?:apr|chiud)|(?:a que horas|quando|até que horas) (?:abre|fecha))/iu
 
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
+  const isOfNews = asksNews.test(clause)
   const { marks, pieces } = said(clause)
   const isOther = (
     ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored'] as const
   ).some((mark) => marks.has(mark))
   if (
-    !(marks.has('fresh') || asksHours.test(clause)) ||
+    !(marks.has('fresh') || isOfNews) ||
     isOther ||
     ordersMore(clause) ||
     marks.has('words') ||
@@ -204,7 +206,7 @@ function isFresh(clause: string): boolean {
   )
     return false
   // "Our opening hours are 10 to 4 now" tells it.
-  return isQuestion(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause) && !marks.has('tells'))
+  return isOfNews || isQuestion(clause) || (pieces.length <= 8 && !/[.!]\s*$/.test(clause) && !marks.has('tells'))
 }
 
 /** "Opening hours?" after the phone number of the city hall: they are those of the same place. */

@@ -127,18 +127,15 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
 
 /** "Graz wetter", "new york weather tomorrow", but not "Nice weather" and "mieses Wetter" */
 function placeAhead(pieces: readonly Piece[], text: string): Piece[] {
-  const ahead = pieces.slice(
-    0,
-    Math.max(
-      0,
-      pieces.findIndex((piece) => is(piece, 'sky')),
-    ),
-  )
+  // "Sturm Graz" is a club.
+  const end = pieces.findIndex((piece) => ofWeather.test(piece.text))
+  const ahead = pieces.slice(0, Math.max(0, end))
   const isName = ahead.every((piece, at) =>
-    at === 0 ? beginsPlace(piece, text) && !is(piece, 'please') : piece.marks.size === 0,
+    at === 0 ? beginsPlace(piece, text) && !is(piece, 'please', 'fresh') : piece.marks.size === 0,
   )
   return ahead.length <= 3 && isName && !(ahead.length === 1 && ofSky.test(ahead[0]!.text)) ? ahead : []
 }
+const ofWeather = /^(?:weather|forecast|wetter\p{L}*|m[ée]t[ée]o|clima|temperatur\p{L}*)$/iu
 const ofSky =
   /^(?:nice|great|good|bad|lovely|awful|terrible|horrible|beautiful|crazy|weird|strange|perfect|typical|cold|hot|wet|shitty|gorgeous|miserable|extreme|weekend|\p{L}+(?:es|ing))$/iu
 
