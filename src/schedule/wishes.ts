@@ -289,6 +289,8 @@ export const wishes: Wish[] = [
     name: 'planned',
     told: { what: 'which reminder', way: 'show, move, reword, done, pause or delete', time: 'new time, or new words' },
     reads: ({ way }) => way === 'show',
+    // "Is a reminder the same as an alarm?" asks for none of them.
+    isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,

@@ -112,6 +112,7 @@ const undone =
 test.each([
   ['an order', 'we’re out of coffee, stick it on the list', "Done! I've taken care of it.", '', undone],
   ['a promise', 'need milk on the list, I always forget', "I'll remind you at 8.", '', undone],
+  ['a promise, whatever it was about', 'my pills are at 8, I forget them', "Sure, I'll remind you!", '', undone],
   ['an answer', 'When do you tell me about the list?', "I'll remind you at 8.", '', "I'll remind you at 8."],
   ['what was done before', 'the list is important, ok', "I'll remind you at 8.", 'list', "I'll remind you at 8."],
 ])('of an order that was not carried out, nobody reads that it was: %s', async (_, text, reply, ordered, wanted) => {

@@ -4,7 +4,15 @@ import { late } from '#core/late'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-up'
-import { claimsDeed, claimsLook, claimsOrder, claimsReturn, denialOf, saysItCannot } from '#rules/answers/deed-claims'
+import {
+  claimsDeed,
+  claimsLook,
+  claimsOrder,
+  claimsReturn,
+  denialOf,
+  promisesReminder,
+  saysItCannot,
+} from '#rules/answers/deed-claims'
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
@@ -151,12 +159,8 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
   // what was done before.
   const mayOrder = clausesOf(text).some(isToldAsOrder) || !chat.messages.some(({ ordered }) => ordered)
-  const isOrder =
-    mayOrder &&
-    statesMore(text) &&
-    Boolean(generation.likely?.length) &&
-    reply.length < shortClaim &&
-    claimsOrder(reply)
+  const claims = generation.likely?.length ? claimsOrder : promisesReminder
+  const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
   if (!(isDeed || isOrder) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null

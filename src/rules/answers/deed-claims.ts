@@ -39,7 +39,7 @@ const feito =
 const languages: readonly Speech[] = [
   {
     orders: order(
-      `e-?mail|remind|unsubscribe|(?:text|sms|message|call|phone|ring|send|forward|book|reserve|order|buy|pay|set|schedule|cancel|delete|print|transfer|play|renew|sign|block|lock|start|stop) ${object}|turn (?:on|off|down|up) ${object}|turn .{1,60} (?:on|off)|switch (?:on|off) ${object}|put .{1,80} (?:in|into|on|to) (?:my|the|our)|(?:add|enter) .{1,80} calendar|post (?:on|to|this|that|it)|check (?:me )?in|update my (?:\\p{L}+ )?(?:profile|headline|status|account|address|password)|play some`,
+      `e-?mail|remind|unsubscribe|(?:text|sms|message|call|phone|ring|send|forward|book|reserve|order|buy|pay|set|schedule|cancel|delete|print|transfer|play|renew|sign|block|lock|start|stop) ${object}|turn (?:on|off|down|up) ${object}|turn .{1,60} (?:on|off)|switch (?:on|off) ${object}|dim ${object}|lights? (?:on|off)|put .{1,80} (?:in|into|on|to) (?:my|the|our)|(?:add|enter) .{1,80} calendar|post (?:on|to|this|that|it)|check (?:me )?in|update my (?:\\p{L}+ )?(?:profile|headline|status|account|address|password)|play some`,
     ),
     claims: [
       claim(`i(?:'ve| have)?(?: just| already| now| successfully)* (?:${done}|let|got you)`),
@@ -53,7 +53,7 @@ const languages: readonly Speech[] = [
   },
   {
     orders: order(
-      `schicke?|sende?|maile?|ruf|rufe|frage? \\p{L}+,? (?:ob|nach|wann)|buche?|reserviere?|bestelle?|kaufe?|bezahle?|überweise?|schalte?|stelle?|trage?|lösche?|drucke?|erinnere?|storniere?|kündige?|verlängere?|spiele?|poste?|blockiere?|leg|lege|mach(?:e)? .{1,60} (?:an|aus)|schreibe? .{1,80}(?:mail|nachricht|sms)|schreibe? \\p{L}+, dass|sage? \\p{L}+, dass`,
+      `schicke?|sende?|maile?|ruf|rufe|frage? \\p{L}+,? (?:ob|nach|wann)|buche?|reserviere?|bestelle?|kaufe?|bezahle?|überweise?|schalte?|stelle?|trage?|lösche?|drucke?|erinnere?|storniere?|kündige?|verlängere?|spiele?|poste?|blockiere?|leg|lege|mach(?:e)? .{1,60} (?:an|aus)|licht (?:an|aus)|schreibe? .{1,80}(?:mail|nachricht|sms)|schreibe? \\p{L}+, dass|sage? \\p{L}+, dass`,
     ),
     claims: [
       claim(`(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${getan})`),
@@ -185,14 +185,15 @@ const promises = claim(
   "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
 )
 
+/** Nobody can promise that in words alone. */
+export const promisesReminder = (reply: string): boolean =>
+  promises.test(reply.slice(0, opening).replaceAll('’', "'")) && !drafts.test(reply) && !saysItCannot(reply)
+
 /**
  * "Done!", "I've added it", "I'll remind you": said of an order that the app could have carried out, and hasn't. A letter
  * that is to be sent may say the same.
  */
-export function claimsOrder(reply: string): boolean {
-  const isPromise = promises.test(reply.slice(0, opening).replaceAll('’', "'"))
-  return (isPromise && !drafts.test(reply) && !saysItCannot(reply)) || claimsDeed('', reply, true)
-}
+export const claimsOrder = (reply: string): boolean => promisesReminder(reply) || claimsDeed('', reply, true)
 
 const returned = claim(
   "i(?:'ve| have)?(?: just| now)? (?:put (?:it|them|that) back|restored)|(?:has|have) been restored|wieder eingetragen|wiederhergestellt|(?:he|ha sido) restaurado|j'ai (?:remise?|rétablie?|restaurée?)|ho (?:ripristinat[oa]|rimess[oa])|restaurei",
