@@ -102,9 +102,8 @@ test('what a quick model takes for a reminder and a question in one sentence is 
   await around.connect({ MODEL_KEY: 'secret' })
   const schedule = { kind: 'say', text: 'eggs', args: { at: 'in 12 minutes' } }
   const understood = { intent: 'schedule_reminder', what_user_wants: 'a timer', schedule }
-  around.models.when(isUnderstanding, ({ question }) => ({
-    json: /set a timer/.test(question.split('MESSAGE').at(-1)!) ? understood : { intent: 'question' },
-  }))
+  // Asked for the question alone, it says the same once more.
+  around.models.when(isUnderstanding, { json: understood })
   around.models.when(({ question }) => question === 'tell me how long soft eggs need', 'Six minutes.')
   const { content } = await around.say('set a timer for 12 minutes for the eggs and tell me how long soft eggs need')
   expect([content, schedulerMirrorRead20().length]).toEqual(['Six minutes.', 1])

@@ -224,7 +224,7 @@ async function askModels(
     const others = (named.length > 0 ? named : missed).slice(0, 3)
     if (others.length === 0) return { understanding, dropped }
     const deeds = [{ text: others.reduce(without, text), understanding }]
-    for (const order of others) deeds.push(...(await readFurther({ ...now, text: order }, attempt)))
+    for (const order of others) deeds.push(...(await readFurther({ ...now, text: order }, attempt, understanding)))
     return { understanding, deeds, dropped }
   }
   diag.reason = result.failReason ?? 'clarify'
@@ -278,18 +278,19 @@ const without = (text: string, order: string) =>
 async function readFurther(
   now: Situation,
   attempt: (prompt: string, text: string) => Promise<Result>,
+  first: Understanding,
 ): Promise<Deed[]> {
   const { text, chat } = now
   const { sure } = read(text, chat)
   if (sure.length > 0) return sure.map((order) => deedOf(order, chat))
   const failed: Result = { ok: false, failReason: 'exception', candidate76: null }
   const result = await guard('Understanding a further order', () => attempt(understandPrompt(now), text), failed)
-  return [
-    {
-      text,
-      understanding: result.ok ? result.understanding : { intent: 'chat', what_user_wants: text, requirements: [] },
-    },
-  ]
+  // Many a model says once more what the whole message has ordered first.
+  const isNew = result.ok && JSON.stringify(result.understanding) !== JSON.stringify(first)
+  const understanding: Understanding = isNew
+    ? result.understanding
+    : { intent: 'chat', what_user_wants: text, requirements: [] }
+  return [{ text, understanding }]
 }
 
 function mayHaveMissedService(understanding: Understanding, text: string): boolean {
