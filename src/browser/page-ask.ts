@@ -1,3 +1,4 @@
+import { extractUrls } from '#rules/pages/urls'
 import { sitesIn } from '#rules/safety/reach'
 import { said } from '#wishes/said'
 
@@ -23,13 +24,14 @@ export function pointsBack(text: string): boolean {
 
 /** Null for whatever asks nothing. */
 export function openPageAsk(text: string): PageAsk | null {
-  // "In the browser, which is cheaper: a.com or b.com?"
-  if (!text.trim() || text.length > longest || sitesIn(text).length > 0) return null
+  if (!text.trim() || text.length > longest || extractUrls(text).length > 0) return null
   const { marks, pieces } = said(text)
-  if (marks.has('page')) return 'page'
+  // "In the browser, which is cheaper: a.com or b.com?"
+  const isElsewhere = sitesIn(text).length > 0
+  if (marks.has('page') && !isElsewhere) return 'page'
   const isAsked =
     /[?？]\s*$/.test(text) || (['asks', 'words', 'read'] as const).some((mark) => pieces[0]?.marks.has(mark))
   if (!isAsked) return null
-  const isShort = pieces.length <= mostWords
+  const isShort = pieces.length <= mostWords && !isElsewhere
   return isShort && (places.test(text) || (pronouns.test(text) && marks.has('read'))) ? 'same' : 'open'
 }
