@@ -53,6 +53,12 @@ test.each([
   expect(readCells(`A1 = ${value}`, days)).not.toBeNull()
 })
 
+test('a long text is no day, which is seen at once', () => {
+  const start = performance.now()
+  expect(readCells(`A1 = 1、${'很'.repeat(3000)}。`, '[Sheet A]\n  | A\n1 | Paid')).not.toBeNull()
+  expect(performance.now() - start).toBeLessThan(500)
+})
+
 test('a row belongs to the sheet whose name stands above it', () => {
   expect(readCells('[Sheet Rooms]\n1 | Bath', shown)?.cells).toEqual([{ sheet: 'Rooms', cell: 'A1', value: 'Bath' }])
 })

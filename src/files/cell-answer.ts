@@ -127,7 +127,7 @@ function oldOf({ sheet, cell }: SheetEdit, before: Rows): string {
   return cells?.find((_, place) => lettersOf(place) === column) ?? ''
 }
 
-const dayInWords = /^(?:\d{1,2}\W+(?:\p{L}+|\d{1,2})\W+|\p{L}+\W+\d{1,2}\W+)\d{4}$/u
+const dayInWords = /^(?:\d{1,2}[^\p{L}\d]+(?:\p{L}+|\d{1,2})|\p{L}+[^\p{L}\d]+\d{1,2})[^\p{L}\d]+\d{4}$/u
 
 /** "4/5/2026" could be two days, and "5 May 2026" would be a text: a model that is asked again writes it as it was told. */
 function isOpenDay(edit: SheetEdit, before: Rows): boolean {
@@ -164,7 +164,7 @@ function isThere({ sheet, along, place }: Strip, whole: string, shown: string): 
 }
 
 const isEmptyRow = (text: string, place: number) =>
-  !text.includes(`\n${place} |`) && place < Number(/(?:^|\n)(\d+) \|[^\n]*\s*$/.exec(text)?.[1])
+  !text.includes(`\n${place} |`) && place < Number.parseInt(text.trimEnd().split('\n').at(-1)!, 10)
 
 function sheetIn(text: string, name: string): string | null {
   const sheets = text.split(/^(?=\[Sheet )/m)
