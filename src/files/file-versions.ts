@@ -28,7 +28,7 @@ export function versionsIn({ messages }: Chat): Version[] {
     if (file?.name !== name) continue
     if (sent) versions.length = 0
     if (message.afterChanges === undefined) versions.push({ file, request })
-    else versions.length = message.afterChanges + 1
+    else versions.splice(message.afterChanges + 1)
   }
   return versions
 }

@@ -52,3 +52,11 @@ test('changes of a file are taken back one after another, or up to the one that 
   await change('Paint costs 27', '1| Paint 27')
   expect(await undo('go back to the first version')).toBe('Paint 24\nNails 3')
 })
+
+test('what stood in messages that are gone is no version any more', async () => {
+  await change('Paint costs 25', '1| Paint 25')
+  await change('Add glue at 5', '2+| Glue 5')
+  expect(await undo('undo that')).toBe('Paint 25\nNails 3')
+  chat.messages.splice(0, 6)
+  expect([canUndoFile(chat), await undo('undo')]).toEqual([false, 'nothing'])
+})
