@@ -12,6 +12,10 @@ test.each<[number, string, string, string | null]>([
   [7, '000', 'en', '007'],
   [1234567, '#,##0,"k"', 'en', '1,235k'],
   [2.5, '0.##" kg"', 'en', '2.5 kg'],
+  [5551234, '[<=9999999]###-####;(###) ###-####', 'en', null],
+  [123456789, '000\\-00\\-0000', 'en', null],
+  [500, '[>=1000000]0.0,,"M";[>=1000]0,"K";0', 'en', null],
+  [0, '_(* #,##0.00_);_(* (#,##0.00);_(* "-"??_);_(@_)', 'en', null],
   [2.5, 'General', 'en', null],
   [2.5, '# ?/?', 'en', null],
   [2.5, '0.00E+00', 'en', null],
@@ -27,4 +31,10 @@ test.each<[string, string, string, string | null]>([
   ['2026-12-05 14:30', 'dd/mm/yyyy hh:mm', 'es', null],
 ])('%s in the format %s is printed in %s as “%s”', (day, format, language, printed) => {
   expect(printedDay(day, format, language)).toBe(printed)
+})
+
+test('a table of many thousand cells is printed in a moment', () => {
+  const start = performance.now()
+  for (let number = 0; number < 20_000; number += 1) printedNumber(number, '#,##0.00', 'de')
+  expect(performance.now() - start).toBeLessThan(300)
 })

@@ -1,3 +1,5 @@
+import { remembered } from '#rules/remembered'
+
 /** As the reader's own device writes it. */
 const usualDay = 'ddddd'
 
@@ -11,42 +13,47 @@ export const builtInNumber = (id: number): string | null => builtIn[id] ?? null
 /** A text in quotes, a sign behind a stroke, a currency or a condition in brackets, room for a sign, or a sign by itself. */
 const parts = /"([^"]*)"|\\(.)|\[\$([^\]-]*)[^\]]*\]|\[[^\]]*\]|[_*].|([#0?][#0?.,]*)|([ymd]+)|(.)/gi
 
-/** Fractions, powers, hours and the general format are left to those who read plain numbers. */
-const isOther = /general|e[+-]|[hs@/?]/i
+/** Fractions, powers, hours, numbers in several parts, and the general format are left to those who read plain numbers. */
+const isOther = /general|e[+-]|[hs@/?]|[#0][^#0.,]+[#0]/i
+/** "[>=1000]0.0,": the parts of such a format aren't for what is above and below zero. */
+const hasConditions = /\[[<>=]/
+
+/** To make one of these takes longer than all that it does for a cell, and a workbook has many cells. */
+const numberForm = remembered((given) => new Intl.NumberFormat(...(JSON.parse(given) as [string])))
+const dayForm = remembered((given) => new Intl.DateTimeFormat(...(JSON.parse(given) as [string])))
 
 /**
  * A number as a workbook's own program prints it: 23.8975 in the format of a price as "23.90 €". Null for a format that has
  * no such form.
  */
-export function printedNumber(value: number, format: string, language?: string): string | null {
+export function printedNumber(value: number, format: string, language: string): string | null {
   const sections = format.match(/(?:"[^"]*"|\\.|\[[^\]]*\]|[^;"\\[])+/g) ?? []
   const isOwn = value < 0 && sections.length > 1
   const section = (isOwn ? sections[1] : value === 0 ? (sections[2] ?? sections[0]) : sections[0]) ?? ''
-  if (isOther.test(section.replace(/"[^"]*"|\\.|\[[^\]]*\]|[_*]./g, ''))) return null
-  let hasNumber = false
+  const signs = section.replace(/"[^"]*"|\\.|\[[^\]]*\]|[_*]./g, ' ')
+  if (!/[#0]/.test(signs) || isOther.test(signs) || hasConditions.test(format)) return null
   const printed = section.replace(parts, (_, quoted, escaped, currency, digits, _date, sign) => {
     if (!digits) return quoted ?? escaped ?? currency ?? sign ?? ''
-    if (hasNumber) return ''
-    hasNumber = true
     const [whole = '', cents = ''] = digits.split('.')
     const scale = 1000 ** (/,*$/.exec(digits)?.[0].length ?? 0) / (section.includes('%') ? 100 : 1)
-    return new Intl.NumberFormat(language, {
+    const options = {
       useGrouping: /,\d|,#/.test(whole),
       minimumIntegerDigits: Math.max(1, whole.match(/0/g)?.length ?? 1),
       minimumFractionDigits: cents.match(/0/g)?.length ?? 0,
       maximumFractionDigits: cents.match(/[0#]/g)?.length ?? 0,
-    }).format(Math.abs(value) / scale)
+    }
+    return numberForm(JSON.stringify([language, options])).format(Math.abs(value) / scale)
   })
   const sign = value < 0 && !isOwn ? '-' : ''
-  return hasNumber ? (sign + printed).trim() : null
+  return (sign + printed).trim()
 }
 
 /** A day as its format writes it, such as 20/12/2026. Null where the hour counts too. */
-export function printedDay(day: string, format: string, language?: string): string | null {
+export function printedDay(day: string, format: string, language: string): string | null {
   const date = new Date(`${day}T00:00Z`)
   if (!/^\d{4}-\d\d-\d\d$/.test(day) || Number.isNaN(date.getTime())) return null
   const write = (options: Intl.DateTimeFormatOptions) =>
-    new Intl.DateTimeFormat(language, { ...options, timeZone: 'UTC' }).format(date)
+    dayForm(JSON.stringify([language, { ...options, timeZone: 'UTC' }])).format(date)
   if (format === usualDay) return write({ day: '2-digit', month: '2-digit', year: 'numeric' })
   const [section = ''] = format.split(';')
   if (/[hs]/i.test(section.replace(/"[^"]*"|\\.|\[[^\]]*\]/g, ''))) return null
@@ -74,5 +81,5 @@ export function printed(value: string, plain: string, format: string | null | un
   if (!value.trim() || !Number.isFinite(number)) return plain
   const form = format && (printedDay(plain, format, language) ?? printedNumber(number, format, language))
   const bare = { useGrouping: false, maximumFractionDigits: 10 }
-  return form || (Number.isNaN(Number(plain)) ? plain : new Intl.NumberFormat(language, bare).format(number))
+  return form || (Number.isNaN(Number(plain)) ? plain : numberForm(JSON.stringify([language, bare])).format(number))
 }
