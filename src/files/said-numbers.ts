@@ -9,10 +9,12 @@ export function withSaidNumbers(change: TableChange, request: string): TableChan
   const said = new Set(Array.from(request.matchAll(anyNumber)).flatMap(([written]) => readingsOf(written)))
   const numberOf = ({ value }: SheetEdit) => readingsOf(value.replace(/[^\d.,]/g, ''))[0]
   const isNamed = ({ cell }: SheetEdit) => new RegExp(`(?<![A-Z\\d])${cell}(?!\\d)`, 'i').test(request)
-  const cells = change.cells.map((edit) => {
-    const number = numberOf(edit)
-    const isOwn = change.cells.every((other) => other === edit || numberOf(other) !== number)
-    return number !== undefined && said.has(number) && (isOwn || isNamed(edit)) ? { ...edit, isSaid: true } : edit
+  const numbers = change.cells.map(numberOf)
+  const cells = change.cells.map((edit, at) => {
+    const number = numbers[at]
+    if (number === undefined || !said.has(number)) return edit
+    const isOwn = numbers.indexOf(number) === numbers.lastIndexOf(number)
+    return isOwn || isNamed(edit) ? { ...edit, isSaid: true } : edit
   })
   return { ...change, cells }
 }

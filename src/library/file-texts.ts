@@ -18,6 +18,9 @@ export async function readTexts(files: readonly ListedFile[], signal?: AbortSign
   const unread = latest.filter(({ id, contentLength }) => !texts.has(id) && contentLength <= longest && !isEncoded(id))
   for (const { id } of unread) {
     if (signal?.aborted) return false
+    if (texts.has(id)) continue
+    // Whoever types on looks no file up a second time.
+    texts.set(id, '')
     texts.set(id, (await fileStore20.get(id))?.text ?? '')
   }
   return unread.length > 0
