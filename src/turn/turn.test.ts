@@ -19,6 +19,7 @@ import { send, start } from '#turn/send'
 import { sendWaiting } from '#turn/send-waiting'
 import { prepareToAnswer, stages } from '#turn/stages'
 import { wireWaiting } from '#turn/waiting'
+import { branches } from '#understand/branches'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -116,10 +117,12 @@ test('a lost line leaves the turn to be taken up later', async () => {
   expect(openChat()?.pendingGen57?.msgId20).toBe(openChat()?.messages[0]?.id20)
 })
 
-test('a part of the app that the connection has held back leaves the turn to be taken up later', async () => {
+test.each([
+  ['of the turn', () => vi.spyOn(stages.find(({ name }) => name === 'understanding')!, 'run')],
+  ['that does what is wanted', () => vi.spyOn(branches[0]!, 'act')],
+])('a part %s that the connection has held back leaves the turn to be taken up later', async (_, part) => {
   vi.spyOn(failureLog, 'report').mockReturnValue()
-  const understanding = stages.find(({ name }) => name === 'understanding')!
-  vi.spyOn(understanding, 'run').mockRejectedValueOnce(new NotLoaded('handOff'))
+  part().mockRejectedValueOnce(new NotLoaded('handOff'))
   await start(order)
   expect(lines()).toEqual([['user', question, 'sending']])
   expect(openChat()?.pendingGen57?.msgId20).toBe(openChat()?.messages[0]?.id20)

@@ -1,6 +1,6 @@
 import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
-import { late } from '#core/late'
+import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { type Asked, type Branch, is } from '#talk/asked'
@@ -13,27 +13,35 @@ import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
 import { wishes } from '#wishes/table'
 
-const riders = () => import('#understand/branches/riders')
-const tools = () => import('#understand/branches/tools')
-const goals = () => import('#understand/branches/goals')
-const tracked = () => import('#understand/branches/tracked')
-const ideas = () => import('#understand/branches/ideas')
-const meetings = () => import('#understand/branches/meetings')
-const connections = () => import('#understand/branches/connections')
-const notes = () => import('#understand/branches/notes')
-const log = () => import('#understand/branches/log')
-const memory = () => import('#understand/branches/memory')
-const feed = () => import('#understand/branches/feed')
-const reminder = () => import('#understand/branches/reminder')
-const schedule = () => import('#understand/branches/schedule')
-const terminal = () => import('#understand/branches/terminal')
-const browser = () => import('#understand/branches/browser')
-const mail = () => import('#understand/branches/mail')
-const buildIntake = () => import('#understand/branches/build-intake')
-const seeded = () => import('#understand/branches/seeded-build')
-const buildApproval = () => import('#understand/branches/build-approval')
-const voice = () => import('#understand/branches/voice')
-const questions = () => import('#understand/branches/question')
+/** Without a connection it may not come: then the message is taken up later. */
+function part<File>(load: () => Promise<File>): () => Promise<File> {
+  return () =>
+    load().catch((cause) => {
+      throw new NotLoaded('What a message asks for', { cause })
+    })
+}
+
+const riders = part(() => import('#understand/branches/riders'))
+const tools = part(() => import('#understand/branches/tools'))
+const goals = part(() => import('#understand/branches/goals'))
+const tracked = part(() => import('#understand/branches/tracked'))
+const ideas = part(() => import('#understand/branches/ideas'))
+const meetings = part(() => import('#understand/branches/meetings'))
+const connections = part(() => import('#understand/branches/connections'))
+const notes = part(() => import('#understand/branches/notes'))
+const log = part(() => import('#understand/branches/log'))
+const memory = part(() => import('#understand/branches/memory'))
+const feed = part(() => import('#understand/branches/feed'))
+const reminder = part(() => import('#understand/branches/reminder'))
+const schedule = part(() => import('#understand/branches/schedule'))
+const terminal = part(() => import('#understand/branches/terminal'))
+const browser = part(() => import('#understand/branches/browser'))
+const mail = part(() => import('#understand/branches/mail'))
+const buildIntake = part(() => import('#understand/branches/build-intake'))
+const seeded = part(() => import('#understand/branches/seeded-build'))
+const buildApproval = part(() => import('#understand/branches/build-approval'))
+const voice = part(() => import('#understand/branches/voice'))
+const questions = part(() => import('#understand/branches/question'))
 
 /**
  * What is done about a message, from top to bottom. The first branch that completes the turn ends it; the others let the

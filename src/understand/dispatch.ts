@@ -1,7 +1,7 @@
 import { ensureConversationState20 } from '#builder/conversation'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
+import { late, NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
@@ -58,11 +58,26 @@ async function actOn(asked: Asked): Promise<Dispatch> {
   return answered.includes(asked.understanding.intent) ? { handled: false } : nothingDone
 }
 
-/** What fails half-way is told, and never taken for done. */
-function run({ name, when, act, optional }: Branch, asked: Asked): Promise<Dispatch | null | undefined> {
-  const otherwise = optional ? null : workFailed
-  return guard(`Acting on a message (${name})`, async () => (when(asked) ? act(asked) : null), otherwise)
+/** What fails half-way is told, and never taken for done. What could not even begin is for the caller to take up later. */
+async function run({ name, when, act, optional }: Branch, asked: Asked): Promise<Dispatch | null | undefined> {
+  let missing: NotLoaded | undefined
+  const work = async () => {
+    try {
+      return when(asked) ? await act(asked) : null
+    } catch (error) {
+      if (optional || !(error instanceof NotLoaded) || hasAnswer(asked)) throw error
+      missing = error
+      return null
+    }
+  }
+  const outcome = await guard(`Acting on a message (${name})`, work, optional ? null : workFailed)
+  if (missing) throw missing
+  return outcome
 }
+
+/** One of several things that the message wants is done and told already: it can't come once more as a whole. */
+const hasAnswer = ({ chat, generation }: Asked) =>
+  chat.messages.some(({ role, turnId177 }) => role === 'assistant' && turnId177 && turnId177 === generation.messageId20)
 
 /** These want words, or are acted on later in the turn. Everything else wants something done. */
 const answered: readonly Intent[] = [
