@@ -18,7 +18,6 @@ test.each([
   '```\nreminder: Wednesday 13:00 | plumber comes\n```',
   '```reminder Wednesday 13:00 | plumber comes```',
   '```json\n{"reminder": "Wednesday 13:00 | plumber comes"}\n```',
-  'Sure!\n```json\n{"reminder": "Wednesday 13:00 | plumber comes"}\n```\nDone.',
   '```Reminder\nWednesday 13:00 | plumber comes\n```',
   '~~~reminder\nWednesday 13:00 | plumber comes\n~~~',
   '**reminder**\nWednesday 13:00 | plumber comes',
@@ -26,12 +25,19 @@ test.each([
   '```reminder\ntime: Wednesday 13:00 | what: plumber comes\n```',
   '{"reminder": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
   '{"name": "reminder", "arguments": {"time": "Wednesday 13:00", "what": "plumber comes"}}',
-  'Sure!\n```json\n{"name": "reminder", "time": "Wednesday 13:00", "what": "plumber comes"}\n```',
   '<tool_call>{"name": "reminder", "arguments": {"what": "plumber comes", "time": "Wednesday 13:00"}}</tool_call>',
   'reminder(time="Wednesday 13:00", what="plumber comes")',
 ])('a small model orders with %j', (reply) => {
   const { orders, rest } = ordersIn(reply)
   expect([orders.map(({ wish, found }) => [wish.name, found]), rest]).toEqual([[['reminder', plumber]], ''])
+})
+
+test.each([
+  '{"reminder": "Wednesday 13:00 | plumber comes"}',
+  '{"name": "reminder", "time": "Wednesday 13:00", "what": "plumber comes"}',
+])('beside %s, the answer to another question stays', (order) => {
+  const { orders, rest } = ordersIn(`Canberra is the capital.\n\n\`\`\`json\n${order}\n\`\`\``)
+  expect([orders.map(({ found }) => found), rest]).toEqual([[plumber], 'Canberra is the capital.'])
 })
 
 test.each([

@@ -89,31 +89,32 @@ function inForm(reply: string): string {
     reply.replace(large, (name) => name.toLowerCase()),
   )
   if (!/[{(]/.test(text)) return text
-  const { text: rest, calls } = readWrittenCalls(inJson(text), (name) => named.has(name))
-  return [rest, ...calls.map(({ name, arguments: given }) => fence(name, [columnsOf(named.get(name)!, given)]))]
-    .filter(Boolean)
-    .join('\n')
+  const { text: rest, calls } = readWrittenCalls(withoutJson(text), (name) => named.has(name))
+  return [rest, ...calls.map(({ name, arguments: given }) => blockOf(name, given))].filter(Boolean).join('\n')
 }
 
-/** `{"reminder": "6 pm | call mum"}` as the call that other models write. */
-function inJson(reply: string): string {
-  const [, alone, fencedIn = ''] = /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
+/** `{"reminder": "6 pm | call mum"}` as a block. What stands around it stays: it may be the answer to a question beside. */
+function withoutJson(reply: string): string {
+  const [whole = '', alone, fencedIn = ''] =
+    /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
   const inner = alone ?? fencedIn
   const record = recordOf(inner && safely<unknown>(() => JSON.parse(inner), null))
   const { name, ...columns } = record
   const told = Object.keys(named.get(textOf(name))?.told ?? {})
   // `{"name": "reminder", "time": "6 pm", "what": "call mum"}`
-  if (told.length > 1 && told.every((column) => column in columns))
-    return JSON.stringify([{ name, arguments: columns }])
-  const orders = Object.entries(record)
+  const isNamed = told.length > 1 && told.every((column) => column in columns)
+  const orders = isNamed ? [[textOf(name), columns] as const] : Object.entries(record)
   // Beside other words it may be an example that was asked for.
-  const isBeside = /[\p{L}\p{N}]/u.test(reply.replace(inner, '').replace(/```(?:json)?/g, ''))
-  const isOrder = ([name, given]: [string, unknown]) =>
-    named.has(name) && (!isBeside || (typeof given === 'string' && given.includes('|')))
+  const isBeside = /[\p{L}\p{N}]/u.test(reply.replace(whole, ''))
+  const isOrder = ([name, given]: readonly [string, unknown]) =>
+    named.has(name) && (isNamed || !isBeside || (typeof given === 'string' && given.includes('|')))
   if (orders.length === 0 || !orders.every(isOrder)) return reply
-  const calls = orders.map(([name, given]) => ({ name, arguments: isRecord(given) ? given : { order: given } }))
-  return JSON.stringify(calls)
+  const blocks = orders.map(([name, given]) => blockOf(name, isRecord(given) ? given : { order: given }))
+  return reply.replace(whole, () => blocks.join('\n'))
 }
+
+const blockOf = (name: string, given: Readonly<Record<string, unknown>>) =>
+  fence(name, [columnsOf(named.get(name)!, given)])
 
 function columnsOf({ told }: Wish, given: Readonly<Record<string, unknown>>): string {
   const columns = Object.keys(told)
