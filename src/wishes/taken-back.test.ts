@@ -13,6 +13,7 @@ test.each([
   ['Go back to how it was before Sundays', english, 1],
   ['take the green header back', english, 0],
   ['go back to the first version', english, 0],
+  ['undo the start button', [...english, 'Add a start button', 'Make it larger'], 3],
   ['vuelve a la versión anterior', spanish, 2],
   ['Vuelve a la versión de antes del domingo', spanish, 1],
   ['vuelve al original', spanish, 0],

@@ -1,21 +1,21 @@
 import { folded, is, type Mark, said } from '#wishes/said'
 
 /** Which change it was, these don't say: "Undo the last change", "Go back to the version before". */
-const idle: readonly Mark[] = ['undo', 'last', 'little', 'please', 'move', 'repair', 'mend', 'app', 'project', 'stored']
+const idle: readonly Mark[] = ['undo', 'last', 'initial', 'little', 'please', 'move', 'repair', 'mend', 'app', 'project', 'stored']
 
 const stemsIn = (text: string) => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{4}/gu) ?? []
 
 /**
- * Which of these changes is to be taken back, with all that came after it: the first, for "Go back to the first version",
- * or the one that was asked for in these words ("before the phone number"). By default it is the last.
+ * Which of these changes is to be taken back, with all that came after it: the one that was asked for in these words
+ * ("before the phone number"). By default it is the last, and for "Go back to the first version" the first.
  */
 export function changeToUndo(message: string, requests: readonly string[]): number {
   const { pieces, marks } = said(message)
-  if (marks.has('initial')) return 0
   const named = pieces.filter((piece) => !is(piece, ...idle)).flatMap(({ text }) => stemsIn(text))
   const hits = requests.map((request) => {
     const there = new Set(stemsIn(request))
     return named.filter((stem) => there.has(stem)).length
   })
-  return hits.lastIndexOf(Math.max(...hits))
+  const most = Math.max(...hits)
+  return marks.has('initial') ? hits.indexOf(most) : hits.lastIndexOf(most)
 }
