@@ -45,9 +45,9 @@ const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Recor
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
     // "Dont", "whats" and "rappelle moi" are typed as often as "don't", "what's" and "rappelle-moi".
-    const forms = listed(words).flatMap((word) => [
-      ...[folded(word), folded(word).replace(/'(?=[ts](?:\s|$))/g, ''), folded(word).replaceAll('-', ' ')],
-    ])
+    const forms = listed(words)
+      .map(folded)
+      .flatMap((word) => [word, word.replace(/'(?=[ts](?:\s|$))/g, ''), word.replaceAll('-', ' ')])
     for (const word of forms) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
   }
   return classes
@@ -221,11 +221,9 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
     }
     return null
   }
-  const words = [...rest.slice(0, 80).matchAll(/[^\s.,!?;:，。、！？；："“”()]+/gu)]
-  const isBroken = ({ index }: { index: number }) => /[.,!?;:，。、！？；："“”()]/u.test(rest.slice(0, index))
-  const ends = words.slice(0, mostWords).flatMap((found) => {
-    if (isBroken(found)) return []
-    const { index, 0: word } = found
+  const [run = ''] = /^[^.,!?;:，。、！？；："“”()]{1,80}/u.exec(rest) ?? []
+  const words = Array.from(run.matchAll(/\S+/g)).slice(0, mostWords)
+  const ends = words.flatMap(({ index, 0: word }) => {
     // "Une image d'un port": what stands before the next noun may be written in one with it.
     const [elided = ''] = /^(?:[ldjmtscn]|qu)'(?=\p{L})/u.exec(word) ?? []
     return [...(elided ? [index + elided.length] : []), index + word.length]

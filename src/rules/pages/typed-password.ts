@@ -90,7 +90,7 @@ function whenSigningIn(sentence: string, words: readonly Word[]): string[] {
 
 const mail = /^\S+@[\w-]+\.[\w.-]+$/
 const signsIn =
-  /\S@\S+ \S+ (?:for|on|at|bei|für|en|sur|su|em) |(?<!\p{L})(?:credentials|user(?:name)?|zugangsdaten|benutzer\p{L}*|credenciales|usuario|identifiants?|utilisateur|credenziali|utente|log(?:ge?|ged)?[\s-]?(?:in|on)|sign(?:ed)?[\s-]?in|as|einloggen|anmelden|melde|logge|als|inicia\p{L}*|entra\p{L}*|accede\p{L}*|con|connecte\p{L}*|connexion|accedi|entra|inloggen|zaloguj)(?!\p{L})/iu
+  /\S@[^\s@]+ \S+ (?:for|on|at|bei|für|en|sur|su|em) |(?<!\p{L})(?:credentials|user(?:name)?|zugangsdaten|benutzer\p{L}*|credenciales|usuario|identifiants?|utilisateur|credenziali|utente|log(?:ge?|ged)?[\s-]?(?:in|on)|sign(?:ed)?[\s-]?in|as|einloggen|anmelden|melde|logge|als|inicia\p{L}*|entra\p{L}*|accede\p{L}*|con|connecte\p{L}*|connexion|accedi|entra|inloggen|zaloguj)(?!\p{L})/iu
 const joins = /^(?:with|and|mit|und|con|y|e|avec|et|met|en|z|i|\/|\||:|-)$|:$/iu
 const handedOn =
   /(?<!\p{L})(?:wi-?fi|wlan|network|guest)(?!\p{L})|^\s*(?:please |bitte |por favor |can you )?(?:write|tell|send|text|mail|email|schreib\p{L}*|sag\p{L}*|schick\p{L}*|escrib\p{L}*|envia\p{L}*|ecri\p{L}*|écri\p{L}*|envoie\p{L}*|scrivi|manda)(?!\p{L})/iu
