@@ -95,7 +95,7 @@ function argumentsOf(time: string, thing: string, clause: string, now: number): 
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
   if (/^\d{1,2}[:.]\d{2}$/.test(time.trim())) return { at: time.trim() }
   // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
-  if (isRelative(time)) return reminderIn(`${time} ${thing}`, Date.now(), userZone())?.args ?? null
+  if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
   const nearest = nearestTime(time)
   return nearest ? argumentsFor(inPart(nearest.time, clause), thing, now, userZone()) : time ? { at: time } : null
 }

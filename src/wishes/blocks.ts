@@ -95,8 +95,7 @@ function inForm(reply: string): string {
 
 /** `{"reminder": "6 pm | call mum"}` as a block. What stands around it stays: it may be the answer to a question beside. */
 function withoutJson(reply: string): string {
-  const [whole = '', alone, fencedIn = ''] =
-    /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
+  const [whole = '', alone, fencedIn = ''] = /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
   const inner = alone ?? fencedIn
   const record = recordOf(inner && safely<unknown>(() => JSON.parse(inner), null))
   const { name, ...columns } = record

@@ -1,7 +1,19 @@
 import { folded, is, type Mark, said } from '#wishes/said'
 
 /** Which change it was, these don't say: "Undo the last change", "Go back to the version before". */
-const idle: readonly Mark[] = ['undo', 'last', 'initial', 'little', 'please', 'move', 'repair', 'mend', 'app', 'project', 'stored']
+const idle: readonly Mark[] = [
+  'undo',
+  'last',
+  'initial',
+  'little',
+  'please',
+  'move',
+  'repair',
+  'mend',
+  'app',
+  'project',
+  'stored',
+]
 
 const stemsIn = (text: string) => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{4}/gu) ?? []
 
