@@ -126,14 +126,19 @@ function changeIn(part: string): Partial<PhotoChange> | null {
 function sizeIn(part: string): Partial<PhotoChange> {
   const [, across, down] = /(?<!\d)(\d{2,4})(?: ?px)? ?[x×] ?(\d{2,4})(?!\d)/.exec(part) ?? []
   if (across) return { width: Number(across), ...(across === down && { square: true }) }
+  // "20% brighter", "a border of 10 px"
+  if (isForEditor(part)) return {}
   const [, pixels] = /(?<!\d)(\d{2,4}) ?(?:px|pixels?|pixeles|像素)(?![a-z])/.exec(part) ?? []
   if (pixels) return { [upwards.test(part) ? 'height' : 'width']: Number(pixels) }
   const [, to, percent] = /(\b(?:to|auf|al?|para|zu) )?(?<!\d)([1-9]\d?) ?(?:%|percent|prozent)/.exec(part) ?? []
-  if (!percent) return {}
-  const isLess = !to && part.search(effects.smaller) >= 0
+  const isSmaller = part.search(effects.smaller) >= 0
+  // "20% larger" and "the man 20% taller" are none of it.
+  if (!percent || !(to || isSmaller || ofSize.test(part))) return {}
+  const isLess = !to && isSmaller
   return { smaller: true, scale: (isLess ? 100 - Number(percent) : Number(percent)) / 100 }
 }
 
+const ofSize = /\b(?:(?:re)?siz|scal|grosse|tamano|taille|dimension|tamanho)|大小/
 const upwards = /\b(?:high|tall|height|hoch|hohe|alt[oa]|altura|haute?|hauteur|altezza)\b|高/
 
 /** What is better done by eye, and the editor by its name. */
