@@ -59,6 +59,7 @@ test.each([
   ['<!doctype html><title>Score keeper – whist</title>', 'Score keeper'],
   ['<title lang="de">Pillen &amp; Zeiten</title>', 'Pillen & Zeiten'],
   ['<title>Document</title>', ''],
+  ['<title>Homework planner</title>', 'Homework planner'],
   ['<title>My very long page about all that can be said of the lakes</title>', ''],
   ['<p>Hello</p>', ''],
 ])('%s calls itself “%s”', (page, name) => {

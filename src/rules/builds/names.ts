@@ -66,7 +66,7 @@ export function nameInTitle(page: string): string {
   return name.length <= longestName &&
     /\p{L}{2}/u.test(name) &&
     !bare.test(name) &&
-    !/^(?:document|untitled|index|home|[{<])/i.test(name)
+    !/^(?:(?:document|untitled(?: document)?|index|home)$|[{<])/i.test(name)
     ? name
     : ''
 }
