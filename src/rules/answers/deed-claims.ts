@@ -156,6 +156,11 @@ const denials: Readonly<Record<string, Record<Claimed, string>>> = {
     order:
       'Isso ainda não foi feito: nada foi salvo, programado ou enviado. Diga de novo, com outras palavras, o que devo fazer.',
   },
+  zh: {
+    deed: '我在这里做不到，所以什么也没有做。我可以帮你写要用的文字。',
+    look: '我没能查到，只能猜测。请稍后再问一次。',
+    order: '这还没有完成：没有保存、设置或发送任何内容。请换个说法再告诉我一次要做什么。',
+  },
 }
 
 /** What is said in the place of a false claim, in the language of the message. */
