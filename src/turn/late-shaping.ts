@@ -3,6 +3,7 @@ import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { officeForm, officeNamed } from '#documents/wishes'
+import type { PaperKind } from '#files/office-writer/of-answer'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
@@ -73,17 +74,17 @@ async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
   const kind = dispatch.makes ?? (isPdf ? 'pdf' : written) ?? (isFitting && isToldAsOrder(text) ? form : null)
   if (kind === 'pdf') await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
   else if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
-  else if (form && isFitting) offerFile(turn)
+  else if (form && isFitting) offerFile(turn, form)
 }
 
 /** In characters. */
 const leastPage = 300
 
 /** "My CV, in Word" may only tell something. */
-function offerFile({ answer, chat, text, message }: AnsweringTurn): void {
+function offerFile({ answer, chat, text, message }: AnsweringTurn, kind: PaperKind): void {
   if (answer.options104 || answer.fileName || answer.pdfName || !isOfUser(message ?? {})) return
   const wish = wishes.find(({ name }) => name === 'document')!
-  const order = deedOf({ wish, found: { kind: officeForm(text)! }, clause: text }, chat).understanding
+  const order = deedOf({ wish, found: { kind }, clause: text }, chat).understanding
   const label = offerIn(latestTongue(chat.messages) ?? '', 'Write the file')
   Object.assign(answer, createOptions104([{ label, text: label, said: text, order }]))
 }
