@@ -1,12 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { messageKey } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
+import { shownIn } from '#chats/message-row'
 import { newChat } from '#chats/new-chat'
 import { openMessageById103 } from '#chats/open-message'
 import { addMarks } from '#chats/row-parts'
 import { writeDevice } from '#core/device-store'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { dropGenerations, genStart } from '#core/running'
 import { openChat, state } from '#core/state'
 import { offerUndo } from '#kit/undo'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
@@ -101,6 +103,31 @@ test('a change makes one row anew; what others have put into the list and what i
   renderMessages()
   expect(rowOf(ask)).not.toBe(before)
   expect(rowOf(ask).querySelector('input')!.value).toBe('Ann')
+})
+
+test('each row is that of its message, also around an answer that is being written', () => {
+  const messages = ['One', 'Two', 'Three'].map((words) => says('user', words))
+  const chat = showChat(messages)
+  genStart(chat.id).messageId20 = messages[0]!.id20!
+  list().insertAdjacentHTML('beforeend', '<div id="typing"></div><div class="build-end"></div>')
+  const order = () =>
+    Array.from(
+      list().querySelectorAll('.message .text, #typing, .build-end'),
+      (one) => one.textContent || one.id || one.className,
+    )
+  for (const words of ['Two', 'Second']) {
+    messages[1]!.content = words
+    renderMessages()
+    expect(messages.map((message) => shownIn.get(rowOf(message))?.message)).toEqual(messages)
+    expect(order()).toEqual(['One', 'typing', words, 'Three', 'build-end'])
+  }
+  dropGenerations(chat.id)
+
+  // Nor does one stand in its place where all rows are new.
+  state.chats.other = newChat('Other', { id: 'other', messages: [says('user', 'Hi', { ts: 9e11 })] })
+  state.currentChatId = 'other'
+  renderMessages()
+  expect(order()).toEqual(['Hi', 'typing', 'build-end'])
 })
 
 test('a row wears what is true of its message at the moment', () => {

@@ -44,7 +44,7 @@ export function paintRows(
   const children = Array.from(list.children)
   const last = children.findLastIndex((child) => staying.has(child))
   // What stands between two rows stays there, and new rows come before what stands behind them all.
-  const between = new Set(children.slice(0, last).filter((child) => !staying.has(child)))
+  const between = new Set(children.slice(0, last + 1).filter((child) => !staying.has(child)))
   const after = (child: Element | null) => {
     let next = child
     while (next && between.has(next)) next = next.nextElementSibling
