@@ -50,7 +50,8 @@ function beside(sentence: string, words: readonly Word[]): string[] {
     if (onlyNamed.test(after)) return []
     // After a colon anything is one, however plain.
     const told = /^\s*[:=：]\s*["'“„«]?([^\s"'“”„«»,;，。；]{3,})|^是([^\s,;，。；]{4,})/u.exec(after)
-    if (told) return trimmed(told[1] ?? told[2] ?? '')
+    const value = told?.[1] ?? told?.[2] ?? ''
+    if (told) return ofCode.test(value) ? [] : trimmed(value)
     const isPin = /pin|code|código|zahl|cv[vc]/i.test(name)
     const isOne = ({ word }: Word) =>
       isSecret(word) || (isPin && /^\d{4,8}[.!?]?$/.test(word) && !/^(?:19|20)\d\d/.test(word))
@@ -67,13 +68,25 @@ function beside(sentence: string, words: readonly Word[]): string[] {
   })
 }
 
-/** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one. */
+/** "password: string", "password = req.body.password" */
+const ofCode =
+  /^(?:string|str|text|null|none|true|false|undefined)(?!\p{L})|^(?:req|request|this|self|document|process|window|props|event|form|data|body)\.|^\w+\(/iu
+
+/**
+ * "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one that ends there. "Username
+ * text, password text" tells what a form or a table has.
+ */
 function behindUser(sentence: string): string[] {
-  const [, secret = ''] = pair.exec(sentence) ?? []
-  return secret && !onlyNamed.test(secret) ? [trimmed(secret)].flat() : []
+  const [, name = '', secret = ''] = pair.exec(sentence) ?? []
+  const isSame = lettersOf(name) === lettersOf(secret)
+  return secret && !isSame && !onlyNamed.test(secret) ? [trimmed(secret)].flat() : []
 }
+const lettersOf = (word: string) => word.toLowerCase().replace(/\P{L}/gu, '') || word
+const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
+const noName = '(?:and|or|with|und|oder|mit|y|o|con|et|ou|avec|e|com|can|may|must|should|will|has|to)'
+const goesOn = '(?:and|on|at|in|for|to|und|bei|auf|für|y|en|para|et|sur|pour|e|su|per|em|please|bitte)'
 const pair = new RegExp(
-  `(?<!\\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|账号|用户名)(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:${secretNames.source}|pass|密码)(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))["“„«]?([^\\s"“”„«»,;，。]{4,})`,
+  `(?<!\\p{L})(?:(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente)(?!\\p{L})|账号|用户名)${leads}(?!${noName}\\s)([^\\s,;，]+)[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:${secretNames.source}|pass(?!\\p{L})|密码)${leads}["“„«]?([^\\s"“”„«»,;，。]{4,})(?=["”“»]?(?:$|[\\s]*[,;，。]|\\s+${goesOn}(?!\\p{L})))`,
   'iu',
 )
 
@@ -101,7 +114,7 @@ const isSecret = (word: string) =>
   !isAddress.test(word) &&
   !isNumbered.test(word)
 const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?[.!?]?|\S+@[\w-]+\.[\w.-]+)$/iu
-/** "VH-2207", "1Password", "15:30h", "Tarif24" */
-const isNumbered = /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2})[.!?]?$/u
+/** "VH-2207", "1Password", "15:30h", "Tarif24", "varchar(255)" */
+const isNumbered = /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\p{L}+\(\d+\))[.!?]?$/u
 
 const trimmed = (word: string) => word.replace(/^['(]|[')]$/g, '').replace(/(?<=.{5})[.?]$/, '') || []

@@ -11,4 +11,4 @@ export const secretNames: RegExp = anyOf(
 )
 /** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
 export const onlyNamed: RegExp =
-  /^[\s-]*(?:managers?|reset|generator|list|app|hint|protect\S*|bill|debt|company|points?|manager|liste|rechnung|abrechnung)(?!\p{L})/iu
+  /^[\s-]*(?:managers?|reset|generator|list|app|hint|protect\S*|fields?|inputs?|forms?|hash\S*|required|verification|felder?|feld|campos?|champs?|campi|bill|debt|company|points?|manager|liste|rechnung|abrechnung)(?!\p{L})/iu
