@@ -30,8 +30,9 @@ const bold = (paths: readonly string[]) => paths.map((path) => `**${literal(path
 /** Answers from the files of an archive, and without a model. */
 export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
   await tellOf(chat, found, ask)
-  const told = chat.messages.at(-1)
-  if (told?.role !== 'assistant') return
+  // Messages that wait for answers of their own may stand below it.
+  const told = chat.messages.findLast(({ role }) => role === 'assistant')
+  if (!told) return
   told.ofArchive = true
   save(chat)
 }
