@@ -99,6 +99,8 @@ test.each([
   ['choir.example', '1'],
   ['Claire', null],
   ['the fourth', null],
+  ['not the first one', null],
+  ['the first and the second', null],
   ['yes', null],
   ['Is Claire Dubois ill?', null],
   ['Write to Claire Dubois and to Tom', null],

@@ -36,7 +36,9 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   const isMeant = (label: string) => words.length > 0 && words.every((word) => wordsIn(label).includes(word))
   const [only, ...others] = labels.filter(isMeant)
   if (only !== undefined) return others.length === 0 ? labels.indexOf(only) : null
-  const place = words.length < 3 ? ordinalIn(text) : null
+  // "Not the first one" and "the first and the second" name no single one.
+  const isPlain = words.length < 3 && !pieces.some((piece) => is(piece, 'not', 'and'))
+  const place = isPlain ? ordinalIn(text) : null
   const at = place && (place > 0 ? place - 1 : labels.length + place)
   return at !== null && labels[at] !== undefined ? at : null
 }
