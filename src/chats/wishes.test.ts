@@ -26,7 +26,7 @@ test.each([
     'put rename this chat on my list',
     'Remind me to archive this mail tomorrow',
     'Export the chat',
-    'cancel the mail',
+    'Cancel the mail',
   ],
   ...['forward the chess piece', 'I look forward to your mail', 'Pass on my greetings to Anna', 'Ich leite ein Team'],
   ...['remove the mail server from the notes', 'Lösch die Mail-Erinnerung', 'Delete my account', 'Delete all my notes'],

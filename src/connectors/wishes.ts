@@ -108,7 +108,8 @@ export const wishes: Wish[] = [
       'passOn it what?',
       'shelve it',
     ],
-    isSure: ({ mail, take }, _, chat) => (mail !== undefined && take !== 'cancel') || hasMail(chat),
+    // "Cancel the mail" may be said of one that waits to be sent.
+    isSure: ({ mail, take = '' }, _, chat) => (mail !== undefined && !says(take, 'no')) || hasMail(chat),
     isMeant: (_, message, chat) => says(message, 'mail') || hasMail(chat),
     // It only says what can't be done here.
     reads: ({ way }) => way !== undefined,

@@ -64,6 +64,7 @@ test.each([
   ['will i need gloves', 'weather: '],
   ['Where are my boots?', ''],
   ['how hot is the sun', ''],
+  ['What’s the temperature of the sun', ''],
   ['ergebnis rapid sturm', 'search ergebnis rapid sturm'],
   ['wann spielt sturm graz', 'search wann spielt sturm graz'],
   ['did liverpool win last night', 'search did liverpool win last night'],

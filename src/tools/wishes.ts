@@ -146,7 +146,8 @@ const isHome = /^(?:(?:at )?home|zu ?hause|daheim|(?:en |a )?casa)$/i
 const here =
   /(?<!\p{L})(?:here|hier|bei (?:uns|euch|mir)|aquí|acá|ici|chez (?:nous|moi)|qui da (?:noi|me)|aqui)(?!\p{L})|这里|这儿/iu
 
-const ofSun = /(?:is the sun|ist die sonne|está el sol|est le soleil|è il sole|é o sol)[\s?]*$/i
+const ofSun =
+  /(?:(?:is|of) the sun|(?:ist die|(?<!in )der) sonne|(?:está el|del) sol|(?:est le|du) soleil|(?:è il|del) sole|(?:é o|do) sol)[\s?]*$/i
 const oughtTo =
   /(?<!\p{L})(?:(?:should|soll(?:te)?|muss) (?:it|the|an?|my|es|das|der|die|eine?)|(?:debe(?:ría)?|doit|devrait|deve|dovrebbe|deveria) (?:estar|être|essere|ser))(?!\p{L})/iu
 
