@@ -1,8 +1,16 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { appendChatMessage20, ensureMessageIds20, messageKey, newMessageId20, vexoChatOfMsg70 } from '#chats/message'
+import {
+  answeredNow,
+  appendChatMessage20,
+  ensureMessageIds20,
+  messageKey,
+  newMessageId20,
+  vexoChatOfMsg70,
+} from '#chats/message'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { dropGenerations, genStart } from '#core/running'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -81,4 +89,14 @@ test('a message is found in the chat that holds it, also after its copy has move
   first.messages = []
   expect(vexoChatOfMsg70(message)).toBe('first')
   expect(vexoChatOfMsg70(says('assistant', 'unknown'))).toBe('fork')
+})
+
+test('of several messages the one that is being answered is known, also while later ones wait below it', () => {
+  const chat = newChat('Lakes', {
+    messages: ['One', 'Two'].map((words, at) => says('user', words, { id20: `m${at}` })),
+  })
+  expect(answeredNow(chat)?.content).toBe('Two')
+  genStart(chat.id).messageId20 = 'm0'
+  expect(answeredNow(chat)?.content).toBe('One')
+  dropGenerations(chat.id)
 })

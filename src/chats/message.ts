@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { newestGeneration } from '#core/running'
 import { state } from '#core/state'
 
 /** Tells apart the ids that are made within one millisecond. */
@@ -17,6 +18,13 @@ export function newMessageId20(): string {
 /** The one name of a message wherever it is looked up: in a row, a vote, a search hit, a link. */
 export function messageKey(message: Message): string {
   return message.id20 || message.id || ''
+}
+
+/** The user's message that is being answered. Others may stand below it, and wait for answers of their own. */
+export function answeredNow(chat: Chat): Message | undefined {
+  const id = newestGeneration(chat.id)?.messageId20
+  const isAnswered = (message: Message) => id !== undefined && messageKey(message) === id
+  return chat.messages.findLast(isAnswered) ?? chat.messages.findLast(({ role }) => role === 'user')
 }
 
 /**

@@ -1,3 +1,4 @@
+import { answeredNow } from '#chats/message'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -16,7 +17,7 @@ declare module '#core/records' {
 
 /** Noted before it leaves: a page that is closed meanwhile never hears the answer. */
 export async function whileUnderWay<T>(chat: Chat, unknown: string, send: () => Promise<T>): Promise<T> {
-  const messageId = chat.messages.findLast(({ role }) => role === 'user')?.id20 ?? 'unknown'
+  const messageId = answeredNow(chat)?.id20 ?? 'unknown'
   chat.underWay = { messageId, unknown }
   await stored(chat)
   try {

@@ -1,4 +1,5 @@
 import { ensureConversationState20 } from '#builder/conversation'
+import { answeredNow } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
@@ -32,7 +33,7 @@ export async function applyUnderstanding20(
   { files, generation, background, fromUser }: Context,
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
-  const hasAttachments = files.length > 0 || Boolean(chat.messages.at(-1)?.files?.length)
+  const hasAttachments = files.length > 0 || Boolean(answeredNow(chat)?.files?.length)
   if (await obey(text, chat)) return { handled: true }
   const { understanding } = reading
   const said = tellingOf(text, chat.messages)

@@ -1,3 +1,4 @@
+import { answeredNow } from '#chats/message'
 import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
@@ -85,7 +86,7 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
     due: wish.due,
     dueAsk: { kind: 'task-due191', thing: 'due date' },
     make(due) {
-      const message = chat.messages.findLast(({ role }) => role === 'user')
+      const message = answeredNow(chat)
       const source = message ? { chatId: chat.id, msgId: message.id20 ?? message.id ?? '' } : null
       const name = due ? title.replace(dueWords, '') || title : title
       return createTracked104(state.tracked104, { title: name, type: wish.type, due, source }, Date.now())
