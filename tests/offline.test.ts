@@ -1,4 +1,6 @@
 import { readdirSync } from 'node:fs'
+import { createServer, request } from 'node:http'
+import type { AddressInfo } from 'node:net'
 import { join } from 'node:path'
 import type { Page } from 'playwright-core'
 import { expect, inject } from 'vitest'
@@ -36,6 +38,30 @@ test('on a line that hangs the app opens from its copy too', async ({ page, app 
   app.freeze()
   await page.reload()
   await answer(page, 'Hi')
+})
+
+test('a part of the app comes at once, also while the copy still waits for the same one', async ({ page, app }) => {
+  const held: string[] = []
+  const inBetween = createServer(({ url = '/', method, headers }, given) => {
+    if (url.startsWith('/built/') && headers.referer?.endsWith('/sw.js')) return void held.push(url)
+    const passedOn = request(new URL(url, app.address), { method, headers }, (answered) => {
+      given.writeHead(answered.statusCode!, answered.headers)
+      answered.pipe(given)
+    })
+    passedOn.on('error', () => given.destroy()).end()
+  })
+  await new Promise<void>((ready) => inBetween.listen(0, '127.0.0.1', ready))
+  try {
+    await page.goto(`http://127.0.0.1:${(inBetween.address() as AddressInfo).port}/privacy.html`)
+    await page.evaluate(() => void navigator.serviceWorker.register('/sw.js'))
+    await expect.poll(() => held.length).toBeGreaterThan(0)
+    // A browser lets the second one who asks for the same file wait 20 seconds for the first.
+    const load = (part: string) => fetch(part, { signal: AbortSignal.timeout(15_000) }).then(({ status }) => status)
+    expect(await page.evaluate(load, held[0]!)).toBe(200)
+  } finally {
+    inBetween.closeAllConnections()
+    inBetween.close()
+  }
 })
 
 test('a diagram that was never looked at is drawn without a connection', async ({ page, expectError }) => {

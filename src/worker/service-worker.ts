@@ -64,7 +64,7 @@ self.addEventListener('notificationclose', (event) => {
 /** An incomplete copy is better than none, so nothing here fails the installation. */
 async function fill(): Promise<void> {
   const cache = await caches.open(cacheName)
-  const response = await fetch(page, { cache: 'reload' })
+  const response = await fetch(page, { cache: 'no-store' })
   if (!response.ok) return
   await cache.put(page, response.clone())
   const files = new Set([
@@ -103,10 +103,18 @@ function tryAgainLater(): void {
   }, retryMs)
 }
 
+/**
+ * Past the browser's own store, where a page that wants the same file would wait for this request, up to 20 seconds for
+ * each file. The names of built files hold their content, so one that the browser has already is the right one.
+ */
 async function store(cache: Cache, file: string): Promise<void> {
-  // The names of built files hold their content, so a copy that the browser has is the right one.
-  const copy = await fetch(file, { cache: file.includes('/built/') ? 'force-cache' : 'reload' })
+  const copy = (file.includes('/built/') && (await fromBrowser(file))) || (await fetch(file, { cache: 'no-store' }))
   if (copy.ok) await cache.put(file, await whole(copy))
+}
+
+async function fromBrowser(file: string): Promise<Response | null> {
+  const copy = await fetch(file, { cache: 'only-if-cached', mode: 'same-origin' }).catch(() => null)
+  return copy?.ok ? copy : null
 }
 
 /** While the store waits for the rest of an answer it gives none of its copies, and a line may hang in the middle. */
