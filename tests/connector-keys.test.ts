@@ -28,7 +28,7 @@ testOutside(
     await say('Connected · read access')
 
     await press('List Issues')
-    await page.getByPlaceholder('Owner (required)').filter({ visible: true }).fill('ann')
+    await page.getByPlaceholder('Owner').filter({ visible: true }).fill('ann')
     await page.getByPlaceholder('Repository (required)').filter({ visible: true }).fill('lakes')
     await press('Run')
     await say('The lake is too cold — 7')

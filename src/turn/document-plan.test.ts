@@ -3,7 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { buildTurnPlan100 } from '#turn/document-plan'
+import { buildTurnPlan100, planOfTalk } from '#turn/document-plan'
 import { says } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -32,6 +32,22 @@ test('"this" behind an answer means the answer, however short it is', async () =
     isMarkdown: true,
     filename: 'soup.pdf',
   })
+})
+
+test.each([
+  ['Make a PDF, please', '# Soup\n\nBoil water, add salt and wait.'],
+  ['Make a PDF about the weather', undefined],
+  ['Make a PDF about cats', undefined],
+])('“%s” behind an answer is a PDF of: %s', async (text, source) => {
+  const before = [says('user', 'A recipe?'), says('assistant', '# Soup\n\nBoil water, add salt and wait.')]
+  const chat = newChat('Chat', { messages: [...before, says('user', text)] })
+  expect((await planOfTalk(chat, text, text))?.source).toBe(source)
+})
+
+test('an answer that is made anew is no text above', async () => {
+  const text = 'Make a PDF, please'
+  const chat = newChat('Chat', { messages: [says('user', text), says('assistant', long('# Rain'))] })
+  expect(await planOfTalk(chat, text, text)).toBeNull()
 })
 
 test('when several texts may be meant, the user is asked, and the number picks one', async () => {

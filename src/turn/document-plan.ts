@@ -112,7 +112,9 @@ export async function planOfTalk(chat: Chat, text: string, wanted: string): Prom
   const { pieces, marks } = said(text)
   const named = pieces.filter((piece) => piece.marks.size === 0)
   const isBare = named.length === 0 && !marks.has('list')
-  const isThere = pointsBack(wanted) || isBare || (named.length === 1 && !describesNew(text))
+  // "Make a PDF about the weather" wants another text than the one above.
+  const isOfAnswer = !marks.has('about') && (isBare || (named.length === 1 && !describesNew(text)))
+  const isThere = pointsBack(wanted) || isOfAnswer
   const entry = isThere ? resolveDoc100(chat, text).at(-1) : undefined
   return entry ? planFor(nameOf(entry), await entry.read()) : null
 }
@@ -166,10 +168,11 @@ function planFor(filename: string | undefined, { text, isMarkdown, isRemade }: C
 const looksLikeMarkdown = (text: string) => /^#{1,4} \S|^\|.+\|\n\|[\s:|-]+\||\*\*\S[^*\n]*\*\*/m.test(text)
 
 /** All texts of the chat that are worth a PDF, before the message that asks. */
-export function buildDocIndex100({ messages }: Chat, exceptFor: number): Entry[] {
-  const found = messages.flatMap((message, msgIndex) => {
-    if (msgIndex === exceptFor || message.hidden71 || message.failure) return []
-    return message.role === 'user' ? ofUser(message, msgIndex) : ofAssistant(message, msgIndex, exceptFor)
+export function buildDocIndex100({ messages }: Chat, place: number): Entry[] {
+  // Below the question stands only an answer that is being made anew.
+  const found = messages.slice(0, place).flatMap((message, msgIndex) => {
+    if (message.hidden71 || message.failure) return []
+    return message.role === 'user' ? ofUser(message, msgIndex) : ofAssistant(message, msgIndex, place)
   })
   // A file that came back changed, or in another form, is one document: the latest counts.
   const stem = ({ label }: Entry) => label.replace(/\.\w+$/, '')
