@@ -184,7 +184,7 @@ function textIn(name: string, text: unknown, write: (text: string) => unknown): 
   return [[name, { value: text, put, remove: () => void write('') }]]
 }
 
-/** Each is told by itself, and they stand in one text. */
+/** All preferences are kept in one text, with semicolons between them. */
 const preferencesIn = (text: unknown) => (typeof text === 'string' && text ? text.split('; ') : [])
 
 /** They have no ids, so what each says is its name. One that was replaced is still known as a former one. */

@@ -4,11 +4,11 @@ import { stretchesBetween } from '#rules/text-changes'
 export interface LineEdit {
   line: number
   /**
-   * "set" puts these lines in its place, "add" behind it (behind 0: before the first), "lead" before it, which is another
-   * place where a table ends between the two, and "cut" takes it out. "note" is a
-   * comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other. For
-   * "slide", the line is the number of a slide: behind it comes a new one with that title and these points, or it goes when
-   * there is no text.
+   * "set" puts these lines in its place, "add" behind it (behind 0: before the first), and "cut" takes it out. "lead" puts
+   * them before it: where a table ends above the line, "add" behind the line before would put them into the table. "note"
+   * is a comment in its margin, as Word has them, and "order" names the slides of a deck as they are to follow each other.
+   * For "slide", the line is the number of a slide: behind it comes a new one with that title and these points, or it goes
+   * when there is no text.
    */
   kind: 'set' | 'add' | 'lead' | 'cut' | 'note' | 'order' | 'slide'
   text: string[]

@@ -16,7 +16,7 @@ const box = openBox<Waiting>('vexora-waiting', 'files')
 /** Tells the next start of the tab that there are some, so that the others needn't look. */
 const sign = 'vexora-waiting'
 const mostBytes = 100_000_000
-/** Nobody has come back for them. */
+/** Those of a tab that was closed are never taken up again. */
 const tooOldMs = 24 * 60 * 60 * 1000
 
 let kept: readonly File[] = []

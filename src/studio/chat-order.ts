@@ -50,7 +50,7 @@ export async function orderInChat(
   return message
 }
 
-/** What is changed of a banner stays one. */
+/** Of the attached picture: a banner that is changed stays a banner. */
 async function shapeOf(files: readonly Attachment[], model: string): Promise<string> {
   const [picture] = files.flatMap(({ name, dataUrl }) => fileFrom(dataUrl ?? '', name) ?? [])
   const size = picture && sizeInFile(new Uint8Array(await picture.arrayBuffer()))

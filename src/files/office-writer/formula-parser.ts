@@ -289,7 +289,7 @@ function chosen(parts: readonly Part[]): Part {
 
 const sum = (values: readonly number[]) => values.reduce((total, value) => total + value, 0)
 
-/** Nothing is known of a text that is neither. */
+/** Texts are left to the spreadsheet: whether one counts depends on where it comes from. */
 const isTrue = (value: Value) => (typeof value === 'string' ? raise(faults.value) : Boolean(value))
 
 const functions: Readonly<Record<string, (values: readonly Value[], numbers: readonly number[]) => number | boolean>> =

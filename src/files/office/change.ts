@@ -474,7 +474,7 @@ function withFormulas(opened: Opened, planned: readonly CellEdit[][], strips: re
       String(numberIn(rows.get(rowOf(cell))?.get(xlsxCellRefCol20(cell)))) !== value
     return edits.filter((edit) => !isResult[place]!(edit) && isNew(edit))
   })
-  // A formula that may read anything would hang on nothing at all, too.
+  // Where nothing else changes, no formula can come to another number by itself: the ones given are what is wanted.
   if (strips.length === 0 && others.every(({ length }) => length === 0)) return planned
   const changed = others.map((edits, place) => {
     const own = strips.filter(({ sheet }) => sheetNamed(opened, sheet)?.path === sheetsOf(opened)[place]!.path)

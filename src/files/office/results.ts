@@ -284,7 +284,7 @@ const wholeRows = /(?<![\w.$:])\$?(\d+):\$?(\d+)(?![\w.(!$])/g
 const withEnds = (formula: string) =>
   formula.replace(wholeColumns, `$1$$1:$2$$${lastRow}`).replace(wholeRows, '$A$$$1:$XFD$$$2')
 
-/** Excel counts empty texts too. */
+/** Whether it comes to the same here as in Excel, whose COUNTA counts empty texts too. */
 const isSimple = (formula: string) => !/\bCOUNTA\(/i.test(formula.replace(/"(?:[^"]|"")*"|'(?:[^']|'')*'/g, ''))
 
 /** "19%" is a number. */

@@ -222,7 +222,7 @@ function columnOf(name: string, cells: readonly string[], some: readonly string[
   return { ...column, kind: 'number', unit, digits: digitsOf(some, notation), numbers }
 }
 
-/** What has more of them was worked out, and nobody would read them all. */
+/** Numbers with more decimal places come from a calculation, and are rounded. */
 const mostDigits = 4
 
 /** Prices of petrol and rates have three or four of them. A tax that was worked out has as many only now and then. */
