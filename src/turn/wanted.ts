@@ -1,6 +1,7 @@
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { askAfterTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
 import { logTurnEvent83 } from '#talk/events'
@@ -89,8 +90,6 @@ function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered):
 }
 
 const patience = 30_000
-const yes = /^\W*(?:yes|yep|ja|sí|si|oui|sim|是|好|要|对)(?!\p{L})/iu
-const no = /^\W*(?:no|nope|not|nein|non|não|否|不)/iu
 
 /** One short line behind all that the model has just read. Null where it says neither yes nor no. */
 async function confirmed({ chat, text, generation }: AnsweringTurn, order: Ordered): Promise<boolean | null> {
@@ -99,7 +98,7 @@ async function confirmed({ chat, text, generation }: AnsweringTurn, order: Order
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
   const answer = await guard('Asking a model whether it means an order', ask, '')
   // Some only write their order once more.
-  return yes.test(answer) || holdsOrder(answer) ? true : no.test(answer) ? false : null
+  return holdsOrder(answer) || yesOrNo(answer)
 }
 
 const told = ({ wish, found }: Written) =>
