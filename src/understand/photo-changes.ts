@@ -34,15 +34,14 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
         own ? ownCaption(own, photo, changed) : caption(photo, change, changed),
       )
     } else {
-      await say(
-        chat,
-        own?.photoBroken(photo.name) ??
-          `I couldn’t open ${photo.name} to change it. Please attach it again, as a JPEG or PNG.`,
-      )
+      await say(chat, brokenLine(own, photo.name))
     }
   }
   generation.doing = undefined
 }
+
+const brokenLine = (own: EverydayReplies | null | undefined, name: string) =>
+  own?.photoBroken(name) ?? `I couldn’t open ${name} to change it. Please attach it again, as a JPEG or PNG.`
 
 /** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
 export async function openEditor({ chat, said, files, generation }: Asked): Promise<void> {
@@ -77,6 +76,9 @@ export async function drawAnew({ chat, said, text, understanding, files }: Asked
     return void (await say(chat, everydayRepliesTo(said)?.photoFirst ?? `${noPhoto} to change it.`))
   const found = await Promise.all(photos.map(toSend))
   const sent = found.flatMap((photo) => photo ?? [])
+  // Without the photo, another one would be made up.
+  const lost = photos.find((_, at) => !found[at])
+  if (lost) return void (await say(chat, brokenLine(everydayRepliesTo(said), lost.name)))
   await (await import('#studio/chat-order')).orderInChat(chat, 'image', understanding.what_user_wants, sent, text)
 }
 
