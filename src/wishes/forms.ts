@@ -127,7 +127,7 @@ function among(names: readonly string[], pieces: readonly Piece[], text: string)
 
 /** "Graz wetter", "new york weather tomorrow", but not "Nice weather" and "mieses Wetter" */
 function placeAhead(pieces: readonly Piece[], text: string): Piece[] {
-  // "Sturm Graz" is a club.
+  // "Sturm" speaks of the weather too, but "Sturm Graz" is a club.
   const end = pieces.findIndex((piece) => ofWeather.test(piece.text))
   const ahead = pieces.slice(0, Math.max(0, end))
   const isName = ahead.every((piece, at) =>
@@ -136,6 +136,7 @@ function placeAhead(pieces: readonly Piece[], text: string): Piece[] {
   return ahead.length <= 3 && isName && !(ahead.length === 1 && ofSky.test(ahead[0]!.text)) ? ahead : []
 }
 const ofWeather = /^(?:weather|forecast|wetter\p{L}*|m[ée]t[ée]o|clima|temperatur\p{L}*)$/iu
+/** "Mieses" and "freezing" are told by their endings. Where that turns away "Beijing", a model reads it. */
 const ofSky =
   /^(?:nice|great|good|bad|lovely|awful|terrible|horrible|beautiful|crazy|weird|strange|perfect|typical|cold|hot|wet|shitty|gorgeous|miserable|extreme|weekend|\p{L}+(?:es|ing))$/iu
 
