@@ -2,6 +2,7 @@ import { strToU8, zipSync } from 'fflate'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
+import { dropGenerations, genStart } from '#core/running'
 import type { Attachment } from '#files/attachment'
 import { buildTurnPlan100, planOfTalk } from '#turn/document-plan'
 import { says } from '../../tests/support/conversation'
@@ -42,6 +43,15 @@ test.each([
   const before = [says('user', 'A recipe?'), says('assistant', '# Soup\n\nBoil water, add salt and wait.')]
   const chat = newChat('Chat', { messages: [...before, says('user', text)] })
   expect((await planOfTalk(chat, text, text))?.source).toBe(source)
+})
+
+test('what was written since and still waits for its turn is no text above', async () => {
+  const messages = [says('user', 'A recipe?'), says('assistant', '# Soup\n\nBoil water, add salt and wait.')]
+  const order = says('user', 'Make a PDF of it', { id20: 'order' })
+  const chat = newChat('Chat', { messages: [...messages, order, says('user', long('And trains?'))] })
+  genStart(chat.id).messageId20 = 'order'
+  expect((await buildTurnPlan100(chat, order.content, []))?.source).toBe(messages[1]!.content)
+  dropGenerations(chat.id)
 })
 
 test('an answer that is made anew is no text above', async () => {

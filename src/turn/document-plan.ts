@@ -1,3 +1,4 @@
+import { answeredNow } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { asDocument } from '#files/as-document'
@@ -247,20 +248,20 @@ const pointers: [words: RegExp, kind: Entry['kind']][] = [
 
 /** The one text that is meant, or all that may be. */
 function resolveDoc100(chat: Chat, text: string): Entry[] {
-  const index = buildDocIndex100(chat, lastUserPlace(chat))
+  const index = buildDocIndex100(chat, placeOfOrder(chat))
   for (const [words, kind] of pointers) {
     const pointed = words.test(text) && index.findLast((entry) => entry.kind === kind)
     if (pointed) return [pointed]
   }
   // Whoever says "this" behind an answer means the answer, unless it speaks of a document that came right before it.
-  const now = lastUserPlace(chat)
+  const now = placeOfOrder(chat)
   const latest = index.find(({ msgIndex }) => msgIndex === now - 1)
   const isAlone =
     latest?.kind === 'attachment' || !index.some(({ kind, msgIndex }) => kind !== 'assistant' && msgIndex === now - 2)
   return latest && isAlone ? [latest] : index
 }
 
-const lastUserPlace = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')
+const placeOfOrder = (chat: Chat) => chat.messages.lastIndexOf(answeredNow(chat)!)
 
 const picks = [
   /^[^\p{L}\p{N}]*(?:(?:the|number|no\.?|nr\.?)\s+)*(?:1|first|one|erste[sn]?|primero?|premier|第一个?)(?:\s+one)?(?:\s*,?\s*(?:please|bitte))?[^\p{L}\p{N}]*$/iu,
@@ -285,7 +286,7 @@ export async function rebindPending100(chat: Chat, text: string): Promise<Docume
   const chosen = candidates?.[place] ?? candidates?.findLast(({ label }) => said.includes(cut(label.toLowerCase(), 14)))
   const entry =
     chosen &&
-    buildDocIndex100(chat, lastUserPlace(chat)).find(
+    buildDocIndex100(chat, placeOfOrder(chat)).find(
       ({ kind, msgIndex }) => kind === chosen.kind && msgIndex === chosen.msgIndex,
     )
   return entry ? done(await entry.read()) : null
