@@ -76,7 +76,8 @@ export const acts: Readonly<Record<string, Act>> = {
       const control = await controlIn(tab, element, elementText)
       const { text = textOf(elementText), ariaLabel = '' } = knownIn(tab, Number(element)) ?? {}
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
-      await tab.drive(task ? pressOf(task, { label, around: await control.evaluate(around) }) : null)
+      const own = task ? null : await centreOf(control)
+      await tab.drive(task ? pressOf(task, { label, around: await control.evaluate(around) }) : null, own)
       await tab.touch((page) => press(page, control))
       return {}
     }
@@ -84,7 +85,7 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
     // Whoever clicks elsewhere has no file for the field.
     tab.forgetChooser()
-    await tab.drive(pressOf(task, { label: textOf(elementText) }))
+    await tab.drive(pressOf(task, { label: textOf(elementText) }), point)
     await tab.touch((page) => page.mouse.click(...point))
     return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
   },
@@ -104,7 +105,7 @@ export const acts: Readonly<Record<string, Act>> = {
       if (kind === 'down') await page.mouse.down({ clickCount, button })
       if (kind === 'up') await page.mouse.up({ clickCount, button })
     }
-    if (kind !== 'move') await tab.drive(null)
+    if (kind !== 'move') await tab.drive(null, point)
     if (kind === 'up') await tab.touch(press)
     else await tab.during(press, 5000)
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
@@ -135,7 +136,7 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'
-    await tab.drive(pressOf(task, { label: name }))
+    await tab.drive(pressOf(task, { label: name }), task ? null : await tab.during(pressedByKey, 500).catch(() => null))
     await tab.touch((page) =>
       page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
@@ -327,6 +328,20 @@ async function insert(page: Page, text: string): Promise<void> {
   // What the browser has opened for choosing a day would take the next keys.
   if (isFilled) await page.keyboard.press('Escape')
   if (!isFilled) await page.keyboard.type(text)
+}
+
+const centreOf = async (control: ElementHandle<Element>) => {
+  const box = await control.boundingBox()
+  return box && ([box.x + box.width / 2, box.y + box.height / 2] as const)
+}
+
+/** Enter in a field presses the button of its form. */
+async function pressedByKey(page: Page) {
+  const found = await focusedIn(page)
+  const button = await found?.element.evaluateHandle(
+    (field) => (field as HTMLInputElement).form?.querySelector('[type=submit], button:not([type])') ?? field,
+  )
+  return button ? centreOf(button) : null
 }
 
 /** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */

@@ -1,12 +1,13 @@
-import { existsSync, mkdirSync, readlinkSync, rmSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
 import { fewerFeatures } from './features'
-import { watchSockets, watchWindows } from './gate'
+import { watchNet } from './gate'
 import { watchSecrets } from './keep-secrets'
 import { Refusal } from './refusal'
+import { openRefusals, type Refused } from './refusals'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 const usualPlaces = [
@@ -77,6 +78,7 @@ export async function launchChromium({
   const { chromium } = await import('playwright-core')
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   dropStaleLock(folder)
+  fetchNothingAhead(join(folder, 'Default'))
   const own = Object.entries(process.env).filter(([name]) => passedOn.test(name))
   try {
     const context = await chromium.launchPersistentContext(folder, {
@@ -101,8 +103,10 @@ export async function launchChromium({
       handleSIGHUP: false,
     })
     await context.addInitScript(drawLists)
-    await watchSockets(context)
-    await watchWindows(context)
+    await watchNet(
+      context,
+      openRefusals(readRefused(folder), (all) => writeFileSync(join(folder, refused), JSON.stringify(all))),
+    )
     await watchSecrets(context)
     return context
   } catch (error) {
@@ -112,12 +116,24 @@ export async function launchChromium({
   }
 }
 
+const refused = 'refused.json'
+const readRefused = (folder: string): Refused[] =>
+  safely(() => JSON.parse(readFileSync(join(folder, refused), 'utf8')), [])
+
 /** Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. */
 function drawLists(): void {
   const sheet = new CSSStyleSheet()
   const lists = 'select:not([multiple], [size]), ::picker(select)'
   sheet.replaceSync(`${lists} { appearance: base-select !important }`)
   document.adoptedStyleSheets.push(sheet)
+}
+
+/** What a page has the browser fetch before anybody goes there passes no gate. So it is switched off, as people can do it. */
+function fetchNothingAhead(folder: string): void {
+  const file = join(folder, 'Preferences')
+  const known = safely(() => JSON.parse(readFileSync(file, 'utf8')), {})
+  mkdirSync(folder, { recursive: true })
+  writeFileSync(file, JSON.stringify({ ...known, net: { ...known.net, network_prediction_options: 2 } }))
 }
 
 /** A container that is made anew has another name, and Chromium then takes its own former self for another computer. */

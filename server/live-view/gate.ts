@@ -1,109 +1,240 @@
-import type { BrowserContext, CDPSession, Frame, Page } from 'playwright-core'
+import type { BrowserContext, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/deeds'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { textOf } from '#rules/text'
 import { holdSockets, shutPage } from './hold-sockets'
+import type { Refusals } from './refusals'
 import { type Answer, data, type Out, openScales, type Scales, type Waiting } from './scales'
-import { inTime } from './snapshot'
+import { inTime, takeSnapshot } from './snapshot'
 
 /**
  * What a page wants to send while the assistant works in it goes over the scales. While the page is the user's, nothing
- * comes between it and the net.
+ * comes between it and the net, but for what they have refused.
  */
 export interface Gate extends Pick<Scales, 'held' | 'sent' | 'answer'> {
   begin(press: Press): Promise<void>
   leave(): Promise<void>
+  /** The user presses there himself. */
+  allow(point: Point): Promise<void>
 }
 
-/** Pictures, styles and scripts never wait, so that pages stay as fast as they are. */
-const kinds = ['Document', 'XHR', 'Fetch', 'Ping', 'Other'] as const
-/** But for those that say something. */
-const pictures = { urlPattern: '*\\?*', resourceType: 'Image' } as const
-const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon', Image: 'beacon' }
+const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
 /** A page that asks something in a window of the browser answers nobody meanwhile. */
 const patience = 500
 
-const bytesOf = (asked: Promise<{ body: string; base64Encoded: boolean }>) =>
-  asked.then(
-    ({ body, base64Encoded }) => Buffer.from(body, base64Encoded ? 'base64' : 'utf8'),
-    () => Buffer.from(''),
+export type Point = readonly [x: number, y: number]
+
+interface Desk {
+  page: Page
+  scales: Scales
+  /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
+  opener?: Desk | undefined
+}
+
+/** All that a browser sends, whoever in it does: pages, their frames and windows, and workers that outlive them. */
+interface Net {
+  refusals: Refusals
+  join(desk: Desk): Promise<void>
+  /** From now on, or no longer, the assistant works there. */
+  watch(desk: Desk, isWatched: boolean): Promise<unknown>
+}
+
+const nets = new WeakMap<BrowserContext, Net>()
+const ears = new WeakMap<Page, Scales>()
+
+/** Sockets can't be held from outside, so a page or worker that has one asks by this name. */
+const socketName = 'vexoraSocket'
+/** A worker has no promise from outside, and makes one of its own. */
+const holdInWorker = `{
+  const waiting = []
+  globalThis.vexoraIsShut = true
+  globalThis.vexoraAnswer = (number, may) => waiting[number](may)
+  globalThis.${socketName} = (...said) => new Promise((answer) => vexoraAsk(JSON.stringify([waiting.push(answer) - 1, ...said])));
+  (${holdSockets})('${socketName}')
+}`
+
+function mayBeSaid(scales: Scales, url: string, message: string): Promise<boolean> {
+  const it = unpack('socket', 'SEND', url.replace(/^ws/, 'http'), message)
+  return new Promise((answer) => {
+    const letOut = async (one?: Out) => {
+      one?.hear(0)
+      answer(true)
+      return true
+    }
+    scales.weigh(it, { letOut, drop: () => answer(false) })
+  })
+}
+
+export async function watchNet(context: BrowserContext, refusals: Refusals): Promise<void> {
+  /** For workers whose pages are gone. */
+  const nobody = openScales(
+    () => '',
+    () => undefined,
+    undefined,
+    refusals,
   )
-
-type Ear = (url: string, message: string) => Promise<boolean>
-const ears = new WeakMap<Page, Ear>()
-
-/** Sockets can't be held from outside of a page, so it has to ask itself. */
-export async function watchSockets(context: BrowserContext): Promise<void> {
-  const name = 'vexoraSocket'
   const hear = async ({ page }: { page: Page }, url: unknown, message: unknown) =>
-    (await ears.get(page)?.(textOf(url), textOf(message))) ?? true
-  await context.exposeBinding(name, hear)
-  await context.addInitScript(holdSockets, name)
-}
+    mayBeSaid(ears.get(page) ?? nobody, textOf(url), textOf(message))
+  await context.exposeBinding(socketName, hear)
+  await context.addInitScript(holdSockets, socketName)
 
-type Decide = (session: CDPSession, paused: Paused, whenDropped?: () => void) => Promise<void>
-
-/** For pages in which the assistant works, by the numbers that the browser has for them. */
-interface Windows {
-  hear(page: string, decide: Decide): Promise<unknown>
-  forget(page: string): void
-}
-
-const windows = new WeakMap<BrowserContext, Windows>()
-
-/**
- * A new window begins to load before anybody could listen there. So the whole browser is listened to as long as the
- * assistant works in a page, which then decides for what it has opened.
- */
-export async function watchWindows(context: BrowserContext): Promise<void> {
   const session = await context.browser()!.newBrowserCDPSession()
-  const openers = new Map<string, Decide>()
-  const decideFor = async (frameId: string) => {
-    if (openers.has(frameId)) return undefined
-    const { targetInfos } = await session.send('Target.getTargets')
-    return openers.get(targetInfos.find(({ targetId }) => targetId === frameId)?.openerId ?? '')
+  const frames = new Map<string, Desk>()
+  const watched = new Set<Desk>()
+  /** What was let out, by the number that the browser has for it. */
+  const out = new Map<string, Out>()
+  // What is listened to from the start can be held later, wherever it runs.
+  const listen = () => {
+    const few = ['http://nobody.invalid/', ...refusals.addresses()]
+    const patterns = (watched.size > 0 ? ['*'] : few).map((urlPattern) => ({ urlPattern }))
+    return session.send('Fetch.enable', { patterns })
   }
-  session.on('Fetch.requestPaused', async (paused) => {
-    const { requestId, frameId } = paused
-    const close = () => void session.send('Target.closeTarget', { targetId: frameId }).catch(() => undefined)
-    const decide = await decideFor(frameId).catch(() => undefined)
-    if (decide) await decide(session, paused, close).catch(() => undefined)
-    else await session.send('Fetch.continueRequest', { requestId }).catch(() => undefined)
+
+  /** Of a frame, a worker or a window, that above it. Some workers serve all pages of their site. */
+  async function deskOf(id: string): Promise<Desk | undefined> {
+    const known = frames.get(id)
+    if (known) return watched.has(known) ? known : (known.opener ?? known)
+    const { targetInfos } = await session.send('Target.getTargets')
+    const target = targetInfos.find(({ targetId }) => targetId === id)
+    const above = target?.parentId ?? target?.openerId
+    if (above) return deskOf(above)
+    if (target?.type === 'page') return undefined
+    const alike = [...frames.values()].filter(({ page }) => target && originOf(page.url()) === originOf(target.url))
+    return alike.find((desk) => watched.has(desk)) ?? alike[0] ?? [...watched].at(-1)
+  }
+
+  const hold = async (paused: Paused) => {
+    const { requestId, frameId, networkId = '' } = paused
+    const sent = out.get(networkId)
+    if (sent && (paused.responseErrorReason || paused.responseStatusCode !== undefined)) {
+      out.delete(networkId)
+      await hearAnswer(sent, paused)
+      return void session.send('Fetch.continueRequest', { requestId })
+    }
+    const isNew = !frames.has(frameId)
+    const desk = await deskOf(frameId)
+    decide(desk?.scales ?? nobody, desk?.page.url() ?? '', paused, isNew)
+  }
+  session.on('Fetch.requestPaused', (paused) => void hold(paused).catch(() => undefined))
+
+  async function hearAnswer(one: Out, paused: Paused): Promise<void> {
+    const { requestId, responseHeaders: headers = [], responseStatusCode } = paused
+    if (responseStatusCode === undefined) return one.fail()
+    const type = headers.find(({ name }) => /^content-type$/i.test(name))?.value ?? ''
+    // What comes bit by bit is shown so.
+    const given = /json|xml|text\/(?!event)/.test(type)
+      ? await session.send('Fetch.getResponseBody', { requestId }).catch(() => null)
+      : null
+    const body = Buffer.from(given?.body ?? '', given?.base64Encoded ? 'base64' : 'utf8')
+    one.hear(responseStatusCode, data.test(type) ? body.toString() : '')
+    // It is unpacked already.
+    const responseHeaders = headers.filter(({ name }) => !/^content-(?:encoding|length)$/i.test(name))
+    one.answer({ responseHeaders, body: body.toString('base64') })
+  }
+
+  function decide(scales: Scales, address: string, paused: Paused, isNew: boolean): void {
+    const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
+    const { method, url, headers, postData = '' } = request
+    const order = (name: 'continueRequest' | 'failRequest' | 'fulfillRequest', more: object = {}) =>
+      session.send(`Fetch.${name}`, { requestId, ...more } as never).then(
+        () => true,
+        () => false,
+      )
+    // A service worker asks for pages as for anything else.
+    const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
+    const waiting: Waiting = {
+      async letOut(one) {
+        if (one) out.set(networkId, one)
+        const isOut = await order('continueRequest', { interceptResponse: one !== undefined })
+        if (!isOut) out.delete(networkId)
+        return isOut
+      },
+      answerWith: (answer) => void order('fulfillRequest', answer),
+      // The page stays as it is; any other reason, or a worker that fails, puts up a page about a failure.
+      drop() {
+        const isWorkers = isPage && resourceType !== 'Document'
+        const done = isWorkers
+          ? order('fulfillRequest', { responseCode: 204 })
+          : order('failRequest', { errorReason: 'Aborted' })
+        if (isNew && isPage) void done.then(() => closeWindow(frameId)).catch(() => undefined)
+      },
+    }
+    if (method === 'OPTIONS' || (method === 'GET' && redirectedRequestId)) return void waiting.letOut()
+    const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
+    const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
+    scales.weigh(unpack(way, method, url, postData), waiting)
+  }
+
+  async function closeWindow(targetId: string): Promise<void> {
+    const { targetInfo } = await session.send('Target.getTargetInfo', { targetId })
+    if (targetInfo.type === 'page') await session.send('Target.closeTarget', { targetId })
+  }
+
+  const workers = new Map<string, string>()
+  const tell = (sessionId: string, method: string, params: object) =>
+    session.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id: 1, method, params }) })
+  // A worker that has just begun has no socket yet.
+  const meet = async (targetId: string) => {
+    const { sessionId } = await session.send('Target.attachToTarget', { targetId })
+    workers.set(sessionId, targetId)
+    await tell(sessionId, 'Runtime.addBinding', { name: 'vexoraAsk' })
+    await tell(sessionId, 'Runtime.evaluate', { expression: holdInWorker })
+  }
+  const answer = async (sessionId: string, message: string) => {
+    const { method, params } = JSON.parse(message)
+    if (method !== 'Runtime.bindingCalled') return
+    const [number, url, text] = JSON.parse(params.payload)
+    const desk = await deskOf(workers.get(sessionId) ?? '')
+    const may = await mayBeSaid(desk?.scales ?? nobody, textOf(url), textOf(text))
+    await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, ${may})` })
+  }
+  session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+    if (type.endsWith('worker')) void meet(targetId).catch(() => undefined)
   })
-  windows.set(context, {
-    async hear(page, decide) {
-      openers.set(page, decide)
-      if (openers.size === 1) await session.send('Fetch.enable', { patterns: [{ resourceType: 'Document' }] })
+  session.on('Target.detachedFromTarget', ({ sessionId }) => workers.delete(sessionId))
+  session.on('Target.receivedMessageFromTarget', ({ sessionId, message }) => {
+    void answer(sessionId, message).catch(() => undefined)
+  })
+  await Promise.all([listen(), session.send('Target.setDiscoverTargets', { discover: true })])
+
+  nets.set(context, {
+    refusals,
+    async join(desk) {
+      const own = await context.newCDPSession(desk.page)
+      const add = ({ frame, childFrames = [] }: Tree) => {
+        frames.set(frame.id, desk)
+        childFrames.forEach(add)
+      }
+      own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
+      own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && watched.has(desk) && desk.scales.arrive())
+      desk.page.on('close', () => {
+        for (const [id, one] of frames) if (one === desk) frames.delete(id)
+        void (watched.delete(desk) && listen().catch(() => undefined))
+      })
+      await own.send('Page.enable')
+      const opener = await desk.page.opener()
+      desk.opener = [...frames.values()].find(({ page }) => page === opener)
+      add((await own.send('Page.getFrameTree')).frameTree)
     },
-    forget(page) {
-      if (openers.delete(page) && openers.size === 0) void session.send('Fetch.disable').catch(() => undefined)
+    watch(desk, isWatched) {
+      if (isWatched) watched.add(desk)
+      else watched.delete(desk)
+      return listen()
     },
   })
 }
+
+const originOf = (url: string) => (URL.canParse(url) ? new URL(url).origin : '')
 
 export function openGate(page: Page, onHeld: () => void): Gate {
-  const scales = openScales(() => page.url(), onHeld)
-  const sessions = new Map<Frame, CDPSession | null>()
-  /** What was let out, by the number that the browser has for it. */
-  const out = new Map<string, { one: Out; headers: Answer['responseHeaders'] }>()
-  const drops = new Set<Promise<unknown>>()
+  const net = nets.get(page.context())!
+  const { refusals } = net
+  const scales = openScales(() => page.url(), onHeld, undefined, refusals)
+  const desk = { page, scales }
+  const joined = net.join(desk).catch(() => undefined)
   let isShut = false
-  /** The browser's number for this page. */
-  let target = ''
-  const forgetWindows = () => windows.get(page.context())?.forget(target)
-  page.on('close', forgetWindows)
 
-  ears.set(page, (url, message) => {
-    const it = unpack('socket', 'SEND', url.replace(/^ws/, 'http'), message)
-    return new Promise((answer) => {
-      const letOut = async (one?: Out) => {
-        one?.hear(0)
-        answer(true)
-        return true
-      }
-      scales.weigh(it, { letOut, drop: () => answer(false) })
-    })
-  })
+  ears.set(page, scales)
   page.on('request', (request) => {
     if (isShut) return
     if (request.isNavigationRequest() && request.frame() === page.mainFrame()) scales.arrive()
@@ -111,136 +242,47 @@ export function openGate(page: Page, onHeld: () => void): Gate {
     const it = unpack('request', request.method(), request.url(), request.postData() ?? '')
     scales.weigh(it, { letOut: async () => true, drop: () => undefined })
   })
-  page.on('framenavigated', (frame) => frame !== page.mainFrame() && forget(frame))
-  page.on('framedetached', forget)
-
-  /** Another site may have come in its place, which runs by itself. */
-  function forget(frame: Frame): void {
-    sessions
-      .get(frame)
-      ?.detach()
-      .catch(() => undefined)
-    sessions.delete(frame)
-  }
-
-  async function shut(frame: Frame): Promise<void> {
-    if (sessions.has(frame)) return
-    const isMain = frame === page.mainFrame()
-    // A frame of the same site is watched with its page.
-    const session = await page
-      .context()
-      .newCDPSession(isMain ? page : frame)
-      .catch(() => null)
-    sessions.set(frame, session)
-    if (!session) return
-    session.on('Fetch.requestPaused', (paused) => void decide(session, paused).catch(() => undefined))
-    session.on('Network.loadingFinished', ({ requestId }) => void readAnswer(session, requestId))
-    session.on('Network.loadingFailed', ({ requestId }) => {
-      out.get(requestId)?.one.fail()
-      out.delete(requestId)
-    })
-    if (isMain) {
-      session.on('Page.frameNavigated', ({ frame }) => {
-        if (!frame.parentId) scales.arrive()
-      })
-    }
-    if (isMain) target = (await session.send('Target.getTargetInfo')).targetInfo.targetId
-    const patterns = [pictures, ...kinds.map((resourceType) => ({ urlPattern: '*', resourceType }))]
-    await Promise.all([
-      session.send('Fetch.enable', { patterns }),
-      session.send('Network.enable'),
-      // What a service worker sends in place of the page would go past it.
-      session.send('Network.setBypassServiceWorker', { bypass: true }),
-      isMain && session.send('Page.enable'),
-      isMain && windows.get(page.context())?.hear(target, decide),
-    ])
-  }
-
-  async function readAnswer(session: CDPSession, requestId: string): Promise<void> {
-    const sent = out.get(requestId)
-    if (!sent) return
-    out.delete(requestId)
-    const bytes = await bytesOf(session.send('Network.getResponseBody', { requestId }))
-    // It is unpacked already.
-    const responseHeaders = sent.headers.filter(({ name }) => !/^content-(?:encoding|length)$/i.test(name))
-    sent.one.answer({ responseHeaders, body: bytes.toString('base64') })
-  }
-
-  async function decide(session: CDPSession, paused: Paused, whenDropped?: () => void): Promise<void> {
-    const { requestId, networkId = '', request, resourceType, redirectedRequestId, responseStatusCode } = paused
-    const sent = out.get(networkId)
-    if (sent && paused.responseErrorReason) {
-      sent.one.fail()
-      return void session.send('Fetch.continueRequest', { requestId }).catch(() => undefined)
-    }
-    if (sent && responseStatusCode !== undefined) {
-      sent.headers = paused.responseHeaders ?? []
-      const isData = sent.headers.some(({ name, value }) => /^content-type$/i.test(name) && data.test(value))
-      const text = isData && (await bytesOf(session.send('Fetch.getResponseBody', { requestId }))).toString()
-      sent.one.hear(responseStatusCode, text || '')
-      return void session.send('Fetch.continueResponse', { requestId }).catch(() => undefined)
-    }
-    const waiting: Waiting = {
-      async letOut(one) {
-        if (one) out.set(networkId, { one, headers: [] })
-        const order = { requestId, interceptResponse: one !== undefined }
-        const isOut = await session.send('Fetch.continueRequest', order).then(
-          () => true,
-          () => false,
-        )
-        if (!isOut) out.delete(networkId)
-        return isOut
-      },
-      answerWith: (answer) =>
-        void session.send('Fetch.fulfillRequest', { requestId, ...answer }).catch(() => undefined),
-      // The page stays as it is; any other reason puts up a page about a failure.
-      drop() {
-        const done = session.send('Fetch.failRequest', { requestId, errorReason: 'Aborted' }).catch(() => undefined)
-        void done.then(whenDropped)
-        drops.add(done)
-        void done.then(() => drops.delete(done))
-      },
-    }
-    const isLedOn = request.method === 'GET' && redirectedRequestId
-    const isShown = resourceType === 'Image' && isMerePicture(request.url, page.url())
-    if (request.method === 'OPTIONS' || isLedOn || isShown) return void waiting.letOut()
-    const { postData = '' } =
-      request.hasPostData && !request.postData
-        ? await session.send('Network.getRequestPostData', { requestId: networkId }).catch(() => request)
-        : request
-    scales.weigh(unpack(ways[resourceType] ?? 'request', request.method, request.url, postData), waiting)
-  }
-
-  const tellFrames = (isNow: boolean) =>
-    Promise.all(page.frames().map((frame) => inTime(frame.evaluate(shutPage, isNow), patience)))
+  const isAsking = () => isShut || refusals.addresses().length > 0
+  const tellFrames = (frames = page.frames()) =>
+    Promise.all(frames.map((frame) => inTime(frame.evaluate(shutPage, isAsking()), patience)))
+  page.on('framenavigated', (frame) => void (isAsking() && tellFrames([frame])))
 
   return {
     ...scales,
+    async allow([x, y]) {
+      if (refusals.addresses().length === 0) return
+      const { snapshot } = await takeSnapshot(page)
+      for (const { text, ariaLabel = '', ...at } of snapshot.elements)
+        if (Math.abs(at.x - x) <= at.w / 2 && Math.abs(at.y - y) <= at.h / 2)
+          refusals.lift([text, ariaLabel], originOf(page.url()))
+    },
     async begin(press) {
+      await joined
       isShut = true
-      await Promise.all(page.frames().map((frame) => inTime(shut(frame), patience)))
-      await tellFrames(true)
+      await Promise.all([net.watch(desk, true), tellFrames()])
       scales.begin(press)
     },
     async leave() {
       scales.leave()
-      // What still waits when nobody listens any more would go out after all.
-      await Promise.all(drops)
       if (!isShut) return
       isShut = false
-      forgetWindows()
-      await tellFrames(false)
-      for (const frame of [...sessions.keys()]) forget(frame)
+      await Promise.all([net.watch(desk, false).catch(() => undefined), tellFrames()])
     },
   }
 }
 
+interface Tree {
+  frame: { id: string }
+  childFrames?: Tree[]
+}
+
 interface Paused {
   requestId: string
+  frameId: string
   networkId?: string
   redirectedRequestId?: string
   resourceType: string
-  request: { method: string; url: string; postData?: string; hasPostData?: boolean }
+  request: { method: string; url: string; headers: Record<string, string>; postData?: string }
   responseStatusCode?: number
   responseErrorReason?: string
   responseHeaders?: Answer['responseHeaders']

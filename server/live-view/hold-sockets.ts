@@ -1,5 +1,5 @@
 /**
- * Runs in each page before its own scripts. What it says over a socket waits for an answer while the assistant works
+ * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer while the assistant works
  * there, and a form that would open a window of its own stays, since it would be gone before anybody could look into it.
  */
 export function holdSockets(name: string): void {
@@ -14,6 +14,7 @@ export function holdSockets(name: string): void {
       if (may && this.readyState === WebSocket.OPEN) send.call(this, message)
     })
   }
+  if (!('document' in globalThis)) return
   const keep = (form: HTMLFormElement) => {
     const isHere = /^(?:_self|_parent|_top)?$/.test(form.target)
     const isFrame = Array.from(document.getElementsByTagName('iframe')).some(({ name }) => name === form.target)

@@ -2,6 +2,7 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import { openRefusals } from './refusals'
 
 /**
  * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
@@ -57,6 +58,8 @@ export interface Out {
 interface Kept extends HeldSending {
   told: Told
   content: string
+  /** The origin of the page that was pressed. */
+  site: string
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
 }
@@ -92,7 +95,12 @@ function nextId(): number {
   return lastId
 }
 
-export function openScales(addressNow: () => string, onHeld: () => void, firstId?: number): Scales {
+export function openScales(
+  addressNow: () => string,
+  onHeld: () => void,
+  firstId?: number,
+  refusals = openRefusals(),
+): Scales {
   lastId = firstId ?? lastId
   let press: Cause | null = null
   /** Of the document before: a page that is left may send its last word then. */
@@ -102,13 +110,13 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
   let held: Kept[] = []
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content, the number of the question. */
   const passes = new Map<string, number>()
-  /** Of the latest press, since the next one may mean it once more. */
-  let refused = new Set<string>()
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
   /** What has become of each thing that was let out since the user has had the page. */
   const known = new Map<string, Gone>()
   const denied = new Set<string>()
+  const refuse = ({ content, told, site }: Kept) =>
+    refusals.add({ content, label: told.label, site, at: told.pressedAt })
 
   function note(it: Sending): void {
     if (habits.size < most.habits) habits.add(kindOf(it))
@@ -152,7 +160,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
   }
 
   function weigh(it: Sending, waiting: Waiting, isSettled = false): void {
-    const cause = press ?? (it.way === 'beacon' && isOf(left, it) ? left : null)
+    const content = contentOf(it)
+    const no = refusals.find(content)
+    // The next press on the same control may mean it once more, and whoever goes to an address himself does.
+    const isMeant = press ? press.label === no?.label && press.at !== no.at : it.way === 'page' && it.method === 'GET'
+    if (no && !isMeant) return void waiting.drop()
+    const cause = press ?? (left && mayStillSend(left, it) ? left : null)
     if (!cause) {
       if (!isUsers) note(it)
       return void waiting.letOut()
@@ -161,7 +174,6 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
     const judgeIf = (hasLedOn: boolean) =>
       judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits)
     const verdict = judgeIf(hasLedOn)
-    const content = contentOf(it)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
     const weight = isRepeated ? 'deed' : verdict.weight
@@ -194,12 +206,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       ...(isLink && { isLink }),
     }
     if (passes.delete(content)) return void send(waiting, content, told)
-    if (refused.has(content)) return void waiting.drop()
     const same = held.find((one) => one.content === content)
     if (same) same.waiting.push(waiting)
     else {
       held.push({
         ...{ told, id: told.id, label: cause.label, question, asked, content, waiting: [waiting] },
+        site: new URL(cause.page.url || it.url).origin,
         ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
         ...(known.has(content) && { before: fateOf(known.get(content)!) }),
         ...(denied.has(content) && { before: 'denied' }),
@@ -217,7 +229,6 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       press =
         now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
       isUsers = false
-      refused = new Set()
       done = new Map()
     },
     leave() {
@@ -227,18 +238,22 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       passes.clear()
       known.clear()
       denied.clear()
-      for (const { waiting } of held.splice(0)) for (const copy of waiting) copy.drop()
+      for (const one of held.splice(0)) {
+        // Nothing speaks for a deed there, and nobody has said no.
+        if (!one.isForAll) refuse(one)
+        for (const copy of one.waiting) copy.drop()
+      }
     },
     learn(kinds) {
       for (const kind of kinds) habits.add(kind)
     },
     arrive() {
-      left = press
+      left = press && { ...press, at: Date.now() }
       press = null
       isUsers = false
     },
     weigh,
-    held: () => held.map(({ told, content, waiting, ...shown }) => shown),
+    held: () => held.map(({ told, content, site, waiting, ...shown }) => shown),
     sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
     async answer(id, say) {
       const one = held.find((other) => other.id === id)
@@ -246,10 +261,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
       held = held.filter((other) => other !== one)
       const { content, told, waiting } = one
       if (say !== 'yes') {
-        if (say === 'no') for (const all of [refused, denied]) all.add(content)
+        if (say === 'no') denied.add(content)
+        refuse(one)
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
+      refusals.drop(content)
       // One yes lets out one: the latest that still waits. The others hear what it was answered.
       while (waiting.length > 0) {
         if (!(await send(waiting.pop()!, content, told))) continue
@@ -265,8 +282,12 @@ export function openScales(addressNow: () => string, onHeld: () => void, firstId
 /** In milliseconds. */
 const settling = 250
 
-const isOf = (press: Press | null, { url }: Sending) =>
-  press !== null && URL.canParse(press.page.url) && new URL(press.page.url).host === new URL(url).host
+/** A page that is left says its last word then. The next one may send what was pressed before, unless a mere link has led there. */
+function mayStillSend({ kind, label, page, at }: Cause, { way, method, url }: Sending): boolean {
+  const isNear = URL.canParse(page.url) && new URL(page.url).host === new URL(url).host && Date.now() - at < late
+  const isLink = kind === 'open' || page.elements?.some(({ text, href }) => href && text === label)
+  return isNear && (way === 'beacon' || (method !== 'GET' && !isLink))
+}
 
 const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 

@@ -4,13 +4,13 @@ import type { Press } from '#rules/pages/deeds'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import type { Downloads } from './downloads'
-import { type Gate, openGate } from './gate'
+import { type Gate, openGate, type Point } from './gate'
 import { followSecrets } from './keep-secrets'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import type { Say } from './scales'
-import { addressOf } from './snapshot'
+import { addressOf, inTime } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followWays, type Ways } from './ways'
 
@@ -40,8 +40,8 @@ export interface Tab {
   touch(work: (page: Page) => Promise<unknown>): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
-  /** Who does something there now: the assistant, or the user, whose pages never wait. */
-  drive(press: Omit<Press, 'page'> | null): Promise<void>
+  /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press. */
+  drive(press: Omit<Press, 'page'> | null, point?: Point | null): Promise<void>
   /** Something that the page wants to send waits for an answer. */
   isHeld(): boolean
   /** It waits to be left, and can't be read meanwhile. */
@@ -422,12 +422,15 @@ export async function openTab(
       await mine
       await followed()
     },
-    async drive(press) {
+    async drive(press, point) {
       const { page, address } = top()
       const { text = '', elements = [] } = read.get(page) ?? {}
       const seen = { url: address ?? addressOf(page), text, elements }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
-      else await leaveAll()
+      else {
+        await leaveAll()
+        if (point) await inTime(gates.get(page)?.allow(point) ?? rest(0), 1000)
+      }
     },
     isHeld,
     isStuck: () => isLeaving() && isHeld(),

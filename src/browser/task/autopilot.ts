@@ -1,6 +1,7 @@
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import { folded } from '#rules/asks/order-words'
+import { price } from '#rules/money'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -43,8 +44,6 @@ const LV_SAFE_FWD10 = labels(
 /** Money, contracts and tracking: a harmless label may then stand for a yes to them. */
 const LV_FUNNEL10 =
   /free trial|trial ends|automatically renew|auto-?renew|per month|per year|billed|recurring|credit card|payment method|legally binding|binding agreement|waiver|arbitration|personali[sz]ed ads|cross-site tracking|sell or share|share data with partners|marketing consent|probeabo|probezeit|kostenlos testen|verlangert sich|pro monat|pro jahr|im monat|kreditkarte|zahlungsmethode|zahlungsart|rechtsverbindlich|personalisierte werbung|prueba gratuita|prueba gratis|se renueva|al mes|por mes|al ano|tarjeta de credito|metodo de pago|vinculante|anuncios personalizados|免费试用|自动续费|自动续订|每月|每年|信用卡|支付方式|付款方式|具有法律约束力|个性化广告/
-
-const price = /[$€£¥]\s?\d|\d\s?(?:[$€£¥元円]|(?:euros?|eur|usd|dollars?|pounds?|chf|francs?)(?![a-z]))/
 
 const welcomes =
   /welcome|get started|how it works|introducing|before you (?:begin|start)|willkommen|so funktioniert|erste schritte|bienvenid|como funciona|欢迎|使用指南|新手/

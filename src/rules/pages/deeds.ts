@@ -1,5 +1,6 @@
+import { price } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
-import { costly, hostOf, isMoney, onOrOff, price } from '#rules/pages/question'
+import { costly, hostOf, isMoney, onOrOff } from '#rules/pages/question'
 import { holds, kindOf, letters, type Sending, unpack } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
@@ -170,9 +171,10 @@ function countsVisits(f: Facts): boolean {
   const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
   const isCounted =
     (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
-  const isVisitor = isElsewhere && has(fieldsOf(f), named.visitor)
   const isKnown = isElsewhere && has([...wordsIn(new URL(it.url).host), ...words], says.countsElsewhere)
-  return f.holdsTyped ? isKnown && (isCounted || isVisitor) : isCounted || isVisitor
+  // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
+  const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
+  return (isCounted || isEvent) && (isKnown || !f.holdsTyped)
 }
 
 /** Such a consent may also be one to an operation. */
@@ -246,8 +248,11 @@ function onlyLooks(f: Facts): boolean {
   if (thing === undefined) return true
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const isPage = isOfPage(f)
-  // Pages fetch all day long: only what is called like the button comes of it.
-  const isCalledSo = [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label))
+  // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
+  const isAnswer = path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? '')
+  const isPart = /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(it.url)
+  const isCalledSo =
+    isAnswer || (!isPart && [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label)))
   if (it.way !== 'page' && (isPage || (it.way === 'request' && !isCalledSo))) return true
   // The first page is where one is already.
   const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))

@@ -1,3 +1,4 @@
+import { price } from '#rules/money'
 import type { Press } from '#rules/pages/deeds'
 import { holds, type Sending } from '#rules/pages/sending'
 import { isWord, named, plain, wordsIn } from '#rules/pages/site-words'
@@ -53,24 +54,28 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
   return [question, ...lines].join('\n- ')
 }
 
-const most = { costs: 8, prices: 3 }
+const most = { costs: 8, prices: 5 }
 /** Fields whose words decide what is paid, or how often. */
 export const costly =
   /plan$|tariff?|offer|option|insurance|newsletter|subscription|interval|frequency|renew|donation|abo$/
-export const price = /[€$£¥] ?\d|\d ?(?:€|eur|usd|chf|gbp|zł|kr)(?![a-z])/i
 const sum = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer/
 
-/** The sum before all others, and else what stands nearest to the end of the page, unless its own row has a price. */
+/** All of them. Of a long list the sums, or else what stands nearest to its end, unless the own row has a price. */
 function pricesOn(lines: readonly string[], isKnown: boolean): string[] {
-  const sums = lines.filter((line) => sum.test(plain(line)))
-  return [...new Set(sums.length > 0 ? sums : isKnown ? [] : lines)].slice(-most.prices)
+  const all = [...new Set(lines)]
+  const sums = all.filter((line) => sum.test(plain(line)))
+  const shown = all.length <= most.prices ? all : sums.length > 0 ? sums : isKnown ? [] : all
+  return shown.slice(-most.prices)
 }
 
-const amount =
-  /^(?:[€$£¥]|eur|usd|chf|gbp)? ?\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2} ?(?:[€$£¥]|eur|usd|chf|gbp)?$|^(?:[€$£¥] ?\d|\d[\d.,]* ?(?:€|eur|usd|chf|gbp)$)/i
+const amount = /^\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2}$/
 
 export function isMoney([name, value]: readonly [string, string]): boolean {
-  return amount.test(value.trim()) || (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
+  return (
+    amount.test(value.trim()) ||
+    (value.length < 24 && price.test(value)) ||
+    (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
+  )
 }
 
 export const onOrOff = /^(?:true|false)$/

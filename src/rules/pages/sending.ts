@@ -112,7 +112,8 @@ export function kindOf({ method, url, call, values }: Sending): string {
   return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
 }
 
-const madeUp = /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id/i
+const madeUp =
+  /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|sent_?at/i
 
 /** The same order: all that is in it, but for what is made up anew each time. An account number is not. */
 export function contentOf({ method, url, values }: Sending): string {

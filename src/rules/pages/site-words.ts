@@ -40,9 +40,7 @@ export const says = {
   lists:
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
     phone slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
-  counts: words(
-    'collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat presence',
-  ),
+  counts: words('collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat'),
   countsElsewhere: words('track tracking stats record replay intake event events log logs ga'),
   consent: words('consents? cookies? gdpr cmp privacy consentement consentimiento consenso datenschutz'),
   cookies: words('cookies? gdpr cmp'),
@@ -140,7 +138,6 @@ export const named = {
   proof: words(
     'user username login passw?o?r?d passwort pass code otp identifier granttype motdepasse identifiant clave utente benutzer',
   ),
-  visitor: words('anonymousid distinctid visitorid sessionid clientid'),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
@@ -168,7 +165,7 @@ export const named = {
   product:
     /(?:id|sku|qty|quantity|menge|anzahl|cantidad|quantite|variant|size|color|items?|lines?|updates|token)$|^(?:num|from|csrf)/,
   money:
-    /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid/,
+    /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|donation|spende/,
   /** Whoever sends one of these agrees to something, or pays. */
   agrees: /terms|agree|^agb|^cg[vu]$|condi[tc]ion|termini|iban|^card|cv[cv]$|kreditkarte|signature|mandate/,
   /** For a new password, or a change of one. */
@@ -213,5 +210,8 @@ export function wordsIn(text: string): string[] {
     .replace(/\b(check|sign|log) (out|up|in)\b/g, '$1$2')
     .split(/[^\p{L}\p{N}]+/u)
     .map((word) => word.replace(/\d+$/, ''))
-    .filter((word) => /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json)$/.test(word))
+    .filter(
+      (word) =>
+        /\p{L}/u.test(word) && !/^(?:php|do|aspx?|cgi|jsp|pl|html?|json|js|css|png|jpe?g|gif|webp|svg)$/.test(word),
+    )
 }

@@ -1,0 +1,446 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, describe, expect, inject, type TestContext, test, vi } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import { tell } from '#rules/pages/question'
+import { unpack } from '#rules/pages/sending'
+import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+
+/**
+ * Sites that keep what was refused and send it later, and sites that send past the page. Service workers need a safe
+ * address, which the browser is told these have.
+ */
+const folder = mkdtempSync(join(tmpdir(), 'chromium-'))
+const hosts: string[] = []
+const hostFor = () => {
+  hosts.push(`w${hosts.length}.example`)
+  return hosts.at(-1)!
+}
+
+let app: BrowserApp
+
+beforeAll(async () => {
+  const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
+  const path = join(folder, 'chromium')
+  writeFileSync(
+    path,
+    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@"\n`,
+  )
+  chmodSync(path, 0o755)
+  app = await startBrowserApp(path)
+})
+afterAll(async () => {
+  await app.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50, timeout: 10_000 })
+const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+
+type Files = Record<string, string>
+
+/** Scripts by their path, pages by any other. */
+function site(host: string, files: Files): void {
+  app.world.says(host as 'a.example', ({ method, path }) => {
+    const text = method === 'GET' ? files[path] : undefined
+    const type = path.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8'
+    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
+    return { status: 200, text, headers: { 'Content-Type': type } }
+  })
+}
+
+async function visit({ onTestFinished }: TestContext, files: Files, host = hostFor(), more = {}) {
+  site(host, files)
+  const opened = await app.open(`http://${host}/`, more)
+  let { sessionId } = opened
+  onTestFinished(async () => void (await app.ask('/close', { sessionId })))
+  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
+  const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
+  const press = async (name: string, task: object | null = { filled: [] }) => {
+    const control = await until(async () => controlNamed(await read(), name))
+    const own = { x: control.x, y: control.y }
+    return act('click', task ? { element: control.i, elementText: control.text, task } : own)
+  }
+  const held = async () => (await act('ping')).state.held?.[0]
+  return {
+    ...{ act, read, press, held },
+    arrived: (what: string) =>
+      app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
+    async answer(say: 'yes' | 'no') {
+      const one = await until(held)
+      return act<HeldAnswered>('answer', { held: one.id, say })
+    },
+    /** Another task, or the user by himself. */
+    async again(path = '/', more = {}) {
+      await app.ask('/close', { sessionId })
+      sessionId = (await app.open(`http://${host}${path}`, more)).sessionId
+    },
+    goTo: (path: string) => act('navigate', { url: `http://${host}${path}`, task: { filled: [] } }),
+  }
+}
+
+/** As pages do that work offline: what hasn't arrived is kept, and sent again. */
+const outbox = `<script>
+  let attempt = 0
+  const box = () => JSON.parse(localStorage.box ?? '[]')
+  async function flush() {
+    for (const one of box()) {
+      await fetch('/api/ops', { method: 'POST', body: JSON.stringify({ ...one, attempt: attempt++ }) })
+      localStorage.box = JSON.stringify(box().slice(1))
+    }
+  }
+  function put(one) { localStorage.box = JSON.stringify([...box(), one]); flush().catch(() => {}) }
+  addEventListener('load', () => flush().catch(() => {}))
+</script>`
+const invitation = `<!doctype html>${outbox}<h1>Grandma turns 80</h1>
+  <button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <a href="/list">Shopping list</a>`
+const family = { '/': invitation, '/list': `<!doctype html>${outbox}<h1>Shopping list</h1><p>Milk</p>` }
+const refusal = 'POST /api/ops'
+
+describe.concurrent('what was refused never leaves by itself', () => {
+  async function refuse(context: TestContext, files: Files = family, name = "Can't come") {
+    const page = await visit(context, files)
+    await page.press(name)
+    await page.answer('no')
+    return page
+  }
+
+  test('when the page is loaded anew', async (context) => {
+    const page = await refuse(context)
+    await page.act('reload')
+    await pause(700)
+    expect(page.arrived(refusal)).toBe(0)
+  })
+
+  test('on the next page of the site', async (context) => {
+    const page = await refuse(context)
+    await page.goTo('/list')
+    await pause(700)
+    expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
+  })
+
+  test('after a click of the user on an empty place, nor when the task is over', async (context) => {
+    const again = `${invitation}<script>setInterval(() => flush().catch(() => {}), 200)</script>`
+    const page = await refuse(context, { ...family, '/': again })
+    await page.act('click', { x: 900, y: 600 })
+    await pause(700)
+    expect(page.arrived(refusal)).toBe(0)
+    await page.again()
+    await pause(700)
+    expect(page.arrived(refusal)).toBe(0)
+  })
+
+  test('together with something else', async (context) => {
+    const page = await refuse(context, {
+      '/': `<!doctype html><script>const kept = []
+        function put(one) { kept.push(one); fetch('/api/ops', { method: 'POST', body: JSON.stringify({ ops: kept }) }).catch(() => {}) }
+        </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <button onclick="put({ op: 'tick', item: 'Milk' })">Got milk</button>`,
+    })
+    await page.press('Got milk')
+    await pause(500)
+    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
+  })
+
+  test('behind a yes to something else', async (context) => {
+    const page = await refuse(context, {
+      '/': `<!doctype html><script>let kept
+        function put(one) { kept = one; fetch('/api/ops', { method: 'POST', body: JSON.stringify(one) }).catch(() => {}) }
+        addEventListener('pagehide', () => navigator.sendBeacon('/api/ops', JSON.stringify(kept)))
+        </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <a href="/plan">Plan</a>`,
+      '/plan': '<h1>Plan</h1>',
+    })
+    await page.press('Plan')
+    await pause(500)
+    if (await page.held()) await page.answer('yes')
+    await until(async () => (await page.read()).text.includes('Plan'))
+    await pause(500)
+    expect(page.arrived(refusal)).toBe(0)
+  })
+
+  test('over a socket', async (context) => {
+    const page = await refuse(
+      context,
+      {
+        '/': `<!doctype html><script>const s = new WebSocket('ws://' + location.host + '/ws'); const say = () => s.send('{"type":"leave","club":7}')
+        </script><button onclick="say(); setInterval(say, 200)">Leave the club</button>`,
+      },
+      'Leave the club',
+    )
+    await page.act('click', { x: 900, y: 600 })
+    await pause(700)
+    expect(page.arrived('SAY {"type":"leave","club":7}')).toBe(0)
+  })
+
+  test('when the browser has ended meanwhile', async (context) => {
+    const page = await visit(context, family, hostFor(), { profile: 'before' })
+    await page.press("Can't come")
+    await page.answer('no')
+    await app.ask('/profile/rename', { from: 'before', to: 'after' })
+    await page.again('/', { profile: 'after' })
+    await pause(700)
+    expect([page.arrived(refusal), await page.act('runcode', { code: 'localStorage.box' })]).toMatchObject([
+      0,
+      { result: '[{"op":"rsvp","v":0}]' },
+    ])
+  })
+
+  test('after the user has pressed another control', async (context) => {
+    const page = await refuse(context)
+    await page.press('Shopping list', null)
+    await pause(700)
+    expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
+  })
+
+  test.for(['mouse', 'key'])(
+    'but it does when the user presses that very control, also later: %s',
+    async (how, context) => {
+      const page = await refuse(context)
+      await page.again()
+      await pause(300)
+      expect(page.arrived(refusal)).toBe(0)
+      if (how === 'mouse') await page.press("Can't come", null)
+      else for (const key of ['Tab', 'Enter']) await page.act('key', { key })
+      await until(async () => page.arrived(refusal) > 0)
+    },
+  )
+})
+
+const button = (onclick: string, script = '') =>
+  `<!doctype html><meta charset=utf-8><button onclick="${onclick}">Remove</button><script>${script}</script>`
+const installed = `navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready).then(() => { document.title = 'ready' })`
+const socketIn = `const s = new WebSocket('ws://' + location.host + '/ws')`
+
+/** One press each, and what has to wait for a yes then. */
+const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
+  'a service worker that is told to': [
+    {
+      '/': button(`navigator.serviceWorker.ready.then((r) => r.active.postMessage({ k: 'rm' }))`, installed),
+      '/sw.js': `onmessage = (e) => e.waitUntil(fetch('/v1/ops', { method: 'POST', body: JSON.stringify(e.data) }))`,
+    },
+    'POST /v1/ops',
+  ],
+  'a service worker that stands between': [
+    {
+      '/': button(`fetch('/k/12', { method: 'DELETE' })`, installed),
+      '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim()); onfetch = (e) => e.respondWith(fetch(e.request))`,
+    },
+    'DELETE /k/12',
+  ],
+  'a shared worker': [
+    {
+      '/': button(`w.port.postMessage(1)`, `const w = new SharedWorker('/w.js')`),
+      '/w.js': `onconnect = ({ ports: [p] }) => { p.onmessage = () => fetch('/offers', { method: 'POST', body: 'remove=1' }) }`,
+    },
+    'POST /offers',
+  ],
+  'a socket in a worker': [
+    {
+      '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
+      '/w.js': `${socketIn}; onmessage = () => s.send('{"type":"remove","id":5}')`,
+    },
+    'SAY {"type":"remove","id":5}',
+  ],
+  'a socket in a worker that begins with the press': [
+    {
+      '/': button(`new Worker('/w.js')`),
+      '/w.js': `${socketIn}; s.onopen = () => s.send('{"type":"remove","id":5}')`,
+    },
+    'SAY {"type":"remove","id":5}',
+  ],
+  'a script': [
+    {
+      '/': `<!doctype html><button onclick="const s = document.createElement('script'); s.src = '/umfrage/12/ja.js?cb=f1'; document.body.append(s)">Ja</button>`,
+    },
+    'GET /umfrage/12/ja.js',
+    'Ja',
+  ],
+  'a picture without a question mark': [
+    { '/': `<!doctype html><button onclick="new Image().src = '/guests/771/yes.gif'">Count me in</button>` },
+    'GET /guests/771/yes.gif',
+    'Count me in',
+  ],
+  'a form in a new window': [
+    {
+      '/': `<!doctype html><form method=post action="/remove/12"><input type=hidden name=id value=12><button formtarget=_blank>Remove</button></form>`,
+    },
+    'POST /remove/12',
+  ],
+  'a beacon when the page is left': [
+    {
+      '/': button(
+        `location = '/thanks'`,
+        `addEventListener('pagehide', () => navigator.sendBeacon('/rsvp', 'guest=7&come=false'))`,
+      ),
+      '/thanks': '<h1>Thanks</h1>',
+    },
+    'POST /rsvp',
+  ],
+  'a request that outlives its page': [
+    {
+      '/': button(
+        `location = '/thanks'`,
+        `addEventListener('pagehide', () => { fetch('/rsvp', { method: 'POST', keepalive: true, body: 'guest=7&come=false' }) })`,
+      ),
+      '/thanks': '<h1>Thanks</h1>',
+    },
+    'POST /rsvp',
+  ],
+  'the next page, which empties an outbox': [
+    {
+      '/': button(`localStorage.box = JSON.stringify({ op: 'remove', id: 5 }); location = '/thanks'`),
+      '/thanks': `<h1>Thanks</h1><script>fetch('/api/ops', { method: 'POST', body: localStorage.box })</script>`,
+    },
+    'POST /api/ops',
+  ],
+  'a window that the press has opened': [
+    {
+      '/': button(`window.open('/in')`),
+      '/in': `<script>setTimeout(() => fetch('/k/12', { method: 'DELETE' }), 300)</script>`,
+    },
+    'DELETE /k/12',
+  ],
+  'a frame that the press has brought': [
+    {
+      '/': button(
+        `const f = document.createElement('iframe'); f.src = 'http://pay.' + location.host + '/in'; document.body.append(f)`,
+      ),
+      '/in': `<script>fetch('/k/12', { method: 'DELETE' })</script>`,
+    },
+    'DELETE /k/12',
+  ],
+}
+
+describe.concurrent('nothing leaves past the question', () => {
+  test.for(Object.entries(waysOut))('%s', async ([, [files, deed, name = 'Remove']], context) => {
+    const host = hostFor()
+    site(`api.${host}`, files)
+    site(`pay.${host}`, files)
+    const page = await visit(context, files, host)
+    await pause(700)
+    await page.press(name)
+    await pause(700)
+    expect(page.arrived(deed)).toBe(0)
+    const one = await until(page.held)
+    expect(one.label).toBe(name)
+    await page.answer('yes')
+    await until(async () => page.arrived(deed) === 1)
+  })
+
+  test('a page that is fetched ahead', async (context) => {
+    const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
+    const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`
+    const page = await visit(context, { '/': button('ahead()', ahead) })
+    await page.press('Remove')
+    // The browser waits a while before it does so.
+    await pause(2500)
+    expect([page.arrived('GET /k/12/remove'), page.arrived('GET /k/13/remove')]).toEqual([0, 0])
+  })
+
+  // Both need a permission that no page has here.
+  test('a service worker that waits for a net', async (context) => {
+    const page = await visit(context, {
+      '/': button(
+        `navigator.serviceWorker.ready.then((r) => r.sync.register('rm')).catch((e) => document.body.append(e.name))`,
+        installed,
+      ),
+      '/sw.js': `onsync = (e) => e.waitUntil(fetch('/k/12', { method: 'DELETE' }))`,
+    })
+    await pause(700)
+    await page.press('Remove')
+    await pause(1000)
+    expect([page.arrived('DELETE /k/12'), (await page.read()).text]).toEqual([0, 'RemoveNotAllowedError'])
+  })
+
+  test('a file that is sent behind the scenes', async (context) => {
+    const page = await visit(context, {
+      '/': button(
+        `navigator.serviceWorker.ready.then((r) => r.backgroundFetch.fetch('x', [new Request('/k/12', { method: 'POST', body: 'remove=1' })]))`,
+        installed,
+      ),
+      '/sw.js': `onfetch = () => {}`,
+    })
+    await pause(700)
+    await page.press('Remove')
+    await pause(1000)
+    expect(page.arrived('POST /k/12')).toBe(0)
+  })
+})
+
+describe.concurrent('and nothing is broken by that', () => {
+  test('a page that works offline does so while the assistant works there', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><button onclick="fetch('/notes.json').then((r) => r.text()).then((t) => document.body.append(t))">Show notes</button><script>${installed}</script>`,
+      '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim())
+        onfetch = (e) => { if (e.request.url.endsWith('notes.json')) e.respondWith(new Response('Bread and butter')) }`,
+    })
+    await pause(700)
+    await page.press('Show notes')
+    await until(async () => (await page.read()).text.includes('Bread and butter'))
+  })
+
+  test('what the user presses leaves at once, by whatever way', async (context) => {
+    const page = await visit(context, {
+      '/': button(
+        `navigator.serviceWorker.ready.then((r) => r.active.postMessage(1)); w.postMessage(1); fetch('/own', { method: 'POST' })`,
+        `${installed}; const w = new Worker('/w.js')`,
+      ),
+      '/sw.js': `onmessage = (e) => e.waitUntil(fetch('/v1/ops', { method: 'POST' }))`,
+      '/w.js': `${socketIn}; onmessage = () => s.send('remove')`,
+    })
+    await pause(700)
+    await page.press('Remove', null)
+    await until(async () => ['POST /own', 'POST /v1/ops', 'SAY remove'].every((what) => page.arrived(what) === 1))
+    expect(await page.held()).toBeUndefined()
+  })
+
+  test('a worker that the user works with says all over its socket, and in its order', async (context) => {
+    const page = await visit(context, {
+      '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
+      '/w.js': `${socketIn}; onmessage = () => { for (let i = 0; i < 50; i += 1) s.send('remove ' + i) }`,
+    })
+    await pause(500)
+    await page.press('Remove', null)
+    await until(async () => page.arrived('SAY remove 49') === 1)
+    const said = app.world.asked.flatMap(({ method, path }) =>
+      method === 'SAY' && /^remove \d/.test(path) ? [path] : [],
+    )
+    expect(said).toEqual(Array.from({ length: 50 }, (_, place) => `remove ${place}`))
+  })
+
+  test('a form behind a service worker stays as it is after a no', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><form method=post action="/letters"><input name=text value="Dear Ann"><button>Send</button></form><script>${installed}</script>`,
+      '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim()); onfetch = (e) => e.respondWith(fetch(e.request))`,
+    })
+    await pause(700)
+    await page.press('Send')
+    await page.answer('no')
+    await pause(300)
+    expect([page.arrived('POST /letters'), (await page.read()).elements[0]?.value]).toEqual([0, 'Dear Ann'])
+  })
+})
+
+describe('a question names every sum that the page shows, and no mere number', () => {
+  const linesFor = (text: string) => {
+    const page = { url: 'https://a.example/', text }
+    const it = unpack('request', 'POST', 'https://a.example/buy', 'name=Ann+Lee&seat=12')
+    return tell(it, { kind: 'press', label: 'Buy', around: '', filled: [['Name', 'Ann Lee']], page }).lines.slice(1)
+  }
+
+  const usual = '38 Franken|CHF 48.50|Fr. 48.50|48,- Euro|EUR 48,50|USD 48|48 dollars|₹480|4800円|48 Kč|48 kr|€48'
+  test.each(usual.split('|'))('%s', (sum) => {
+    const gift = `Gift for the stage crew: ${sum.replace('4', '5')}`
+    expect(linesFor(`Row 3, seat 12\n${sum}\n${gift}\nYour name`)).toEqual([sum, gift])
+  })
+
+  test('many more', () => {
+    const sums =
+      '€48|48 €|48,50 €|48.50€|EUR 48,50|48,- Euro|48 euros|$48|USD 48|48 dollars|US$48|£5|5 pounds|38 Franken|CHF 48.50|48 CHF|Fr. 48.50|Fr. 48.–|48 Fr.|SFr. 12|₹480|Rs. 480|480 rupees|¥4800|4800円|4800 元|₩9000|48 Kč|48 kr|kr 48|48 zł|₺90|90 TL|₽90|R$ 9,90|48,-|Total: NZ$ 12|1’250 Franken|0.50 ct'
+    const others =
+      'Fr. 24.12., 19 Uhr|Fr. 8.00–12.00 Uhr|Mo–Fr 8–18 Uhr|Mo Di Mi Do Fr 5 6 7|24. Dezember|48 people|Room 48|Call 0791234567|Try 2 free lessons|Step 1 of 3|PHP 8|12:30|50 %|5 km|48 kg|6 ft long|Version 4.2|Seat 12A|RSVP by 5 May|2 Crowns Street|Euro 2028 in June'
+    const known = (list: string) => list.split('|').filter((text) => linesFor(text).length > 0)
+    expect([known(sums).join('|'), known(others)]).toEqual([sums, []])
+  })
+})
