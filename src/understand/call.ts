@@ -1,5 +1,3 @@
-import { isForSite } from '#browser/errands'
-import { lvTurnResolve2 } from '#browser/trigger'
 import { ensureConversationState20 } from '#builder/conversation'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
@@ -7,43 +5,31 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { officeOrdered } from '#documents/wishes'
 import { isAboutFiles } from '#files/asked-of-files'
 import type { Attachment } from '#files/attachment'
-import { isAble } from '#models/abilities'
-import { codePicture } from '#rules/asks/code-picture'
-import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
-import { loginAsk } from '#rules/asks/login-asks'
-import { withMendedTime } from '#rules/asks/mended-times'
-import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { respelled } from '#rules/language/spelling'
-import { taskRenamed } from '#rules/pages/browser-titles'
 import { textOf } from '#rules/text'
 import { setAnew } from '#schedule/wishes'
-import { describedPicture, orderedByCommand } from '#studio/ordered'
 import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
 import { isAboutPages } from '#tools/read-url'
-import { commandTurn, untilCommandsKnown } from '#understand/commands'
+import { readAlone } from '#understand/by-words'
+import { untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
 import { VAULT_FOCUS } from '#understand/instructions'
-import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import { type Situation, understandPrompt } from '#understand/prompt'
-import { answerToTask, likelyAnswer } from '#understand/task-answer'
-import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { likelyAnswer } from '#understand/task-answer'
 import { vaultProvider87 } from '#vault/own-models'
 import { calendars, changesAnother, toChange } from '#vault/writes/meant'
 import { deedOf } from '#wishes/blocks'
 import { askedBeside, asksBeside, clausesOf } from '#wishes/clauses'
-import { type Intent, toolArguments, type Understanding } from '#wishes/intents'
+import type { Intent, Understanding } from '#wishes/intents'
 import { isPrivate, mayNote } from '#wishes/private'
-import { type Ordered, partsOf, read, untilKnown } from '#wishes/read'
-import { said } from '#wishes/said'
+import { partsOf, read, untilKnown } from '#wishes/read'
 import { namesOutside } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
-import type { Deed, Wish } from '#wishes/wish'
+import type { Deed } from '#wishes/wish'
 
 /**
  * Finds out what a message asks for, once in a turn and before anything is done about it. Where the words leave no
@@ -98,91 +84,6 @@ function summaryOf({ understanding, dropped = [] }: Reading): Partial<Understand
   }
 }
 
-/** What the words alone settle, without a model. */
-export function readAlone(now: Situation, generation: Generation): Reading | null {
-  const as = (intent: Intent, more?: Partial<Understanding>): Reading => ({
-    understanding: { intent, what_user_wants: now.text.trim(), requirements: [], ...more },
-    dropped: [],
-  })
-  // Its old name may say anything.
-  const renamed = taskRenamed(now.text)
-  if (renamed) return as('chat', { browser: renamed })
-  const made = orderedByCommand(now.text, now.files.length > 0 ? undefined : now.chat)
-  if (made) return as(made.intent, made)
-  const command = guard('Looking for a command', () => commandTurn(now), null)
-  if (command) return as(command.intent, command)
-  const own = withoutGreeting(intentTextOf(now.text))
-  // It may hold a password, which no model is to hear.
-  const logins = now.chat.build || (now.files.length > 0 && !isForSite(own)) ? null : loginAsk(own)
-  if (logins && 'question' in logins) return as('vault_query', { vault_query: logins.question })
-  if (logins) {
-    const vault_query = { operation: 'LIST', asks_for_secret: false } as const
-    return as('vault_query', { vault_query, what_user_wants: logins.wish })
-  }
-  const button = now.files.length > 0 ? null : typedButton(now.text.trim(), now.chat)
-  const asPressed = button && readAlone({ ...now, text: button }, generation)
-  if (asPressed) return { ...asPressed, deeds: asPressed.deeds ?? [{ text: button, ...asPressed }] }
-  const pressed = now.files.length > 0 ? null : guard('Looking for a press', () => answered(now, own), null)
-  if (pressed) {
-    const reading = as(pressed.intent, pressed)
-    const said = saidFor(now.text.trim(), now.chat)
-    return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
-  }
-  const code = guard('Looking for code to draw', () => codePicture(now.text, own), null)
-  if (code) return as('carbon_image', { tool: toolArguments.read({ kind: 'carbon', code }) ?? null })
-  // Files that come along are what the message is about.
-  const isMeant = (wish: Wish) => now.files.length === 0 || wish.takesFiles === true
-  const words = read(withMendedTime(respelled(own)), now.chat, isMeant)
-  // A question about files that were sent earlier stays with them, unless the web is named.
-  // The same holds for the page that was just read.
-  const isFound = ({ wish, found }: Ordered) =>
-    (now.isAboutFiles && wish.reads?.(found)) || (now.isAboutPages && wish.name === 'search')
-  const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
-  const [first, ...others] = sure.map((order) => deedOf(order, now.chat))
-  if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
-  generation.likely = words.likely.filter(isMeant)
-  const answer = guard('Looking for an answer to a task', () => answerToTask(now), null)
-  if (answer) return as('chat', answer)
-  const browser = now.chat.build || (now.files.length > 0 && !isForSite(own)) ? null : lvTurnResolve2(own, now.chat)
-  if (browser) {
-    generation.browserIntent = browser
-    const reads = browser.action === 'read' || browser.action === 'read_current'
-    return reads ? as('url_read', { url: browser.url }) : as('browser_lifecycle')
-  }
-  const mayLookUp = !now.chat.build && now.files.length === 0
-  const url = mayLookUp && sourceIn(own, now.chat)
-  if (url) return as('url_read', { url })
-  if (mayLookUp && now.chat.mode === 'research' && !said(own).marks.has('offline'))
-    return as('question', { research: true })
-  const office = guard('Looking for an office file', () => isAble('documents') && officeOrdered(own), null)
-  if (office) return as('office_file', { office })
-  const picture = describedPicture(now.text, now.chat, now.files)
-  if (picture) return as('image_gen', { picture })
-  setStatus('')
-  if (state.currentChatId === now.chat.id) setFeedLive83('Thinking…')
-  return null
-}
-
-/** What was said before gives these their meaning. */
-const answered = ({ text, chat }: Situation, own: string) =>
-  ownAnswer(text.trim(), chat) ?? undoTurn(own, chat) ?? buildUndoTurn(own, chat)
-
-/** "Tell me more about the second": a small model could only make more of it up. */
-function sourceIn(text: string, { messages }: Chat): string | undefined {
-  const place = sourceMeant(text) ?? itemMeant(text)
-  if (!place) return undefined
-  const answers = messages.filter(({ role }) => role === 'assistant').slice(-4)
-  // After the first of them, its page alone is the source of the last answer.
-  const listing = answers.findLast(({ sources = [] }) => sources.length > 1)
-  const { sources = [], content = '' } = listing ?? {}
-  const since = answers.slice(answers.indexOf(listing!) + 1)
-  // "And the second one?" may speak of something else by now, unless it was only read on from that list.
-  const isOfList = since.every(({ sources: [page] = [] }) => page && sources.some(({ url }) => url === page.url))
-  if (!listing || !(sourceMeant(text) || isOfList)) return undefined
-  const number = sourceOfItem(content, place) ?? sourceMeant(text)
-  return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
-}
-
 /** "Continue" and "retry" are carried out by their words alone, so nobody waits for a model to read them. */
 async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> {
   const order = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
@@ -203,6 +104,8 @@ async function askModels(
   services?: Services,
 ): Promise<Reading> {
   const { text, chat } = now
+  setStatus('')
+  if (state.currentChatId === chat.id) setFeedLive83('Thinking…')
   // Of a calendar people speak in all words: "Call off Thursday's standup".
   const changed = [...new Set([...toChange(text), ...calendars()])]
   if (changed.length > 0)

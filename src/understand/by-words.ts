@@ -1,0 +1,176 @@
+import { isForSite } from '#browser/errands'
+import { lvTurnResolve2 } from '#browser/trigger'
+import type { Generation } from '#core/generation'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { officeOrdered } from '#documents/wishes'
+import { isAble } from '#models/abilities'
+import { codePicture } from '#rules/asks/code-picture'
+import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
+import { loginAsk } from '#rules/asks/login-asks'
+import { withMendedTime } from '#rules/asks/mended-times'
+import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
+import { respelled } from '#rules/language/spelling'
+import { taskRenamed } from '#rules/pages/browser-titles'
+import { describedPicture, orderedByCommand } from '#studio/ordered'
+import type { Reading } from '#talk/reading'
+import { commandTurn } from '#understand/commands'
+import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
+import type { Situation } from '#understand/prompt'
+import { answerToTask } from '#understand/task-answer'
+import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { deedOf } from '#wishes/blocks'
+import { toolArguments } from '#wishes/intents'
+import { type Ordered, read } from '#wishes/read'
+import { said } from '#wishes/said'
+import type { Order, Wish } from '#wishes/wish'
+
+/** A message as the readers get it. */
+interface Heard extends Situation {
+  generation: Generation
+  /** What the user wants, without a greeting and what was pasted. */
+  own: string
+  /** It comes with files, which are then what it's about. */
+  hasFiles: boolean
+  /** Nothing is built in this chat, and no files came along that could be meant instead of the web. */
+  mayLookUp: boolean
+}
+
+/** An order where one thing is to be done, a whole reading where more is known. */
+type Settled = Order | Reading | null
+
+interface Reader {
+  what: string
+  read(heard: Heard): Settled
+}
+
+/** From top to bottom: the first that is sure has the message, and what none takes is for a model. */
+const readers: readonly Reader[] = [
+  // Its old name may say anything.
+  { what: 'another name for a task', read: ({ text }) => as('chat', 'browser', taskRenamed(text)) },
+  {
+    what: 'a command for the studio',
+    read: ({ text, hasFiles, chat }) => orderedByCommand(text, hasFiles ? undefined : chat),
+  },
+  { what: 'a command', read: commandTurn },
+  // It may hold a password, which no model is to hear.
+  { what: 'a saved login', read: login },
+  { what: 'a button that was typed', read: typed },
+  { what: 'a press', read: pressed },
+  { what: 'code to draw', read: codeToDraw },
+  { what: 'what can be ordered', read: ordered },
+  { what: 'an answer to a task', read: (heard) => withIntent('chat', answerToTask(heard)) },
+  { what: 'a page to open', read: pageToOpen },
+  { what: 'a source', read: ({ mayLookUp, own, chat }) => as('url_read', 'url', mayLookUp && sourceIn(own, chat)) },
+  {
+    what: 'research',
+    read: ({ mayLookUp, own, chat }) =>
+      as('question', 'research', mayLookUp && chat.mode === 'research' && !said(own).marks.has('offline')),
+  },
+  {
+    what: 'an office file',
+    read: ({ own }) => as('office_file', 'office', isAble('documents') && officeOrdered(own)),
+  },
+  {
+    what: 'a picture',
+    read: ({ text, chat, files }) => as('image_gen', 'picture', describedPicture(text, chat, files)),
+  },
+]
+
+/** What the words alone settle, without a model. */
+export function readAlone(now: Situation, generation: Generation): Reading | null {
+  const own = withoutGreeting(intentTextOf(now.text))
+  const hasFiles = now.files.length > 0
+  const heard: Heard = { ...now, generation, own, hasFiles, mayLookUp: !now.chat.build && !hasFiles }
+  for (const { what, read } of readers) {
+    const settled = guard(`Looking for ${what}`, () => read(heard), null)
+    if (settled) return 'understanding' in settled ? settled : readingOf(settled, now.text)
+  }
+  return null
+}
+
+const readingOf = (order: Order, text: string): Reading => ({
+  understanding: { what_user_wants: text.trim(), requirements: [], ...order },
+  dropped: [],
+})
+
+const withIntent = (intent: Order['intent'], more: Partial<Order> | null): Order | null => more && { intent, ...more }
+
+/** An order with one value, where there is one. */
+function as<Name extends keyof Order>(
+  intent: Order['intent'],
+  name: Name,
+  value: Order[Name] | false | null | undefined,
+): Order | null {
+  return value ? { intent, [name]: value } : null
+}
+
+function login({ own, chat, hasFiles }: Heard): Order | null {
+  const asked = chat.build || (hasFiles && !isForSite(own)) ? null : loginAsk(own)
+  if (!asked) return null
+  if ('question' in asked) return { intent: 'vault_query', vault_query: asked.question }
+  return {
+    intent: 'vault_query',
+    vault_query: { operation: 'LIST', asks_for_secret: false },
+    what_user_wants: asked.wish,
+  }
+}
+
+function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {
+  const button = hasFiles ? null : typedButton(text.trim(), chat)
+  const reading = button && readAlone({ ...now, chat, text: button }, generation)
+  return reading ? { ...reading, deeds: reading.deeds ?? [{ text: button!, ...reading }] } : null
+}
+
+/** What was said before gives these their meaning. */
+function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
+  const order = hasFiles ? null : (ownAnswer(text.trim(), chat) ?? undoTurn(own, chat) ?? buildUndoTurn(own, chat))
+  if (!order) return null
+  const reading = readingOf(order, text)
+  const said = saidFor(text.trim(), chat)
+  return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
+}
+
+function codeToDraw({ text, own }: Heard): Order | null {
+  const code = codePicture(text, own)
+  return code ? { intent: 'carbon_image', tool: toolArguments.read({ kind: 'carbon', code }) ?? null } : null
+}
+
+/** The table of wishes. What its words only speak for is told to the model. */
+function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
+  const isMeant = (wish: Wish) => !hasFiles || wish.takesFiles === true
+  const words = read(withMendedTime(respelled(own)), chat, isMeant)
+  // A question about files that were sent earlier stays with them, unless the web is named.
+  // The same holds for the page that was just read.
+  const isFound = ({ wish, found }: Ordered) =>
+    (isAboutFiles && wish.reads?.(found)) || (isAboutPages && wish.name === 'search')
+  const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
+  const [first, ...others] = sure.map((order) => deedOf(order, chat))
+  if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
+  generation.likely = words.likely.filter(isMeant)
+  return null
+}
+
+function pageToOpen({ own, chat, hasFiles, generation }: Heard): Order | null {
+  const browser = chat.build || (hasFiles && !isForSite(own)) ? null : lvTurnResolve2(own, chat)
+  if (!browser) return null
+  generation.browserIntent = browser
+  const reads = browser.action === 'read' || browser.action === 'read_current'
+  return reads ? { intent: 'url_read', url: browser.url } : { intent: 'browser_lifecycle' }
+}
+
+/** "Tell me more about the second": a small model could only make more of it up. */
+function sourceIn(text: string, { messages }: Chat): string | undefined {
+  const place = sourceMeant(text) ?? itemMeant(text)
+  if (!place) return undefined
+  const answers = messages.filter(({ role }) => role === 'assistant').slice(-4)
+  // After the first of them, its page alone is the source of the last answer.
+  const listing = answers.findLast(({ sources = [] }) => sources.length > 1)
+  const { sources = [], content = '' } = listing ?? {}
+  const since = answers.slice(answers.indexOf(listing!) + 1)
+  // "And the second one?" may speak of something else by now, unless it was only read on from that list.
+  const isOfList = since.every(({ sources: [page] = [] }) => page && sources.some(({ url }) => url === page.url))
+  if (!listing || !(sourceMeant(text) || isOfList)) return undefined
+  const number = sourceOfItem(content, place) ?? sourceMeant(text)
+  return number ? sources.at(number > 0 ? number - 1 : number)?.url : undefined
+}
