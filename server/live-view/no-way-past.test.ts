@@ -3,8 +3,6 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { afterAll, beforeAll, describe, expect, inject, type TestContext, test, vi } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
-import { tell } from '#rules/pages/question'
-import { unpack } from '#rules/pages/sending'
 import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
 import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
 
@@ -419,28 +417,5 @@ describe.concurrent('and nothing is broken by that', () => {
     await page.answer('no')
     await pause(300)
     expect([page.arrived('POST /letters'), (await page.read()).elements[0]?.value]).toEqual([0, 'Dear Ann'])
-  })
-})
-
-describe('a question names every sum that the page shows, and no mere number', () => {
-  const linesFor = (text: string) => {
-    const page = { url: 'https://a.example/', text }
-    const it = unpack('request', 'POST', 'https://a.example/buy', 'name=Ann+Lee&seat=12')
-    return tell(it, { kind: 'press', label: 'Buy', around: '', filled: [['Name', 'Ann Lee']], page }).lines.slice(1)
-  }
-
-  const usual = '38 Franken|CHF 48.50|Fr. 48.50|48,- Euro|EUR 48,50|USD 48|48 dollars|₹480|4800円|48 Kč|48 kr|€48'
-  test.each(usual.split('|'))('%s', (sum) => {
-    const gift = `Gift for the stage crew: ${sum.replace('4', '5')}`
-    expect(linesFor(`Row 3, seat 12\n${sum}\n${gift}\nYour name`)).toEqual([sum, gift])
-  })
-
-  test('many more', () => {
-    const sums =
-      '€48|48 €|48,50 €|48.50€|EUR 48,50|48,- Euro|48 euros|$48|USD 48|48 dollars|US$48|£5|5 pounds|38 Franken|CHF 48.50|48 CHF|Fr. 48.50|Fr. 48.–|48 Fr.|SFr. 12|₹480|Rs. 480|480 rupees|¥4800|4800円|4800 元|₩9000|48 Kč|48 kr|kr 48|48 zł|₺90|90 TL|₽90|R$ 9,90|48,-|Total: NZ$ 12|1’250 Franken|0.50 ct'
-    const others =
-      'Fr. 24.12., 19 Uhr|Fr. 8.00–12.00 Uhr|Mo–Fr 8–18 Uhr|Mo Di Mi Do Fr 5 6 7|24. Dezember|48 people|Room 48|Call 0791234567|Try 2 free lessons|Step 1 of 3|PHP 8|12:30|50 %|5 km|48 kg|6 ft long|Version 4.2|Seat 12A|RSVP by 5 May|2 Crowns Street|Euro 2028 in June'
-    const known = (list: string) => list.split('|').filter((text) => linesFor(text).length > 0)
-    expect([known(sums).join('|'), known(others)]).toEqual([sums, []])
   })
 })

@@ -1,7 +1,7 @@
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import { folded } from '#rules/asks/order-words'
-import { price } from '#rules/money'
+import { sumIn } from '#rules/money'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -75,7 +75,7 @@ export function lvAutoGate5(page?: Snapshot | null): Gate | null {
   }
   if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
   const onward = pressed.filter(({ text }) => LV_SAFE_FWD10.has(lvNormLbl10(text)))
-  if (onward.length !== 1 || LV_FUNNEL10.test(form) || price.test(form) || leadsToMore(onward[0]!, form)) return null
+  if (onward.length !== 1 || LV_FUNNEL10.test(form) || sumIn(page.text) || leadsToMore(onward[0]!, form)) return null
   return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null
 }
 

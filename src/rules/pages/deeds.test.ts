@@ -95,6 +95,32 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
   expect(questionOf(tell(unpack('request', method, url, body), press))).toBe(question)
 })
 
+/** What is asked about an order beside the name, on a page with this text and these ticked boxes. */
+function costsIn(text: string, body: string, ...ticked: string[]): string[] {
+  const boxes = ['Tour $5', ...ticked].map((text, place) => ({
+    ...{ text, type: 'checkbox', value: place > 0 ? 'checked' : 'unchecked' },
+  }))
+  const it = unpack('request', 'POST', 'https://a.example/buy', body)
+  const page = { url: 'https://a.example/', text, elements: boxes }
+  return tell(it, { kind: 'press', label: 'Buy', around: '', filled: [['Name', 'Ann Lee']], page }).lines.slice(1)
+}
+
+test.each<[string, string, string[], string[]]>([
+  ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
+  ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],
+  ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
+  ['Seat $38', 'name=Ann+Lee', ['Cover me if I fall ill'], ['Seat $38', '☑ Cover me if I fall ill']],
+  ['Seat $38\nGift $12\nTour $5', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
+  ['Seat $38\nTour $5', 'name=Ann+Lee', [], ['Seat $38', '☐ Tour $5']],
+  ['Milk\nBread', 'name=Ann+Lee', ['Milk', 'Bread'], []],
+  ['', '{"name":"Ann Lee","insurance":29.9,"donation":5}', [], ['insurance: 29.9', 'donation: 5']],
+  ['', '{"name":"Ann Lee","amount":38,"tip":3}', [], ['amount: 38', 'tip: 3']],
+  ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['amount: CHF 48.50', 'Seat CHF 48.50']],
+  ['', '{"name":"Ann Lee","price_cents":4850,"currency":"CHF"}', [], ['price_cents: 48.5 CHF']],
+])('a question names all that is paid: %s, %s, %j', (text, body, ticked, lines) => {
+  expect(costsIn(text, body, ...ticked)).toEqual(lines)
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))

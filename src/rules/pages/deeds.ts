@@ -1,4 +1,4 @@
-import { price } from '#rules/money'
+import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { costly, hostOf, isMoney, onOrOff } from '#rules/pages/question'
 import { holds, kindOf, letters, type Sending, unpack } from '#rules/pages/sending'
@@ -23,7 +23,11 @@ export interface Press {
   before?: string
   filled: readonly (readonly [field: string, text: string])[]
   /** With the links that stand there. */
-  page: { url: string; text: string; elements?: readonly { text: string; href?: string }[] }
+  page: {
+    url: string
+    text: string
+    elements?: readonly { text: string; href?: string; type?: string; value?: string }[]
+  }
   /** The page has another address since then, though it is the same document. */
   hasLedOn?: boolean
   /** Too long ago for the label to say what is sent now. */
@@ -394,7 +398,7 @@ function leadsOn(f: Facts): boolean {
   const isBuying = has(words, says.till) || has(words, says.cart)
   return isBuying
     ? has(last, says.stages)
-    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !price.test(press.page.text)
+    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !sumIn(press.page.text)
 }
 
 /** To terms, or to a payment. */

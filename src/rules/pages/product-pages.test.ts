@@ -22,6 +22,8 @@ test.each([
   ['CHF 80', 80],
   ['12,5', 12.5],
   ['2.499', 2499],
+  ['1 299,50 €', 1299.5],
+  ["CHF 1'250.–", 1250],
   ['about 40.', 40],
   ['free', null],
 ])('%s is worth %d', (text, worth) => expect(amountOf(text)).toBe(worth))
@@ -34,6 +36,8 @@ test('an offer is told with its price and stock, and with what the page itself s
   expect(offerVsPage106(lamp, page('999,00 €'), 'Desk lamp | Shop')).toBe('999,00 €')
   expect(offerVsPage106(lamp, 'Desk lamp')).toBe('')
   expect(pagePrice106(page('999 €'), 'Desk lamp')).toBe('999 €')
+  expect(offerVsPage106(lamp, page('1 299 €'), 'Desk lamp | Shop')).toBe('')
+  expect(pagePrice106(page('4 990 Ft'), 'Desk lamp')).toBe('4 990 Ft')
 })
 
 test.each([

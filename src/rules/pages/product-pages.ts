@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import type { ProductOffer } from '#rules/pages/offer'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf, escapePattern } from '#rules/phrases'
@@ -10,20 +11,13 @@ export interface ProductPage {
   offer?: ProductOffer | null
 }
 
-/** A page may be one long number: without a limit, each of its digits would be tried as a start up to the end. */
-const sum = String.raw`\d[\d.,]{0,15}\d|\d`
-const currencies = 'USD|EUR|GBP|CHF|KSh|KES|INR|NGN|ZAR|PLN|SEK|NOK|DKK|CAD|AUD'
-/** Half of the world writes the sign behind the number. */
-const price = new RegExp(
-  String.raw`[$£€¥₹]\s?(?:${sum})|(?:${sum}|\d{1,15},[-–—])\s?(?:[€£$¥₹]|元|(?:${currencies})\b)|\b(?:${currencies})\s(?:${sum})`,
-)
 const stock =
   /(?<!\p{L})(?:in stock|out of stock|unavailable|available|only \d+ left|low stock|back in stock|pre-?order|sold out|nicht verfügbar|nicht lieferbar|nicht auf lager|ausverkauft|vergriffen|auf lager|lieferbar|verfügbar|nur noch \d+|vorbestellen|agotado|sin existencias|en stock|disponible|épuisé|rupture de stock)(?!\p{L})|有货|有貨|缺货|缺貨|售罄|在庫あり|在庫なし/iu
 
-/** The worth of "1.299,00 €" and of "$1,299.00". */
+/** The worth of "1.299,00 €", "$1,299.00" and "1 299 €". */
 export function amountOf(text: string): number | null {
-  const digits = /\d(?:[\d.,]*\d)?/.exec(text)?.[0]
-  return digits ? numberOf(digits) : null
+  const digits = /\d(?:[\d.,'’]*\d)?(?:\s\d{3}(?!\d))*(?:,\d+)?/.exec(text)?.[0]
+  return digits ? numberOf(digits.replace(/\s/g, '')) : null
 }
 
 /** A banner may name another sum first, so what the shop says for machines counts, then what stands below the heading. */
@@ -34,7 +28,7 @@ export function priceOn({ text, title = '', offer }: ProductPage): string {
 export function pagePrice106(text: string, title: string = ''): string {
   const name = title.split(/\s[|–—-]\s/)[0]!.trim()
   const heading = name ? new RegExp(`^#*\\s*${escapePattern(name)}\\s*$`, 'm').exec(text)?.index : 0
-  return (price.exec(text.slice(heading ?? 0)) ?? price.exec(text))?.[0] ?? ''
+  return sumIn(text.slice(heading ?? 0)) || sumIn(text)
 }
 
 export function stockOn(text: string): string {
@@ -48,10 +42,13 @@ export function offerLine106({ name, price, priceCurrency, availability }: Produ
   return `Product offer${about.filter(Boolean).join('')}${availability && ` — ${availability}`}.`
 }
 
+/** A page may be one long number: without a limit, each of its digits would be tried as a start up to the end. */
+const numbers = /\d{1,3}(?:\s\d{3})+(?:,\d\d)?(?!\d)|\d[\d.,'’]{0,15}\d|\d/g
+
 /** The price in the page's own text, where the offer names one that stands nowhere there: shops forget to renew it. */
 export function offerVsPage106({ price }: ProductOffer, text: string, title?: string): string {
   const shown = pagePrice106(text, title)
-  const isThere = Array.from(text.matchAll(new RegExp(sum, 'g')), ([digits]) => numberOf(digits)).includes(price)
+  const isThere = Array.from(text.matchAll(numbers), ([number]) => amountOf(number)).includes(price)
   return shown && !isThere && amountOf(shown) !== price ? shown : ''
 }
 

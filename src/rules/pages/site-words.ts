@@ -165,7 +165,7 @@ export const named = {
   product:
     /(?:id|sku|qty|quantity|menge|anzahl|cantidad|quantite|variant|size|color|items?|lines?|updates|token)$|^(?:num|from|csrf)/,
   money:
-    /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|donation|spende/,
+    /price|amount|total$|fee$|preis|betrag|gebuhr|gebot|prix|montant|precio|importe|puja|prezzo|importo|cost|tip$|^bid|insurance|versicherung|assurance|seguro|assicurazione|donation|spende|kosten|surcharge|zuschlag|deposit|kaution|^(?:sub|grand)?total|^sum(?:me?)?$|^gift$|^extra$/,
   /** Whoever sends one of these agrees to something, or pays. */
   agrees: /terms|agree|^agb|^cg[vu]$|condi[tc]ion|termini|iban|^card|cv[cv]$|kreditkarte|signature|mandate/,
   /** For a new password, or a change of one. */
