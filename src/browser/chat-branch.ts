@@ -4,7 +4,7 @@ import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { canSearch, usePage } from '#browser/page-deeds'
 import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
-import { taskAtWork } from '#browser/task/latest'
+import { tasksAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
 import { bwPublish27 } from '#browser/workspace/publish'
@@ -34,10 +34,16 @@ const wordsIn = ({ messages }: Chat): BrowserReplies => browserRepliesTo(telling
 const atWork = (words: BrowserReplies, { displayTitle107: title = '', status, host = '' }: BrowserTask) =>
   status === 'needs-you' ? words.waits(title) : words.atWork(host)
 
+/** The task in the page that the user of a chat means. Before it has one, any other page would be in its way. */
+function taskInPage(chat: Chat): Message | undefined {
+  const page = pageOf(chat.id)
+  return tasksAtWork(chat.id).find(({ lvTask }) => !page || lvTask?.sessionId === page.sessionId)
+}
+
 const hostOf = (url: string) => lvHost102(lvNormUrl102(url))
 
 /** They change nothing in its page, or end it. */
-const besideTask = new Set(['close', 'hide', 'show'])
+const besideTask = new Set(['close', 'hide', 'show', 'switch'])
 
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
@@ -65,13 +71,16 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   bwPublish27()
 }
 
-/** Whoever wants more on the site where a task is at work means that task. */
-export function taskMeant({ action, url, order, rest, again }: BrowserIntent, chat: Chat): Message | null {
-  const message = taskAtWork(chat.id)
-  if (!message || !rest || order || again) return null
-  const site = (address: string) => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
-  const isThere = action === 'use' || (action === 'open' && site(url) === site(message.lvTask?.url ?? ''))
-  return isThere ? message : null
+/** Whoever wants more in the page or on the site where a task is at work means that task. */
+export function taskMeant(
+  { action, url, order, rest, again, isForTask }: BrowserIntent,
+  chat: Chat,
+): Message | undefined {
+  if (!rest || order || again) return undefined
+  if (action === 'use') return taskInPage(chat) ?? (isForTask && tasksAtWork(chat.id)[0]) ?? undefined
+  const site = (address = '') => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
+  const isThere = ({ lvTask }: Message) => action === 'open' && site(url) === site(lvTask?.url)
+  return tasksAtWork(chat.id).find(isThere)
 }
 
 async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
@@ -86,8 +95,8 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   const { urls = [], rest } = intent
   // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
   if (!isHere && (order || !rest || search)) return { content: words.elsewhere }
-  const task = taskAtWork(chat.id)?.lvTask
-  if (task && !besideTask.has(order?.does ?? '')) return { content: atWork(words, task) }
+  const task = action === 'use' && !besideTask.has(order?.does ?? '') && taskInPage(chat)?.lvTask
+  if (task) return { content: atWork(words, task) }
   if (isHere && action === 'use') await takeUpPage(chat.id)
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
@@ -111,7 +120,8 @@ async function open(
   if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
     return { content: words.denied(host) }
   }
-  if (inNewTab && pageOf(chat.id)) {
+  // Beside a task that is at work it opens there by itself.
+  if (inNewTab && pageOf(chat.id) && !taskInPage(chat)) {
     const { a, b } = lv102.sessions77
     if (a && b) return { content: words.twoTabs }
     await lvOpen102('', { isFromChat: true })

@@ -1,6 +1,6 @@
 import './compact-card.late.css'
 import { askToStop } from '#browser/stop-task'
-import { lvActive32 } from '#browser/task/latest'
+import { tasksAtWork } from '#browser/task/latest'
 import { openFromCard } from '#browser/task-card'
 import { onWorkspace } from '#browser/workspace/publish'
 import type { WorkspaceState } from '#browser/workspace/state'
@@ -64,5 +64,5 @@ function build(view: HTMLElement): HTMLElement {
 }
 
 function followed(): Message | undefined {
-  return [...lvActive32.values()].find((message) => messageKey(message) === latest?.taskId)
+  return tasksAtWork().find((message) => messageKey(message) === latest?.taskId)
 }

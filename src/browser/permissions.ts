@@ -12,6 +12,7 @@ export async function lvBrowserPerm107(
   chat: Chat | null,
   question = `Allow the browser to ${action} here?`,
   words: QuestionWords = questionWordsTo(),
+  of?: string,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask') return rule === 'allow'
@@ -19,7 +20,7 @@ export async function lvBrowserPerm107(
     { id: 'allow', label: words.once },
     { id: 'deny', label: words.never },
   ]
-  return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons })) === 'allow'
+  return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons, of })) === 'allow'
 }
 
 /** Nobody is there to be asked about what a routine begins: without a plain yes in the settings it opens no page. */

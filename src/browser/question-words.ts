@@ -28,6 +28,10 @@ const english = {
   visit: (host: string) => `Open ${host} in the browser for this task?`,
   upload: (file: string, host: string) => `Upload "${file}" to ${host || 'this site'}? The file leaves this device.`,
   download: (file: string) => `Bring the downloaded file "${file}" into the chat?`,
+  code: (host: string) =>
+    `Share this code with the sign-in waiting on ${host || 'that site'}? The code goes only to that sign-in, once, and is never saved.`,
+  share: 'Share code',
+  keep: 'Cancel',
 }
 
 export type QuestionWords = typeof english
@@ -90,6 +94,10 @@ const others: Readonly<Record<string, QuestionWords>> = {
     upload: (file, host) =>
       `Soll ich „${file}“ ${host ? `zu ${host}` : 'auf diese Seite'} hochladen? Die Datei verlässt dieses Gerät.`,
     download: (file) => `Soll ich die heruntergeladene Datei „${file}“ in den Chat holen?`,
+    code: (host) =>
+      `Soll ich diesen Code bei der Anmeldung auf ${host || 'der Seite'} eingeben? Er geht nur dorthin, einmal, und wird nicht gespeichert.`,
+    share: 'Code eingeben',
+    keep: 'Abbrechen',
   },
   es: {
     deed: deedIn({
@@ -122,6 +130,10 @@ const others: Readonly<Record<string, QuestionWords>> = {
     visit: (host) => `¿Abro ${host} en el navegador para esta tarea?`,
     upload: (file, host) => `¿Subo «${file}» a ${host || 'este sitio'}? El archivo sale de este dispositivo.`,
     download: (file) => `¿Traigo al chat el archivo descargado «${file}»?`,
+    code: (host) =>
+      `¿Introduzco este código en el inicio de sesión de ${host || 'ese sitio'}? Solo va allí, una vez, y no se guarda.`,
+    share: 'Introducir el código',
+    keep: 'Cancelar',
   },
   fr: {
     deed: deedIn({
@@ -156,6 +168,10 @@ const others: Readonly<Record<string, QuestionWords>> = {
     upload: (file, host) =>
       `Dois-je envoyer « ${file} » ${host ? `à ${host}` : 'à ce site'} ? Le fichier quitte cet appareil.`,
     download: (file) => `Dois-je apporter le fichier téléchargé « ${file} » dans la conversation ?`,
+    code: (host) =>
+      `Dois-je saisir ce code pour la connexion à ${host || 'ce site'} ? Il ne va que là, une seule fois, et n’est pas gardé.`,
+    share: 'Saisir le code',
+    keep: 'Annuler',
   },
   it: {
     deed: deedIn({
@@ -189,6 +205,10 @@ const others: Readonly<Record<string, QuestionWords>> = {
     visit: (host) => `Apro ${host} nel browser per questo compito?`,
     upload: (file, host) => `Carico «${file}» su ${host || 'questo sito'}? Il file lascia questo dispositivo.`,
     download: (file) => `Porto nella chat il file scaricato «${file}»?`,
+    code: (host) =>
+      `Inserisco questo codice per l’accesso a ${host || 'quel sito'}? Va solo lì, una volta, e non viene salvato.`,
+    share: 'Inserisci il codice',
+    keep: 'Annulla',
   },
   pt: {
     deed: deedIn({
@@ -221,6 +241,10 @@ const others: Readonly<Record<string, QuestionWords>> = {
     visit: (host) => `Abro ${host} no navegador para esta tarefa?`,
     upload: (file, host) => `Envio “${file}” para ${host || 'este site'}? O arquivo sai deste dispositivo.`,
     download: (file) => `Trago para a conversa o arquivo baixado “${file}”?`,
+    code: (host) =>
+      `Insiro este código no início de sessão de ${host || 'esse site'}? Só vai para lá, uma vez, e não é guardado.`,
+    share: 'Inserir o código',
+    keep: 'Cancelar',
   },
   zh: {
     deed: deedIn({
@@ -252,6 +276,9 @@ const others: Readonly<Record<string, QuestionWords>> = {
     visit: (host) => `要为这个任务在浏览器中打开 ${host} 吗？`,
     upload: (file, host) => `要把“${file}”上传到 ${host || '这个网站'}吗？文件会离开这台设备。`,
     download: (file) => `要把下载的文件“${file}”放进对话吗？`,
+    code: (host) => `要把这个验证码填入 ${host || '该网站'} 的登录页吗？它只用于这次登录，用一次，不会保存。`,
+    share: '填入验证码',
+    keep: '取消',
   },
 }
 

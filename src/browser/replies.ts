@@ -12,6 +12,8 @@ const english = {
     `My task in the browser, “${title}”, waits for you. Go on with it, or say “stop”, and then tell me again.`,
   atWork: (host: string) =>
     `The browser is still working on your last instruction on ${host || 'that site'} — I'll finish that first. Say it again in a moment, or tap Open browser to watch it.`,
+  asksFirst: (host: string, question: string) =>
+    `There is still a question waiting on your ${host || 'that page'} task: "${question}" Answer it first, or stop that task, and I will start this one.`,
   takesUp: (host: string) => `Got it — I'll do that in the running task on ${host || 'that site'}.`,
   denied: (host: string) => `Your permissions don’t let me open ${host || 'pages'} in the browser.`,
   twoTabs: 'Two tabs are open already, and there is room for no more: close one first.',
@@ -81,6 +83,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
       `Meine Aufgabe im Browser, „${title}“, wartet auf dich. Mach dort weiter oder sag „stopp“, und dann sag es mir noch einmal.`,
     atWork: (host) =>
       `Der Browser arbeitet noch an deinem letzten Auftrag${host && ` auf ${host}`}. Sag es gleich noch einmal.`,
+    asksFirst: (host, question) =>
+      `Meine andere Aufgabe${host && ` auf ${host}`} wartet noch auf eine Antwort: „${question}“ Antworte zuerst darauf oder sag „stopp“, dann fange ich hiermit an.`,
     takesUp: (host) => `Gut, das mache ich gleich mit${host && `, auf ${host}`}.`,
     denied: (host) => `Deine Berechtigungen erlauben mir nicht, ${host || 'Seiten'} im Browser zu öffnen.`,
     twoTabs: 'Es sind schon zwei Tabs offen, mehr geht nicht. Schließ zuerst einen.',
@@ -148,6 +152,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
       `Mi tarea en el navegador, «${title}», te está esperando. Continúala o di «para», y luego dímelo otra vez.`,
     atWork: (host) =>
       `El navegador todavía trabaja en tu último encargo${host && ` en ${host}`}. Dímelo otra vez en un momento.`,
+    asksFirst: (host, question) =>
+      `Mi otra tarea${host && ` en ${host}`} todavía espera una respuesta: «${question}» Contéstala primero o di «para», y empiezo con esto.`,
     takesUp: (host) => `Bien, lo hago también en esa tarea${host && `, en ${host}`}.`,
     denied: (host) => `Tus permisos no me dejan abrir ${host || 'páginas'} en el navegador.`,
     twoTabs: 'Ya hay dos pestañas abiertas y no caben más. Cierra antes una.',
@@ -217,6 +223,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
       `Ma tâche dans le navigateur, « ${title} », t'attend. Continue-la ou dis « stop », puis redis-le-moi.`,
     atWork: (host) =>
       `Le navigateur travaille encore à ta dernière demande${host && ` sur ${host}`}. Redis-le-moi dans un instant.`,
+    asksFirst: (host, question) =>
+      `Mon autre tâche${host && ` sur ${host}`} attend encore une réponse : « ${question} » Réponds-y d’abord ou dis « stop », et je commence celle-ci.`,
     takesUp: (host) => `Bien, je le fais aussi dans cette tâche${host && `, sur ${host}`}.`,
     denied: (host) => `Tes autorisations ne me laissent pas ouvrir ${host || 'des pages'} dans le navigateur.`,
     twoTabs: "Deux onglets sont déjà ouverts, il n'y a plus de place. Fermes-en un d'abord.",
@@ -288,6 +296,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
       `Il mio compito nel browser, «${title}», ti aspetta. Continualo o di’ «ferma», poi dimmelo di nuovo.`,
     atWork: (host) =>
       `Il browser sta ancora lavorando alla tua ultima richiesta${host && ` su ${host}`}. Dimmelo di nuovo tra un momento.`,
+    asksFirst: (host, question) =>
+      `L’altro mio compito${host && ` su ${host}`} aspetta ancora una risposta: «${question}» Rispondi prima a quella o di’ «ferma», e comincio con questo.`,
     takesUp: (host) => `Bene, lo faccio anche in quel compito${host && `, su ${host}`}.`,
     denied: (host) => `I tuoi permessi non mi lasciano aprire ${host || 'pagine'} nel browser.`,
     twoTabs: 'Ci sono già due schede aperte e non c’è posto per altre. Prima chiudine una.',
@@ -353,6 +363,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
       `Minha tarefa no navegador, “${title}”, está esperando você. Continue ou diga “pare”, e depois peça de novo.`,
     atWork: (host) =>
       `O navegador ainda está trabalhando no seu último pedido${host && ` em ${host}`}. Peça de novo daqui a pouco.`,
+    asksFirst: (host, question) =>
+      `A minha outra tarefa${host && ` em ${host}`} ainda espera uma resposta: “${question}” Responda primeiro ou diga “pare”, e começo com esta.`,
     takesUp: (host) => `Certo, faço isso também nessa tarefa${host && `, em ${host}`}.`,
     denied: (host) => `As suas permissões não me deixam abrir ${host || 'páginas'} no navegador.`,
     twoTabs: 'Já há duas abas abertas e não cabe mais nenhuma. Feche uma primeiro.',
@@ -420,6 +432,8 @@ const replies: Readonly<Record<string, Required<BrowserReplies>>> = {
     elsewhere: '我只在你正在查看的对话中打开网页。请在那里再说一次。',
     waits: (title) => `我在浏览器中的任务“${title}”正在等你。请继续它，或者说“停止”，然后再告诉我一次。`,
     atWork: (host) => `浏览器还在处理你上一个${host && `在 ${host} 上的`}要求。请稍后再说一次。`,
+    asksFirst: (host, question) =>
+      `我的另一个任务${host && `（${host}）`}还在等你回答：“${question}” 请先回答，或者说“停止”，我就开始这一个。`,
     takesUp: (host) => `好的，我会在正在进行的任务中${host && `（${host}）`}一起完成。`,
     denied: (host) => `你的权限设置不允许我在浏览器中打开${host ? ` ${host}` : '网页'}。`,
     twoTabs: '已经打开了两个标签页，没有更多位置了。请先关闭一个。',

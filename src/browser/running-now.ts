@@ -1,11 +1,12 @@
 import { runningJobs, stopLongJob } from '#browser/run/long-jobs'
-import { isAtWork, lvActive32 } from '#browser/task/latest'
+import { tasksAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
+import { messageKey } from '#chats/message'
 import { late } from '#core/late'
 import type { RunningWork } from '#core/running-work'
 import { lvHost102 } from '#rules/pages/browser-address'
 
-/** Tasks in the browser, one for each chat at most, and jobs that need nobody. */
+/** Tasks in the browser, and jobs that need nobody. */
 export function runningNow(): RunningWork[] {
   return [...tasksNow(), ...jobsNow()]
 }
@@ -22,11 +23,10 @@ function jobsNow(): RunningWork[] {
 }
 
 function tasksNow(): RunningWork[] {
-  return [...lvActive32].flatMap(([chatId, message]) => {
-    const task = message.lvTask
-    if (!isAtWork(task)) return []
+  return tasksAtWork().map((message) => {
+    const task = message.lvTask!
     return {
-      id: `browser:${chatId}`,
+      id: `browser:${messageKey(message)}`,
       kind: 'browser',
       title: `Working in the browser on ${task.host}`,
       about: taskLine(task, task.lines?.at(-1) ?? ''),

@@ -9,7 +9,7 @@ import type { Message } from '#core/records'
 const presses: Record<string, (message: Message, more: string) => unknown> = {
   open: (message) => openFromCard(message.lvTask?.finalSnapUrl21 || message.lvTask?.url || '', message),
   continue: continueTask,
-  answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice || null),
+  answer: (message, choice) => lvFeedAnswer76(vexoChatOfMsg70(message) ?? '', '', choice || null, message),
   vault: async (message) => (await import('#browser/logins/fill')).lvVaultLogin5(message),
   'secure-store': async (message) => (await import('#browser/logins/store-dialog')).lvSecureStoreOpen170(message),
   stop: (message) => lvEndTask13(message, 'stop'),

@@ -44,6 +44,8 @@ export interface BrowserIntent {
   browserChoice?: BrowserChoice['choice']
   /** The message answers the question that was asked before. */
   answers?: true
+  /** It is said to the task that is under way, whatever page is in front. */
+  isForTask?: true
 }
 
 declare module '#core/generation' {
@@ -166,7 +168,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
     if (url) return intent('open', { url })
     return says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
   }
-  if (taskAtWork(chat.id) && changesTask(text)) return intent('use', { rest: text })
+  if (taskAtWork(chat.id) && changesTask(text)) return intent('use', { rest: text, isForTask: true })
   return inPage(text, chat)
 }
 

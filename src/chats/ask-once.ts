@@ -16,6 +16,8 @@ interface Ask {
   buttons?: { id: string; label: string }[]
   /** It quotes what a model or a stranger has written: no picture in it is loaded, and each link shows its address. */
   outsideText?: true
+  /** The message whose work asks: with that its question ends. */
+  of?: string
 }
 
 export interface EditableAsk extends Ask {
@@ -35,6 +37,7 @@ interface Waiting {
   /** Where the Status screen has it as well. */
   approvalId: string | undefined
   since: number
+  of?: string
   answer(answer: Answer): void
 }
 
@@ -50,7 +53,7 @@ export const ASK_EXPIRY_MS125 = 600_000
 export function askOnce74(chat: Chat | null, ask: EditableAsk): Promise<Answer>
 export function askOnce74(chat: Chat | null, ask?: Ask): Promise<string | null>
 export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAsk> = {}): Promise<Answer> {
-  const { kind = '', text = '', buttons = [], editable = [], outsideText } = ask
+  const { kind = '', text = '', buttons = [], editable = [], outsideText, of } = ask
   const card: ConfirmCard = {
     id: newId('ask74_'),
     kind,
@@ -73,7 +76,7 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
     )
   }
   return new Promise((answer) => {
-    waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), answer })
+    waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), of, answer })
     // Nobody is at work while the user is asked.
     if (state.currentChatId === chat.id) late.hideTyping?.()
   })
@@ -168,9 +171,9 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   return true
 }
 
-/** The user has gone on: a new message or a Stop takes back every question of the chat. */
-export function cancelPendingAsks74(chatId: string): void {
-  const asks = Array.from(waiting).filter(([, { chat }]) => chat.id === chatId)
+/** The user has gone on: a new message or a Stop takes back every question of the chat, or those of one message's work. */
+export function cancelPendingAsks74(chatId: string, of?: string): void {
+  const asks = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && (!of || ask.of === of))
   for (const [id, { chat, approvalId, answer }] of asks) {
     waiting.delete(id)
     const card = cardOf(chat, id)

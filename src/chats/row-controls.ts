@@ -120,7 +120,7 @@ async function sendCode({ element, row, message, chat }: Press): Promise<void> {
   if (!code) return
   const button = element as HTMLButtonElement
   button.disabled = true
-  const taken = await guard('Handing over a code', async () => late.lvFeedCode74?.(chat.id, code), false)
+  const taken = await guard('Handing over a code', async () => late.lvFeedCode74?.(chat.id, code, message), false)
   if (taken && message.codeWait74) {
     message.codeWait74.done = true
     save(chat)

@@ -1,7 +1,16 @@
 import type { Chat, Message } from '#core/records'
 
 /** Work that belongs to the chat it was begun in. */
-const unfinished = ['pendingGen57', 'underWay', 'queuedTurns70', 'pendingAcks20', 'pendingAck20', 'conv20', 'queueId20']
+const unfinished = [
+  'pendingGen57',
+  'underWay',
+  'queuedTurns70',
+  'pendingAcks20',
+  'pendingAck20',
+  'conv20',
+  'queueId20',
+  'tabBeside',
+]
 
 /**
  * A copy of a chat shows what was done in the first one, and goes on with none of it: otherwise the next start would

@@ -11,7 +11,7 @@ import { lvSetStatus102 } from '#browser/live/panel'
 import { sentences } from '#browser/live/sentences'
 import { attachSessionToTask, closeSession, trackSession } from '#browser/sessions'
 import { setBrowserMode } from '#browser/status'
-import { isAtWork, lvActive32 } from '#browser/task/latest'
+import { isAtWork, tasksAtWork } from '#browser/task/latest'
 import { bwPublish27 } from '#browser/workspace/publish'
 import type { BrowserTask } from '#chats/browser-cards'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
@@ -126,10 +126,10 @@ function showHeld(): void {
 
 /** All tabs are the user's alone again. They stay open, and whatever was under way in them ends. */
 export async function letGoOfChrome(): Promise<void> {
-  for (const { messages } of Object.values(state.chats)) {
-    const message = messages.findLast(({ lvTask }) => lvTask?.mcMode19 && isAtWork(lvTask))
-    if (message) await late.lvEndTask13?.(message, 'stop')
-  }
+  const underWay = Object.values(state.chats).flatMap(({ messages }) =>
+    messages.filter(({ lvTask }) => lvTask?.mcMode19 && isAtWork(lvTask)),
+  )
+  for (const message of underWay) await late.lvEndTask13?.(message, 'stop')
   await late.stopJobsInChrome?.()
   const tabIds = held.tabs.flatMap(({ id }) => id ?? [])
   try {
@@ -208,9 +208,7 @@ export async function mcOpenSession19(task: BrowserTask, address: string, chatId
   const now = await getConnectionState()
   if (now !== 'connected') throw new ChromeError(failedAs[now] ?? now, `My Chrome is ${now}.`)
   const tabs = await refreshHeld()
-  const taken = [...lvActive32.values()].flatMap(({ lvTask: other }) =>
-    other !== task && isAtWork(other) ? (other.mcTabId19 ?? []) : [],
-  )
+  const taken = tasksAtWork().flatMap(({ lvTask: other }) => (other === task ? [] : (other?.mcTabId19 ?? [])))
   const isMeant = ({ id, url = '' }: ChromeTab) => lvNormUrl102(url) === lvNormUrl102(address) && !taken.includes(id!)
   // Another tab with the same page has none of what was filled in.
   const there = tabs.find(({ id }) => id === task.mcTabId19) ?? tabs.findLast(isMeant)

@@ -9,7 +9,7 @@ import {
 } from '#browser/live/record'
 import { pageSize } from '#browser/live/size'
 import { closeSession, getSession, trackSession } from '#browser/sessions'
-import { isAtWork } from '#browser/task/latest'
+import { isAtWork, tasksAtWork } from '#browser/task/latest'
 import { lvSitePick145 } from '#browser/task/site-records'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
@@ -48,7 +48,13 @@ export function putOnScreen(session: LiveSession, whose: Partial<Whose> & { chat
   }
   const shown = { sessionId, targetId, engine, url, title, viewUrl, mintedAt, profile }
   Object.assign(lv102, shown, whose)
-  const { taskMsg, sessions77: strip } = lv102
+  const { taskMsg, cardMsg, sessions77: strip } = lv102
+  // After a reload the card alone knows where it is.
+  const card = cardMsg?.lvCard2
+  if (card?.sessionId && card.sessionId !== sessionId) {
+    Object.assign(card, { sessionId, profile })
+    save()
+  }
   Object.assign(bw27, { task: taskMsg?.lvTask ?? null, taskMsgId: taskMsg && messageKey(taskMsg) })
   trackSession({ id: sessionId, url })
   strip.active = slotFor(sessionId, strip)
@@ -118,14 +124,20 @@ export function putAsideForChat(): void {
   lv102.sessions77 = { a: null, b: null, active: 'a' }
 }
 
-/** For a task of a chat that the user doesn't look at: its page waits there for them. */
-export function keepForChat(chatId: string, session: LiveSession, taskMsg: Message): void {
+/**
+ * For a page that comes while the user looks at another chat, or at another page of this one: it waits there for them.
+ * With two tabs beside it already it has none, and its card brings it back.
+ */
+export function keepForChat(chatId: string, session: LiveSession, whose: Partial<Whose> = {}): void {
   const { sessionId, url } = session
   trackSession({ id: sessionId, url })
-  const strip: Strip = putAside.get(chatId) ?? { a: null, b: null, active: 'a' }
+  const isShown = lv102.sessionId !== null && lv102.chatId === chatId
+  const strip: Strip = isShown ? lv102.sessions77 : (putAside.get(chatId) ?? { a: null, b: null, active: 'a' })
   const name = slotFor(sessionId, strip)
-  strip[name] = { ...session, taskMsg, cardMsg: strip[name]?.cardMsg ?? null }
-  strip.active = name
+  if (isShown && name === strip.active) return
+  strip[name] = { ...session, ...nobodys, cardMsg: strip[name]?.cardMsg ?? null, ...whose }
+  if (isShown) return
+  if (whose.taskMsg || !strip[strip.active]) strip.active = name
   putAside.set(chatId, strip)
 }
 
@@ -134,6 +146,20 @@ export function pageOf(chatId: string): LiveSession | null {
   const isShown = lv102.sessionId && (lv102.chatId ?? chatId) === chatId
   const session = isShown ? sessionOnScreen() : latestIn(putAside.get(chatId))
   return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
+}
+
+/** Another task than this one is at work there, which nobody may send elsewhere. */
+export function isTaken(sessionId: string, by?: Message): boolean {
+  return tasksAtWork().some((message) => message !== by && message.lvTask?.sessionId === sessionId)
+}
+
+/** A page of the chat that a task may have, or another address: the one that the user means, if it is free. */
+export function idlePageOf(chatId: string, task?: Message): LiveSession | null {
+  const strip = lv102.sessionId && lv102.chatId === chatId ? lv102.sessions77 : putAside.get(chatId)
+  const pages = [pageOf(chatId), ...(strip ? tabsOf(strip) : [])]
+  const isIdle = (page: LiveSession | null) =>
+    page !== null && getSession(page.sessionId)?.state !== 'closed' && !isTaken(page.sessionId, task)
+  return pages.find(isIdle) ?? null
 }
 
 const latestIn = (strip?: Strip): Slot | null => strip?.[strip.active] ?? strip?.a ?? strip?.b ?? null

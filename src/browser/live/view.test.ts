@@ -325,6 +325,32 @@ test('after a reload the page of the last task is taken up as it stands', async 
   delete state.chats.one
 })
 
+test('after a reload a second tab is back as well, unless it was closed', async () => {
+  const card = { role: 'assistant', content: '', id: 'm1', lvCard2: { state: 'live' } } as Message
+  state.chats.one = { ...newChat(), id: 'one', messages: [card] }
+  await lvOpen102('shop.example')
+  lv102.cardMsg = card
+  await lvNewSession77()
+  expect(card.tabBeside).toEqual({ sessionId: lv102.sessionId, profile: 'shared' })
+  for (const id of ['s1', 's2']) endSession(id)
+  for (const isOpen of [true, false]) {
+    // This page has never heard of them.
+    const [first, second] = [`first ${isOpen}`, `second ${isOpen}`]
+    Object.assign(card.lvCard2!, { sessionId: first, state: 'live' })
+    card.tabBeside!.sessionId = second
+    worker.pages.set(first, 'https://shop.example/basket')
+    if (isOpen) worker.pages.set(second, 'https://news.example/')
+    await lvOpen102()
+    expect(shown.browserTabs.map(({ url }) => url).sort()).toEqual([
+      ...(isOpen ? ['https://news.example/'] : []),
+      'https://shop.example/basket',
+    ])
+    for (const id of [first, second]) endSession(id)
+  }
+  expect(card.tabBeside).toBeUndefined()
+  delete state.chats.one
+})
+
 test('what is stopped while it opens is closed as soon as it is there', async () => {
   let arrive = (_: object) => {}
   worker.says['/session'] = () => new Promise((come) => (arrive = come))

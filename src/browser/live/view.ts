@@ -3,7 +3,15 @@ import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
+import {
+  bringBack,
+  endSession,
+  idlePageOf,
+  isTaken,
+  newSession,
+  putAsideForChat,
+  putOnScreen,
+} from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
 import type { NotOpened } from '#browser/replies'
@@ -13,6 +21,7 @@ import { markHealthy, setBrowserMode, setConnectionState } from '#browser/status
 import { bwPublish27 } from '#browser/workspace/publish'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { toast132 } from '#kit/toasts'
 import { lvPost5 } from '#relay/live-view'
@@ -35,6 +44,10 @@ export interface OpenOptions {
   isFromChat?: boolean
   /** Whose sign-ins a new page has. */
   profile?: string
+  /** It is for this task, which has it from now on. */
+  task?: Message
+  /** The user has typed the address above the page, and means this one, whoever is at work in it. */
+  isHere?: boolean
 }
 
 /** Why a page doesn't open. It has "failed" when not the address but the browser is the reason. */
@@ -78,13 +91,13 @@ export function searchInBrowser(words: string, options: OpenOptions = {}): Promi
 export async function lvGo102(typed: string): Promise<void> {
   const problem = lv102.sessionId ? null : ((await late.lvMcOpen19?.(typed)) ?? null)
   if (problem !== null) return problem ? lvSetStatus102(problem) : lvPaintStatus13()
-  if (lvNormUrl102(typed)) await lvOpen102(typed)
-  else if (typed.trim() && !isAddressLike(typed)) await searchInBrowser(typed.trim())
+  if (lvNormUrl102(typed)) await lvOpen102(typed, { isHere: true })
+  else if (typed.trim() && !isAddressLike(typed)) await searchInBrowser(typed.trim(), { isHere: true })
   else lvSetStatus102(sentences.notPublic)
 }
 
 async function inTurn(
-  { card114, isFromChat }: OpenOptions,
+  { card114, isFromChat, task }: OpenOptions,
   work: (isWanted: () => boolean) => Promise<Refusal | null>,
 ): Promise<boolean> {
   const stopsBefore = stops
@@ -99,6 +112,8 @@ async function inTurn(
     const refusal = await guard('Opening a page', () => work(() => stops === stopsBefore), broken)
     const why = lvScrub14(refusal?.why ?? '')
     const hasFailed = refusal?.hasFailed ?? false
+    // Before the next one in the queue looks for a page.
+    if (!refusal && task?.lvTask && !task.lvTask.ended) task.lvTask.sessionId = lv102.sessionId
     // What was opened for this page alone goes again; an address that was typed there stays to be mended.
     if (hasFailed && !wasOpen) lvClose102()
     Object.assign(lv102, {
@@ -132,17 +147,28 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
   const chatId = state.currentChatId
   if (chatId && lv102.sessionId && lv102.chatId && lv102.chatId !== chatId) putAsideForChat()
   if (chatId && !lv102.sessionId && !bringBack(chatId)) await takeUpPage(chatId)
+  const isBeside = mustOpenBeside(target, options, chatId)
   const hasOthers = Boolean(options.profile && lv102.profile && options.profile !== lv102.profile)
   // Its tab stays beside the new one while there is room.
   const { a, b } = lv102.sessions77
-  if (hasOthers && target && lv102.sessionId && a && b) endSession(lv102.sessionId)
-  if (lv102.sessionId && !(hasOthers && target)) {
+  if (hasOthers && !isBeside && target && lv102.sessionId && a && b) endSession(lv102.sessionId)
+  if (lv102.sessionId && !isBeside && !(hasOthers && target)) {
     lv102.chatId ??= chatId
     const refusal = await goOn(target)
     // The worker ends pages that nobody has used for a while: then it takes a new one.
     if (refusal !== GONE) return refusal
   }
   return target ? openNew(target, options, chatId, isWanted) : { why: sentences.whichSite, kind: 'address' }
+}
+
+/** Where a task is at work nobody else goes: the other tab comes forward, or a new one opens. */
+function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: string | null): boolean {
+  const { sessionId, url } = lv102
+  if (!sessionId || !target || isHere || !isTaken(sessionId, task)) return false
+  if (!task && normalizeBrowserUrl20(target) === normalizeBrowserUrl20(url)) return false
+  const idle = chatId ? idlePageOf(chatId, task) : null
+  if (idle) putOnScreen(idle)
+  return idle === null
 }
 
 const GONE: Refusal = { why: '', kind: 'browser' }

@@ -9,9 +9,14 @@ import type { Message } from '#core/records'
 
 /** What the user says in the chat to a task that waits for it. */
 
-/** True once the task has gone on with the answer. */
-export async function lvFeedAnswer76(chatId: string, answer: string, choice: string | null): Promise<boolean> {
-  const message = lvAskWaitForChat76(chatId)
+/** True once the task has gone on with the answer: the one whose card was pressed, else the latest that waits. */
+export async function lvFeedAnswer76(
+  chatId: string,
+  answer: string,
+  choice: string | null,
+  card?: Message,
+): Promise<boolean> {
+  const message = card ?? lvAskWaitForChat76(chatId)
   if (message) return takeAnswer(message, answer, choice) && goOn(message)
   // "It didn't come, send it again" is no code, and the page has a way to do it.
   const waiting = lvCodeWaitForChat74(chatId)
@@ -24,8 +29,8 @@ export async function lvFeedAnswer76(chatId: string, answer: string, choice: str
 }
 
 /** Hands a code that the user was sent to the task that waits for it. False when it isn't one's, or was not to be shared. */
-export async function lvFeedCode74(chatId: string, code: string): Promise<boolean> {
-  const message = await takeCode(chatId, code)
+export async function lvFeedCode74(chatId: string, code: string, card?: Message): Promise<boolean> {
+  const message = await takeCode(chatId, code, card)
   if (!message) return false
   if (message.codeWait74) message.codeWait74.done = true
   lvLine5(message, 'Code received — entering it now.')

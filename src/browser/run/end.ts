@@ -25,7 +25,7 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
   const chatId = vexoChatOfMsg70(message)
   invalidateLiveviewTask20(message)
   // Its question would otherwise wait for an answer that nobody hears.
-  if (wasAtWork && chatId) cancelPendingAsks74(chatId)
+  if (wasAtWork && chatId) cancelPendingAsks74(chatId, messageKey(message))
   lvStatusFinish30(task)
   if (wasAtWork) lvTaskRecord78({ id: messageKey(message), status: 'interrupted', finishedAt: Date.now() })
   const stopped = task.mcMode19 ? 'Stopped — the browser stays open so you can take control.' : 'Stopped.'
@@ -92,15 +92,17 @@ export function continueTask(message: Message): void {
 /** After a reload: what was under way goes on where it was. */
 export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.chats)): void {
   for (const chat of chats) {
-    const message = chat.messages.findLast(({ lvTask }) => isAtWork(lvTask))
-    if (!message || lvRt5.has(message)) continue
-    // Nobody hears the answers to its questions any more: it asks again.
+    const left = chat.messages.filter(({ lvTask }) => isAtWork(lvTask))
+    if (left.length === 0 || left.some((message) => lvRt5.has(message))) continue
+    // Nobody hears the answers to their questions any more: they ask again.
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
-    // One that had no page yet has nothing to go on with.
-    if (message.lvTask!.sessionId) {
-      lvLine5(message, 'Going on after the page was loaded anew.')
-      runTask(message)
-    } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)
+    for (const message of left) {
+      // One that had no page yet has nothing to go on with.
+      if (message.lvTask!.sessionId) {
+        lvLine5(message, 'Going on after the page was loaded anew.')
+        runTask(message)
+      } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)
+    }
   }
 }
 

@@ -1,5 +1,5 @@
 import { mcTrouble } from '#browser/chrome/trouble'
-import { pageOf } from '#browser/live/session'
+import { idlePageOf } from '#browser/live/session'
 import { isCutOff } from '#browser/live/worker'
 import { isKeptFromRunning } from '#browser/permissions'
 import { tellBudget, waitForPlace } from '#browser/run/budget'
@@ -109,7 +109,7 @@ async function enter({ task }: Job): Promise<Ending | null> {
 }
 
 async function openPage({ message, chat, task, run }: Job): Promise<Ending | null> {
-  const kept = pageOf(chat.id)
+  const kept = idlePageOf(chat.id, message)
   const wasAt = lvHost102(kept?.url ?? '')
   if (kept) await passOverFiles(kept.sessionId)
   const spent = task.browserChoice19 === 'mychrome' || kept || isLive(task) ? '' : await tellBudget(message)

@@ -2,19 +2,29 @@ import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/mode'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
-import { endSession, keepForChat, newSession, pageOf, putAsideForChat, putOnScreen } from '#browser/live/session'
+import {
+  endSession,
+  idlePageOf,
+  keepForChat,
+  newSession,
+  pageOf,
+  putAsideForChat,
+  putOnScreen,
+} from '#browser/live/session'
+import { takeUpTabs } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { followPicture } from '#browser/run/picture'
 import { hasLeave } from '#browser/run/questions'
 import { attachSessionToTask } from '#browser/sessions'
-import { isLive } from '#browser/task/latest'
+import { isLive, lvActive32 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { lvRt5 } from '#browser/task/runs'
 import { bw27 } from '#browser/workspace/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
@@ -39,6 +49,7 @@ export async function openPageFor(message: Message, chat: Chat): Promise<string>
     return ''
   }
   useSession(message, given)
+  if (alive) void guard('Taking up the other tab', () => takeUpTabs(chat.id), undefined)
   task.navVerified20 ??= arrived(task.url ?? '', given.url, given.title)
   return ''
 }
@@ -74,12 +85,14 @@ export function useSession(message: Message, session: LiveSession): void {
   const chatId = vexoChatOfMsg70(message) ?? ''
   const { sessionId, engine, viewUrl, mintedAt: viewMintedAt20, profile: profile77 } = session
   Object.assign(task, { sessionId, engine, viewUrl, viewMintedAt20, profile77, sessionClosed14: false })
+  // A later task of the chat is what the user sees, unless they look for this one.
+  const isBehind = lv102.sessionId && lv102.chatId === chatId && lvActive32.get(chatId) !== message
   if (lv102.sessionId === sessionId) follow(message)
-  else if (state.currentChatId === chatId) {
+  else if (state.currentChatId === chatId && !isBehind) {
     if (lv102.sessionId && lv102.chatId !== chatId) putAsideForChat()
     putOnScreen(session, { chatId })
     follow(message)
-  } else keepForChat(chatId, session, message)
+  } else keepForChat(chatId, session, { taskMsg: message })
   if (task.statusTaskId30) attachSessionToTask(sessionId, task.statusTaskId30)
   if (lv102.taskMsg !== message) return
   if (state.currentChatId === chatId) void lvShow102()
@@ -98,17 +111,18 @@ const addressOf = ({ lvTask }: Message) => lvTask?.finalSnapUrl21 || lvTask?.url
 /** Beside the chat that the user looks at. */
 async function onScreen(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   if (own) return sessionOf(message, own)
-  const isOpen = await lvOpen102(addressOf(message), { isFromChat: true, profile: message.lvTask!.profile107 })
+  const { profile107: profile } = message.lvTask!
+  const isOpen = await lvOpen102(addressOf(message), { isFromChat: true, profile, task: message })
   if (!isOpen) return lv102.lastOpenError42 || 'The browser could not open just now.'
   // The user may have gone to another chat meanwhile.
-  return pageOf(chat.id) ?? 'The page was closed.'
+  return idlePageOf(chat.id, message) ?? 'The page was closed.'
 }
 
 /** The user is in another chat by now, and sees nothing of it until they come back. */
 async function behind(message: Message, chat: Chat, own?: PageState): Promise<LiveSession | string> {
   const task = message.lvTask!
   const address = addressOf(message)
-  const there = own ? null : pageOf(chat.id)
+  const there = own ? null : idlePageOf(chat.id, message)
   const kept = there && (!task.profile107 || there.profile === task.profile107) ? there : null
   try {
     const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task))))

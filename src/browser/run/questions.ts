@@ -46,7 +46,7 @@ export async function mayDo(
   ]
   const answer = await whileAsking(message, run, question, async () => {
     const chat = chatOf(message)
-    const answer = await askOnce74(chat, { kind: 'browser-step', text: question, buttons })
+    const answer = await askOnce74(chat, { kind: 'browser-step', text: question, buttons, of: messageKey(message) })
     if (chat && answer === null) await untilAnswered(chat.id, run)
     return answer
   })
@@ -82,8 +82,8 @@ export async function hasLeave(
   if (rule !== 'ask') return rule === 'allow'
   const words = questionWordsTo(message.lvTask?.instruction)
   const question = ask(words)
-  const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words)
-  return (await whileAsking(message, run, question, answer)) && !run.stopped
+  const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words, messageKey(message))
+  return (await whileAsking(message, run, question, answer)) === true && !run.stopped
 }
 
 /** On a phone the browser lies over the chat, and nobody would see what is asked there. */
@@ -103,21 +103,42 @@ export function showQuestion(message: Message, first: string = ''): void {
   if (chat?.id === state.currentChatId) pinBottomSettled()
 }
 
+/** The last question of each chat's tasks. The next one waits for its answer, or a "yes" could be for either. */
+const questions = new Map<string, Promise<unknown>>()
+
+/** Null when the task was stopped before it could ask. */
+function whileAsking<Answer>(
+  message: Message,
+  run: Run,
+  question: string,
+  ask: () => Promise<Answer>,
+): Promise<Answer | null> {
+  const chatId = chatOf(message)?.id ?? ''
+  const before = questions.get(chatId) ?? Promise.resolve()
+  const mine = before.then(() => (run.stopped ? null : askNow(message, run, question, ask)))
+  questions.set(
+    chatId,
+    mine.catch(() => undefined),
+  )
+  return mine
+}
+
 /** The page stands still meanwhile, and the card says for what. */
-async function whileAsking<Answer>(
+async function askNow<Answer>(
   message: Message,
   run: Run,
   question: string,
   ask: () => Promise<Answer>,
 ): Promise<Answer> {
   const task = message.lvTask!
+  const chat = chatOf(message)
   run.question = question
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   handTo(run, 'paused')
   lvLine5(message, 'I have a question for you in the chat.')
   showChat(message)
   const answering = ask()
-  if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
+  if (chat?.id === state.currentChatId) pinBottomSettled()
   const answer = await answering
   run.question = ''
   if (hasEndedElsewhere(task, run)) return answer

@@ -34,10 +34,19 @@ export function registerWait107({ waits }: CodeStore, wait: CodeWait): void {
   waits.splice(place < 0 ? waits.length : place, 1, wait)
 }
 
-/** Gives a code to the task that waits in the same chat, else to the one that has waited longest in any. */
-export function feedCode107({ waits, codes }: CodeStore, code: string, chatId: string, now: number): CodeWait | null {
-  const inChat = waits.find((wait) => wait.chatId === chatId)
-  const wait = inChat ?? waits.toSorted((one, other) => one.at - other.at)[0]
+/** Gives a code to the task that is meant, else to the latest that waits in the chat, or the longest in any. */
+export function feedCode107(
+  { waits, codes }: CodeStore,
+  code: string,
+  chatId: string,
+  now: number,
+  meant?: string,
+): CodeWait | null {
+  const inChat = waits.filter((wait) => wait.chatId === chatId)
+  const wait =
+    inChat.find(({ taskId }) => taskId === meant) ??
+    inChat.at(-1) ??
+    waits.toSorted((one, other) => one.at - other.at)[0]
   if (!wait || !code.trim()) return null
   codes.set(wait.taskId, { code: code.trim(), at: now })
   return wait

@@ -1,3 +1,4 @@
+import { questionWordsTo } from '#browser/question-words'
 import {
   clearCode107,
   clearWait107,
@@ -8,7 +9,7 @@ import {
   peekCode107,
   registerWait107,
 } from '#browser/task/code-store'
-import { isAtWork, lvActive32, lvCodeWaitForChat74 } from '#browser/task/latest'
+import { isAtWork, lvCodeWaitForChat74, tasksAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
@@ -67,26 +68,32 @@ export function lvCodeConsume107(message: Message): void {
   clearWait107(codeStore, keyOf(message))
 }
 
-/** Finds out which task a code is for, and asks the user. Null where none waits, or the user would rather not. */
-export async function takeCode(chatId: string, code: string): Promise<Message | null> {
-  const late = lvCodeWaitForChat74(chatId)
+/**
+ * Finds out which task a code is for, unless it was typed into the card of one, and asks the user. Null where none waits,
+ * or the user would rather not.
+ */
+export async function takeCode(chatId: string, code: string, card?: Message): Promise<Message | null> {
+  const meant = card ?? lvCodeWaitForChat74(chatId)
   // Whoever needed longer, or has loaded the page anew, still sees the card that asks for it.
-  if (late && !storeNow().waits.some(({ taskId }) => taskId === keyOf(late))) registerWait(late)
-  const wait = feedCode107(storeNow(), code, chatId, Date.now())
+  if (meant && !storeNow().waits.some(({ taskId }) => taskId === keyOf(meant))) registerWait(meant)
+  const wait = feedCode107(storeNow(), code, chatId, Date.now(), meant ? keyOf(meant) : '')
   if (!wait) return null
-  const message = lvActive32.get(wait.chatId)
+  const message = tasksAtWork(wait.chatId).find((one) => keyOf(one) === wait.taskId)
   const { gen32 } = message?.lvTask ?? {}
-  const isWaiting = () =>
-    message !== undefined &&
-    keyOf(message) === wait.taskId &&
-    isAtWork(message.lvTask) &&
-    message.lvTask.gen32 === gen32
+  const isWaiting = () => message !== undefined && isAtWork(message.lvTask) && message.lvTask.gen32 === gen32
+  const words = questionWordsTo(message?.lvTask?.instruction)
   const buttons = [
-    { id: 'share', label: 'Share code' },
-    { id: 'cancel', label: 'Cancel' },
+    { id: 'share', label: words.share },
+    { id: 'cancel', label: words.keep },
   ]
-  const text = `Share this code with the sign-in waiting on ${wait.host || 'that site'}? The code goes only to that sign-in, once, and is never saved.`
-  const ask = () => askOnce74(state.chats[wait.chatId] ?? null, { kind: 'browser-code107', text, buttons })
+  const text = words.code(wait.host)
+  const ask = () =>
+    askOnce74(state.chats[wait.chatId] ?? null, {
+      kind: 'browser-code107',
+      text,
+      buttons,
+      of: message && messageKey(message),
+    })
   if (isWaiting()) {
     // The question stands where the task does, and the user has to see it.
     if (wait.chatId !== chatId && state.currentChatId === chatId) switchChat(wait.chatId)

@@ -7,6 +7,16 @@ import type { Chat, Message } from '#core/records'
 /** The message of each chat's latest task. */
 export const lvActive32 = new Map<string, Message>()
 
+/** All that have begun since the page was loaded, with their chats, the latest last. */
+const begun = new Map<Message, string>()
+
+/** From now on it is its chat's latest. Those that are at work there go on beside it. */
+export function enterLatest(message: Message, chatId: string): void {
+  for (const [other] of begun) if (other === message || !isAtWork(other.lvTask)) begun.delete(other)
+  begun.set(message, chatId)
+  lvActive32.set(chatId, message)
+}
+
 /** Its page is still there to go to. How the task has ended plays no part. */
 export function isLive(task?: BrowserTask | null): task is BrowserTask {
   return Boolean(task?.sessionId && !task.ended && !task.sessionClosed14)
@@ -17,12 +27,12 @@ export function isAtWork(task?: BrowserTask | null): task is BrowserTask {
   return Boolean(task?.jobId107 && !task.ended && (task.status === 'working' || task.status === 'needs-you'))
 }
 
-/** Whether the task may show its page again: only the chat's latest one, and not after its end. */
+/** Whether the task may show its page again: the chat's latest one, and any that is still at work there. */
 export function canReopenLiveviewTask20(message: Message, generation?: number | null): boolean {
   const task = message.lvTask
   if (!isLive(task) || (generation != null && generation !== task.gen32)) return false
   const latest = lvActive32.get(vexoChatOfMsg70(message) ?? '')
-  return !latest || messageKey(latest) === messageKey(message)
+  return !latest || messageKey(latest) === messageKey(message) || isAtWork(task)
 }
 
 /** For its card's buttons. */
@@ -34,23 +44,32 @@ export function lvTaskWorking33({ lvTask }: Message): boolean {
   return isAtWork(lvTask) && lvTask.status === 'working'
 }
 
-/** What could be stopped in a chat. */
+/** What is under way in a chat, or in all of them, the latest first. */
+export function tasksAtWork(chatId?: string): Message[] {
+  const latest = [...lvActive32].map(([id, message]) => [message, id] as const)
+  return [...new Map([...begun, ...latest])]
+    .filter(([message, id]) => (chatId === undefined || id === chatId) && isAtWork(message.lvTask))
+    .map(([message]) => message)
+    .reverse()
+}
+
+/** The one that "stop" ends, and that further wishes are meant for. */
 export function taskAtWork(chatId: string): Message | null {
-  const message = lvActive32.get(chatId)
-  return message && isAtWork(message.lvTask) ? message : null
+  return tasksAtWork(chatId)[0] ?? null
 }
 
-/** The chat's task, while it waits for an answer in words. */
+/** The task that an answer in words is for: where several wait for one, the latest. */
 export function lvAskWaitForChat76(chatId: string): Message | null {
-  const message = taskAtWork(chatId)
-  return message?.lvTask?.status === 'needs-you' && message.ask76?.done === false ? message : null
+  return waitingIn(chatId, ({ ask76 }) => ask76?.done === false)
 }
 
-/** The chat's task, while it waits for a code that its site has sent to the user. */
+/** The same for a code that a site has sent to the user. */
 export function lvCodeWaitForChat74(chatId: string): Message | null {
-  const message = taskAtWork(chatId)
-  return message?.lvTask?.status === 'needs-you' && message.codeWait74?.done === false ? message : null
+  return waitingIn(chatId, ({ codeWait74 }) => codeWait74?.done === false)
 }
+
+const waitingIn = (chatId: string, isAsked: (message: Message) => boolean): Message | null =>
+  tasksAtWork(chatId).find((message) => message.lvTask?.status === 'needs-you' && isAsked(message)) ?? null
 
 /** Something was under way when the page was left. */
 export function hasTaskLeft(chats: readonly Chat[]): boolean {

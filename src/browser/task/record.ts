@@ -4,7 +4,7 @@ import { smallPicture } from '#browser/small-picture'
 import { finishTask } from '#browser/status'
 import { clearWait107, codeStore } from '#browser/task/code-store'
 import { forgetPages } from '#browser/task/facts'
-import { isLive, lvActive32 } from '#browser/task/latest'
+import { enterLatest, isLive, lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
 import { bwPublish27 } from '#browser/workspace/publish'
@@ -243,7 +243,7 @@ export function enterTask(message: Message, run: Run): void {
   run.gen32 = task.gen32
   lvRt5.set(message, run)
   const chat = chatOf(message)
-  if (chat) lvActive32.set(chat.id, message)
+  if (chat) enterLatest(message, chat.id)
 }
 
 /** Also one that was begun from an earlier copy of its message. */

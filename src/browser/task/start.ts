@@ -2,9 +2,10 @@ import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { questionWordsTo } from '#browser/question-words'
+import { browserRepliesTo } from '#browser/replies'
 import { lvRunTask5 } from '#browser/run/loop'
 import { allTaken } from '#browser/task/facts'
-import { isAtWork } from '#browser/task/latest'
+import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
   chatOf,
@@ -71,17 +72,10 @@ export async function lvStartTask5(
   }
   const [url] = urls170
   if (!url) return refuse("I won't open that address - the safety gate refused it.")
-  const { lvTask: busy, ask76 } = chat.messages.findLast((other) => other !== message && isAtWork(other.lvTask)) ?? {}
-  if (busy && ask76?.done === false)
-    return refuse(
-      `There is still a question waiting on your ${busy.host || 'that page'} task: "${cut(ask76.question, 200)}" Answer it first, or stop that task, and I will start this one.`,
-    )
-  if (busy)
-    return refuse(
-      busy.status === 'needs-you'
-        ? `Your ${busy.host || 'browser'} task is waiting for you. Answer it first, or stop that task, and I will start this one.`
-        : `I am still working on “${busy.displayTitle107}” in the browser. Wait until it is done, or stop it, and tell me again.`,
-    )
+  const asking = lvAskWaitForChat76(chat.id)
+  // The answer would be taken for that of the new one.
+  if (asking)
+    return refuse(browserRepliesTo(instruction).asksFirst(asking.lvTask?.host ?? '', cut(asking.ask76!.question, 200)))
 
   const host = lvHost102(url)
   message.content = ''
@@ -114,7 +108,8 @@ export async function lvStartTask5(
   const { gen32 } = message.lvTask
   const words = questionWordsTo(instruction)
   const isAllowed =
-    isKeptFromRunning(message.lvTask) || (await lvBrowserPerm107('visit', host, chat, words.visit(host), words))
+    isKeptFromRunning(message.lvTask) ||
+    (await lvBrowserPerm107('visit', host, chat, words.visit(host), words, messageKey(message)))
   // Stopped while the question stood there, which takes it back.
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   if (!isAllowed)

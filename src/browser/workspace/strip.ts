@@ -9,11 +9,12 @@ import { lvLine5 } from '#browser/task/narration'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
 
 /** Two pages may be open beside each other. They share their sign-ins. */
 export async function lvNewSession77(): Promise<void> {
-  const { url, profile, chatId, sessions77: strip } = lv102
+  const { url, profile, chatId, taskMsg, cardMsg, sessions77: strip } = lv102
   if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
   if (strip.a && strip.b) return lvSetStatus102('Two sessions is the most a task holds — close one first.')
   lvSetStatus102('Opening a second tab…')
@@ -22,6 +23,10 @@ export async function lvNewSession77(): Promise<void> {
     // Meanwhile another chat's page may have come on screen.
     if (lv102.chatId !== chatId) return endSession(session.sessionId)
     putOnScreen({ ...session, url: session.url || url })
+    // It has no card of its own, and would be out of reach after a reload.
+    const beside = taskMsg ?? cardMsg
+    if (beside) beside.tabBeside = { sessionId: session.sessionId, profile }
+    if (beside) save(state.chats[chatId ?? ''])
     showPage()
     lvSetStatus102('Second tab open — the two tabs share your sign-in.')
   } catch (error) {

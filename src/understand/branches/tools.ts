@@ -1,6 +1,5 @@
 import { lvBranch2 } from '#browser/chat-branch'
 import { siteAsked } from '#browser/errands'
-import { taskAtWork } from '#browser/task/latest'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -78,10 +77,10 @@ async function handToBrowser(asked: Asked, url: string, because: string): Promis
   return true
 }
 
-/** Nobody looks at it elsewhere, and a task that is at work there goes on. */
+/** Nobody looks at it elsewhere. */
 async function canHand({ chat, background, fromUser, generation }: Asked): Promise<boolean> {
   const isSeen = fromUser && !background && state.currentChatId === chat.id
-  return isSeen && !taskAtWork(chat.id) && Boolean(await late.isBrowserReady?.()) && !generation.stopped
+  return isSeen && Boolean(await late.isBrowserReady?.()) && !generation.stopped
 }
 
 export async function renameAssistant({ text, said, chat, understanding }: Asked): Promise<Outcome> {
