@@ -72,3 +72,23 @@ test('what a page sends by itself proves nothing for another sort of message', (
   send('/rpc', '{"type":"buy","id":2}')
   expect([out.length, scales.held().length]).toEqual([2, 1])
 })
+
+test('a yes that the page no longer waited for holds for the next press, unless more is to be paid', async () => {
+  const seat = (text: string) => begin('Buy', { page: { ...page, text } })
+  const buy = () => {
+    const drop = () => undefined
+    scales.weigh(unpack('request', 'POST', 'https://a.example/seats', 'seat=12'), { letOut: async () => false, drop })
+  }
+  seat('Seat 38 Franken')
+  buy()
+  expect(await scales.answer(scales.held()[0]!.id, 'yes')).toBe('again')
+  seat('Seat 38 Franken')
+  send('/seats', 'seat=12')
+  expect([out.length, scales.held().length]).toEqual([1, 0])
+  seat('Seat 38 Franken')
+  buy()
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  seat('Seat 61 Franken')
+  send('/seats', 'seat=12')
+  expect([out.length, scales.held()[0]?.question]).toEqual([1, expect.stringContaining('61 Franken')])
+})

@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
@@ -109,7 +110,7 @@ export function openScales(
   const habits = new Set<string>()
   let held: Kept[] = []
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content, the number of the question. */
-  const passes = new Map<string, number>()
+  const passes = new Map<string, { id: number; question: string }>()
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
   /** What has become of each thing that was let out since the user has had the page. */
@@ -198,14 +199,17 @@ export function openScales(
     if (before?.isTaken) return void waiting.letOut()
     const asked = tell(it, cause)
     const question = questionOf(asked)
-    const pass = passes.get(content)
+    const given = passes.get(content)
+    passes.delete(content)
+    // A price that has risen since was no part of it.
+    const pass = given && asked.lines.every((line) => given.question.includes(sumIn(line))) ? given.id : undefined
     const isLink = it.way === 'page' && it.method === 'GET' && asked.does === 'acts'
     const told: Told = {
       ...whatOf(it, cause),
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
     }
-    if (passes.delete(content)) return void send(waiting, content, told)
+    if (pass !== undefined) return void send(waiting, content, told)
     const same = held.find((one) => one.content === content)
     if (same) same.waiting.push(waiting)
     else {
@@ -273,7 +277,7 @@ export function openScales(
         for (const copy of waiting) follow(done.get(content)!, copy)
         return 'out'
       }
-      passes.set(content, id)
+      passes.set(content, { id, question: told.question })
       return 'again'
     },
   }

@@ -6,6 +6,7 @@ import { noteSending } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
 import { pause } from '#relay/deadline'
+import { sumIn } from '#rules/money'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 
@@ -92,8 +93,9 @@ async function askAbout(
   }
   const words = questionWordsTo(task.instruction)
   const text = [before && words.before[before], asked ? words.deed(asked) : question].filter(Boolean).join(' ')
-  // What has gone out once already is no other of its kind.
-  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && { kind, isForAll }) })
+  // What costs more is no other of its kind, nor is what has gone out once already.
+  const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && alike) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   if (!may) heed(job, may, what, label || asked?.lines[0] || question)
   return may ? 'yes' : may === null ? 'later' : 'no'
