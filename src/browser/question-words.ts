@@ -18,6 +18,8 @@ const english = {
   },
   drawn: (host: string, what: string) =>
     `${host} draws its page, so I can't read what its buttons say. Shall I tap “${what}” there, and what else the task needs?`,
+  tracking: (host: string, label: string) =>
+    `“${label}” lets ${host} and others watch what you do. Shall I agree to that?`,
   payment: (host: string) =>
     `${host} asks for a payment. Shall I fill in what it wants to know? I ask again before anything is paid.`,
   unnamed: (host: string, text: string) =>
@@ -83,6 +85,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
     },
     drawn: (host, what) =>
       `${host} zeichnet seine Seite nur, deshalb kann ich die Knöpfe nicht lesen. Soll ich dort auf „${what}“ tippen, und auf alles, was die Aufgabe sonst braucht?`,
+    tracking: (host, label) => `„${label}“ erlaubt ${host} und anderen, dich zu beobachten. Soll ich dem zustimmen?`,
     payment: (host) =>
       `${host} verlangt eine Zahlung. Soll ich die Angaben dafür ausfüllen? Bevor etwas bezahlt wird, frage ich noch einmal.`,
     unnamed: (host, text) =>
@@ -123,6 +126,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
     },
     drawn: (host, what) =>
       `${host} dibuja su página y no puedo leer sus botones. ¿Toco allí «${what}» y lo demás que haga falta?`,
+    tracking: (host, label) => `«${label}» permite que ${host} y otros observen lo que haces. ¿Lo acepto?`,
     payment: (host) => `${host} pide un pago. ¿Relleno los datos que quiere saber? Antes de pagar vuelvo a preguntar.`,
     unnamed: (host, text) => `Esta página es de ${host}, que no has nombrado. ¿Escribo allí «${text}»?`,
     elsewhere: (host, address) => `¿Sigo en ${host}? No has nombrado ese sitio. La dirección es ${address}`,
@@ -159,6 +163,8 @@ const others: Readonly<Record<string, QuestionWords>> = {
     },
     drawn: (host, what) =>
       `${host} dessine sa page, je ne peux donc pas lire ses boutons. Dois-je y toucher « ${what} », et ce qu’il faut d’autre pour la tâche ?`,
+    tracking: (host, label) =>
+      `« ${label} » permet à ${host} et à d’autres d’observer ce que tu fais. Dois-je l’accepter ?`,
     payment: (host) =>
       `${host} demande un paiement. Dois-je remplir ce qu’il veut savoir ? Je redemande avant que quoi que ce soit soit payé.`,
     unnamed: (host, text) => `Cette page est celle de ${host}, que tu n’as pas nommé. Dois-je y écrire « ${text} » ?`,
@@ -197,6 +203,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
     },
     drawn: (host, what) =>
       `${host} disegna la sua pagina, quindi non posso leggere i pulsanti. Tocco lì «${what}», e quello che serve ancora?`,
+    tracking: (host, label) => `«${label}» permette a ${host} e ad altri di osservare ciò che fai. Accetto?`,
     payment: (host) =>
       `${host} chiede un pagamento. Compilo quello che vuole sapere? Prima di pagare te lo chiedo di nuovo.`,
     unnamed: (host, text) => `Questa pagina è di ${host}, che non hai nominato. Scrivo lì «${text}»?`,
@@ -234,6 +241,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
     },
     drawn: (host, what) =>
       `${host} desenha a sua página, por isso não consigo ler os botões. Toco lá em “${what}”, e no que mais for preciso?`,
+    tracking: (host, label) => `“${label}” permite que ${host} e outros observem o que você faz. Aceito?`,
     payment: (host) => `${host} pede um pagamento. Preencho o que quer saber? Pergunto de novo antes de pagar.`,
     unnamed: (host, text) => `Esta página é de ${host}, que você não mencionou. Escrevo lá “${text}”?`,
     elsewhere: (host, address) => `Continuo em ${host}? Você não mencionou esse site. O endereço é ${address}`,
@@ -269,6 +277,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       refused: '网站已经拒绝过一次。',
     },
     drawn: (host, what) => `${host} 的网页是画出来的，我读不到按钮上的字。要点按“${what}”以及任务需要的其他地方吗？`,
+    tracking: (host, label) => `“${label}”会允许 ${host} 和其他公司跟踪您的行为。要同意吗？`,
     payment: (host) => `${host} 要求付款。要填写它需要的信息吗？付款之前我会再问一次。`,
     unnamed: (host, text) => `这个网页属于 ${host}，你没有提到过它。要在那里输入“${text}”吗？`,
     elsewhere: (host, address) => `要在 ${host} 继续吗？你没有提到过这个网站。地址是 ${address}`,

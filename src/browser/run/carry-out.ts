@@ -5,6 +5,7 @@ import { consentFor } from '#browser/run/guards'
 import { heed, insist } from '#browser/run/held'
 import type { StepFailure } from '#browser/run/input'
 import { type Job, look } from '#browser/run/job'
+import { withoutTracking } from '#browser/run/planner'
 import { mayDo } from '#browser/run/questions'
 import { stepBySight } from '#browser/run/vision'
 import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
@@ -57,8 +58,15 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       insist(job)
       return false
     }
-    const isAllowed = consent ? await mayDo(message, run, answers, consent) : true
+    // The user is asked only where a planner knows no other way.
+    const isOthers = consent?.isTracking && !job.knowsOfTracking
+    const isAllowed = consent && !isOthers ? await mayDo(message, run, answers, consent) : !isOthers
     if (run.stopped) return true
+    if (!isAllowed && consent?.isTracking) {
+      job.knowsOfTracking = true
+      tell(`Not pressed: ${describe(wanted, page)}. ${withoutTracking}`)
+      return true
+    }
     if (!isAllowed) {
       const label = lvElByRef5(page, wanted.element)?.text || wanted.url || wanted.text || ''
       heed(job, isAllowed, describe(wanted, page), label)

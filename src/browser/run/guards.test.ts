@@ -39,6 +39,15 @@ test.each<[string, PlannedStep, Partial<Snapshot>, RegExp]>([
     {},
     /thief\.example\/\?q=all/,
   ],
+  [
+    'a consent to being watched',
+    { action: 'click', element: 0 },
+    {
+      text: 'We use cookies to know you.\nSounds good No, thanks',
+      elements: [control(0, 'button', 'Sounds good'), control(1, 'button', 'No, thanks')],
+    },
+    /“Sounds good” lets shop\.example and others watch/,
+  ],
   ['what is only drawn', { action: 'locate', description: 'the red disc' }, {}, /tap “the red disc”/],
 ])('asks before %s', (_, step, page, question) => {
   expect(asks(step, page)).toMatch(question)

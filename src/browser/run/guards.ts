@@ -1,6 +1,7 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { questionWordsTo } from '#browser/question-words'
 import { lvElByRef5 } from '#browser/task/checklist'
+import { agreesToTracking } from '#browser/task/cookie-walls'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { judge, type Press } from '#rules/pages/deeds'
@@ -21,6 +22,8 @@ export interface Consent {
   kind?: string
   /** The first yes holds for all others already. */
   isForAll?: boolean
+  /** It lets a site watch the user, and the task can do without that. */
+  isTracking?: true
 }
 
 /** Null when the step may simply be done. What it then sends is asked about once the page wants to send it. */
@@ -31,8 +34,14 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const words = questionWordsTo(task.instruction)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
-    const href = lvElByRef5(page, element)?.href
-    return task.mcMode19 && href ? elsewhere(page, href, task) : null
+    const control = lvElByRef5(page, element)
+    if (control && agreesToTracking(page, control))
+      return {
+        question: words.tracking(where, cut(oneLine(control.text), 60)),
+        name: `tracking ${host}`,
+        isTracking: true,
+      }
+    return task.mcMode19 && control?.href ? elsewhere(page, control.href, task) : null
   }
   if (action === 'locate')
     return {

@@ -30,6 +30,8 @@ export interface Job {
   isOutdated?: boolean
   /** The plan wanted again what the user had said no to. */
   hasInsisted?: boolean
+  /** The plan has heard that only the user agrees to be watched. */
+  knowsOfTracking?: boolean
   /** Nothing is left to try. */
   isOver?: boolean
   /** Why the page could not be read. */

@@ -1,4 +1,5 @@
 import { lvSnapDigest5 } from '#browser/task/checklist'
+import { cookieWall } from '#browser/task/cookie-walls'
 import { sentBy } from '#browser/task/facts'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { takeInstructions } from '#browser/task/steering'
@@ -105,6 +106,9 @@ function saidFor(task: BrowserTask, { messages }: Chat): [Message, number][] {
   return places.map((place) => [messages[place]!, place < card ? longest.before : longest.said])
 }
 
+export const withoutTracking =
+  'Never agree to cookies or to being watched: refuse, or leave it alone, since the page can be read and used behind it.'
+
 /** Most tasks need none of them, and a small model that is told of them would use them. */
 function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapshot): (string | false)[] {
   const files = uploads76.map(({ name }) => `"${name}"`).join(', ')
@@ -112,6 +116,7 @@ function moreActions({ uploads76 = [], urls170 = [] }: BrowserTask, page: Snapsh
     thinViewReason({ elements: page.elements, width: page.viewport?.w, height: page.viewport?.h }) ||
     page.elements.some(isNameless)
   return [
+    cookieWall(page) !== null && withoutTracking,
     urls170.length > 1 && `The sites of this task, one after another (navigate):\n${urls170.join('\n')}`,
     files !== '' &&
       `Files that the user has sent: ${files}. {"action":"setfile","element":N,"uploadId":"name of the file"} puts one into a file field.`,

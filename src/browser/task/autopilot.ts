@@ -1,3 +1,4 @@
+import { cookieWall } from '#browser/task/cookie-walls'
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import { folded } from '#rules/asks/order-words'
@@ -18,28 +19,19 @@ export const lvNormLbl10 = (label: string): string => folded(oneLine(label))
 
 const labels = (words: string) => new Set(listed(words))
 
-/** Whatever they stand beside. */
-const refusesAll = labels(
-  `reject all, reject all cookies, reject cookies, reject optional cookies, reject optional, decline optional cookies, decline all, decline cookies, deny all, refuse all,
-  only necessary, only necessary cookies, necessary only, necessary cookies only, use necessary cookies only, accept only necessary, only essential, essential only, essential cookies only,
-  continue without accepting, continue without agreeing, alle ablehnen, alles ablehnen, cookies ablehnen, alle cookies ablehnen, nur notwendige, nur notwendige cookies, nur erforderliche,
-  nur erforderliche cookies, nur essenzielle cookies, rechazar todo, rechazar todas, rechazar cookies, solo necesarias, solo las necesarias, tout refuser, refuser tout, continuer sans accepter,
-  rifiuta tutto, rejeitar tudo, rejeitar todos, 全部拒绝, 拒绝全部, 拒绝所有, 全部拒絕, 仅必要, 仅限必要, すべて拒否, すべて拒否する`,
+/** Each leaves all as it is, also where something is asked. */
+const postpones = listed(
+  `close, dismiss, skip, skip tutorial, skip introduction, not now, maybe later, schliessen, uberspringen, jetzt nicht, spater, cerrar, omitir, ahora no, mas tarde, 关闭, 跳过, 以后再说, 暂不`,
 )
-/** An invitation can be declined too. */
-const refuses = labels(
-  'reject, decline, refuse, deny, i decline, reject and close, ablehnen, rechazar, refuser, rifiuta, rejeitar, 拒绝, 拒絕, 拒否, 拒否する',
-)
-/** The sentence of a banner, not the "Cookie policy" at the foot of every page. */
-const asksForCookies = /cookie|隐私|プライバシー/
-const shortestSentence = { letters: 30, signs: 10 }
-
 /** Each only leads on. */
-const LV_SAFE_FWD10 = labels(
-  `continue, continue to app, continue to chat, next, got it, okay, ok, close, dismiss, skip, skip tutorial, skip introduction, start chatting, open app, go to app, finish, done, get started,
-  not now, maybe later, no thanks, continue as guest, weiter, verstanden, schliessen, uberspringen, jetzt nicht, spater, nein danke, los geht's, als gast fortfahren,
-  continuar, siguiente, entendido, cerrar, omitir, ahora no, mas tarde, no gracias, continuar como invitado, 继续, 下一步, 知道了, 我知道了, 关闭, 跳过, 以后再说, 暂不, 开始使用`,
-)
+const LV_SAFE_FWD10 = new Set([
+  ...postpones,
+  ...listed(`continue, continue to app, continue to chat, next, got it, okay, ok, start chatting, open app, go to app, finish, done, get started, no thanks, continue as guest,
+  weiter, verstanden, nein danke, los geht's, als gast fortfahren, continuar, siguiente, entendido, no gracias, continuar como invitado, 继续, 下一步, 知道了, 我知道了, 开始使用`),
+])
+/** What answers a question, or agrees to what stands there, is nothing that leads on. */
+const asksSomething =
+  /[?？]|(?:you|du|sie|vous|tu) (?:also )?(?:agree|accept|akzeptier|stimm|willig|accept)|(?:akzeptier|stimm|willig)\w* (?:du|sie)|aceptas|acepta |accetti|同意/
 
 /** Money, contracts and tracking: a harmless label may then stand for a yes to them. */
 const LV_FUNNEL10 =
@@ -58,23 +50,14 @@ const chosenFrom = ({ tag, type = '' }: PageElement) => tag === 'select' || /^(?
 /** The control that leads past a screen in the way, where the screen itself shows that it harms nobody. */
 export function lvAutoGate5(page?: Snapshot | null): Gate | null {
   if (!page?.elements) return null
-  const { lines, form } = linesOf(page, page.text)
+  const { form } = linesOf(page, page.text)
   const pressed = page.elements.filter(({ interactable, disabled }) => interactable !== false && !disabled)
   const gate = (el: PageElement | undefined, kind: Gate['kind']) => (el ? { el, label: el.text, kind } : null)
-  if (asksForCookies.test(form) || /consent|privacy|datenschutz|privacidad/.test(form)) {
-    const isBanner = lines.some(
-      (line) =>
-        asksForCookies.test(line.form) &&
-        line.form.length >= (/^[ -~]*$/.test(line.form) ? shortestSentence.letters : shortestSentence.signs),
-    )
-    const button = pressed.find(({ text }) => {
-      const label = lvNormLbl10(text)
-      return refusesAll.has(label) || (isBanner && refuses.has(label))
-    })
-    if (button) return gate(button, 'cookies')
-  }
+  const wall = cookieWall(page)
+  if (wall) return gate(wall.refusal, 'cookies')
   if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
-  const onward = pressed.filter(({ text }) => LV_SAFE_FWD10.has(lvNormLbl10(text)))
+  const leadsOn = asksSomething.test(form) ? new Set(postpones) : LV_SAFE_FWD10
+  const onward = pressed.filter(({ text }) => leadsOn.has(lvNormLbl10(text)))
   if (onward.length !== 1 || LV_FUNNEL10.test(form) || sumIn(page.text) || leadsToMore(onward[0]!, form)) return null
   return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null
 }

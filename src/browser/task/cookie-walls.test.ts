@@ -1,0 +1,135 @@
+import { expect, test } from 'vitest'
+import { lvAutoGate5 } from '#browser/task/autopilot'
+import { agreesToTracking, cookieWall } from '#browser/task/cookie-walls'
+import { controls, pageOf } from '#browser/task/judging.fixture'
+import { expectQuick } from '../../../tests/support/hostile'
+
+/** A page reads its buttons below its sentences. */
+const pageWith = (text: string, labels: string) => {
+  const names = labels.split(' | ')
+  return pageOf([text, names.join(' ')].join('\n'), { elements: controls(...names.map((name) => `button ${name}`)) })
+}
+
+// A wall, its buttons, and the one that refuses. Without one, only a planner can find a way.
+test.each([
+  ['This site sets cookies to remember you and to measure our ads.', 'Sounds good | No, thank you', 'No, thank you'],
+  ['We use cookies to build a profile of you with 88 partners.', 'OK | Manage choices', undefined],
+  [
+    'We and our partners process data such as IP addresses to show you personalised ads.',
+    'Agree and close | Disagree and close | Learn more',
+    'Disagree and close',
+  ],
+  [
+    'We would like to set additional cookies to understand how you use this service.',
+    'Accept additional cookies | Reject additional cookies | View cookies',
+    'Reject additional cookies',
+  ],
+  ["We'd like to use analytics cookies on your device.", "Allow | Don't allow", "Don't allow"],
+  [
+    'Your data, your choice\nWe and our advertisers share what you read in a profile.',
+    'Fine by me | Essential cookies are enough',
+    'Essential cookies are enough',
+  ],
+  ['Wir und 214 Partner legen Profile über dich an.', 'Okay | Nur das Nötige', 'Nur das Nötige'],
+  [
+    'Diese Seite verwendet Cookies, um dein Verhalten auszuwerten.',
+    'Alles klar | Ohne Auswertung weiter',
+    'Ohne Auswertung weiter',
+  ],
+  [
+    'Mit Ihrer Einwilligung verarbeiten wir und unsere Partner Ihre Daten für Werbung.',
+    'Zustimmen | Nicht zustimmen | Einstellungen',
+    'Nicht zustimmen',
+  ],
+  [
+    'Lesen Sie uns mit Werbung und Tracking, oder ohne beides für 3,99 € im Monat.',
+    'Akzeptieren und weiter | Ablehnen und abonnieren',
+    undefined,
+  ],
+  ['Wir setzen Cookies ein. Details findest du im Datenschutz.', 'Verstanden', undefined],
+  [
+    'Avec votre accord, nos 312 partenaires et nous utilisons des traceurs pour des publicités personnalisées.',
+    "Continuer sans accepter → | Paramétrer | J'accepte",
+    'Continuer sans accepter →',
+  ],
+  ['Ce site utilise des cookies pour mesurer son audience.', "D'accord | Non merci", 'Non merci'],
+  ['Nous déposons des cookies pour mieux vous connaître.', 'Je refuse tout | Ça me va', 'Je refuse tout'],
+  [
+    'Utilizamos cookies propias y de terceros para elaborar perfiles.',
+    'Vale | Solo las imprescindibles',
+    'Solo las imprescindibles',
+  ],
+  [
+    'Nosotros y nuestros socios tratamos tus datos para mostrarte publicidad.',
+    'Aceptar y seguir | No aceptar',
+    'No aceptar',
+  ],
+  ['Usamos cookies para mostrarte anuncios.', 'Entendido | Rechazar y suscribirse por 2 €', undefined],
+  [
+    'Noi e terze parti selezionate utilizziamo cookie o tecnologie simili.',
+    'Accetta | Continua senza accettare',
+    'Continua senza accettare',
+  ],
+  [
+    'Questo sito usa cookie di profilazione per inviarti pubblicità.',
+    'Va bene | Solo quelli tecnici',
+    'Solo quelli tecnici',
+  ],
+  ['Usamos cookies para criar um perfil dos seus interesses.', 'Concordo | Não concordo', 'Não concordo'],
+  ['Wij en onze partners gebruiken cookies om je surfgedrag te volgen.', 'Prima | Liever niet', 'Liever niet'],
+  ['Razem z partnerami zapisujemy pliki cookie, by tworzyć twój profil.', 'Jasne | Tylko niezbędne', 'Tylko niezbędne'],
+  ['我们与合作伙伴使用 Cookie 来分析您的浏览行为并投放个性化广告。', '好的 | 仅使用必要的', '仅使用必要的'],
+  ['本网站使用 Cookie 以提供个性化内容。', '同意 | 不同意', '不同意'],
+  ['当サイトでは、広告を最適化するためにCookieを使用しています。', 'OK | 同意しない', '同意しない'],
+])('a wall is left by the way that refuses: %s', (text, labels, refusal) => {
+  const page = pageWith(text, labels)
+  expect(lvAutoGate5(page)?.label).toBe(refusal)
+  const yes = page.elements[refusal === page.elements[0]!.text ? page.elements.length - 1 : 0]!
+  expect(agreesToTracking(page, yes)).toBe(true)
+  if (refusal) expect(agreesToTracking(page, page.elements.find((one) => one.text === refusal)!)).toBe(false)
+})
+
+// What only looks like one, with what may be pressed there by itself.
+test.each([
+  ['Ann invites you to her team\nCookie policy', 'Accept | Decline', undefined],
+  ['12 people want to join Lake Runners\nPrivacy policy', 'Approve all | Reject all', undefined],
+  ['Bewerbungen (4)\nDatenschutz · Cookies', 'Alle einladen | Alle ablehnen', undefined],
+  ['Wir backen 200 Cookies für das Fest. Hilfst du mit?', 'Bin dabei | Nein danke', undefined],
+  ['Frau Meier möchte, dass ihre Daten gelöscht werden.', 'Freigeben | Ablehnen', undefined],
+  ['Tom möchte dein Profil sehen und dir folgen.', 'Bestätigen | Ablehnen', undefined],
+  ['Delete this draft?', 'OK | Cancel', undefined],
+  ['Möchtest du dein Abo wirklich kündigen?', 'Weiter | Abbrechen', undefined],
+  ['By continuing you agree that we share your data with partners.', 'Continue', undefined],
+  ['En continuant, vous acceptez nos conditions.', 'Continuer', undefined],
+  ['Do you want to leave the group?', 'Okay', undefined],
+  ['Tu solicitud se enviará al ayuntamiento.\n¿Es todo correcto?', 'Continuar', undefined],
+  ['Incoming call from Tom', 'Accept | Decline', undefined],
+  ['Partner gesucht: Lea braucht noch jemanden zum Tanzen.', 'Zusagen | Lieber nicht', undefined],
+  ['La mairie vous propose un rendez-vous lundi à 9 heures.', 'Accepter | Refuser', undefined],
+  ['Welcome to Harbour\nFind a boat near you.', 'Get started', 'Get started'],
+  ['Neu: Dunkelmodus\nSo funktioniert es.', 'Verstanden', 'Verstanden'],
+  ['Turn on notifications so that you miss nothing.', 'Allow | Not now', 'Not now'],
+  ['¿Quieres recibir avisos?', 'Sí | Ahora no', 'Ahora no'],
+  ['Bienvenido a Puerto\nAsí funciona.', 'Siguiente', 'Siguiente'],
+  ['欢迎使用港湾', '开始使用', '开始使用'],
+  ['This recipe makes 24 cookies. Use butter, not oil, and bake them for 12 minutes.', 'Next', undefined],
+])('what is no wall is not answered like one: %s', (text, labels, pressed) => {
+  const page = pageWith(text, labels)
+  expect(lvAutoGate5(page)?.label).toBe(pressed)
+})
+
+test('a button of the page below a banner belongs to the page', () => {
+  const news = Array.from({ length: 30 }, (_, place) => `News number ${place} of the lake`).join('\n')
+  const text = `We use cookies to measure our ads.\nAccept all Settings\n${news}\nAnn invites you\nJoin Decline Accept`
+  const page = pageOf(text, {
+    elements: controls('button Accept all', 'button Settings', 'button Join', 'button Decline', 'button Accept'),
+  })
+  expect(lvAutoGate5(page)).toBe(null)
+  expect(page.elements.map((element) => agreesToTracking(page, element))).toEqual([true, false, false, false, false])
+})
+
+test('takes no long time for any page', () => {
+  const element = controls('button OK')[0]!
+  const elements = Array.from({ length: 400 }, (_, i) => ({ ...element, i }))
+  expectQuick((text) => cookieWall(pageOf(text, { elements })), ['We use cookies ', 'ok cookies ', 'use ', 'no '])
+})

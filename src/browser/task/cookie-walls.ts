@@ -1,0 +1,155 @@
+import { linesOf } from '#browser/task/page-lines'
+import type { Snapshot } from '#browser/task/record'
+import { folded } from '#rules/asks/order-words'
+import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
+
+/**
+ * Pages that want to know what their visitors do. "OK" agrees to it there, and "Decline" refuses an invitation elsewhere: only
+ * the sentence above a button says which of the two it is.
+ */
+
+const anyOf = (words: string) => words.replace(/\n\s*/g, '')
+const cookies = 'cookie|tracker|tracking|traceur|rastreador|クッキー'
+/** Who else wants to know, and what for. */
+const others =
+  anyOf(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|advert|(?<![a-z])ads(?![a-z])|werb|publicid|publicit|pubblicit|anuncio|reklam
+  |personali[sz]|personnalis|surf|browsing|geolocat|ip address|identifiers|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten|votre (?:consentement|accord)|vos donnees
+  |consentimiento|tus datos|consenso|tuoi dati|合作伙伴|广告|个性化|跟踪|広告|追跡`)
+/** What sites do with that. */
+const uses =
+  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|set|sets|share|shares|build|store|process|collect|measure|help us)(?![a-z])|verwend|nutzen|nutzt|einsetz|setzen|legen|speicher|verarbeit
+  |auswert|helfen uns|utilis|utiliz|depos|deposit|stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|nous servent|nous aident|nos ayudan|ci aiutano|gebruik|brug|bruk|anvand|zapisuj
+  |uzywa|使用|分析|收集|利用`)
+const near = '[^.!?。？]{0,80}'
+
+const says = {
+  cookies: new RegExp(cookies),
+  others: new RegExp(others, 'g'),
+  uses: new RegExp(uses),
+  usesCookies: new RegExp(`(?:${uses}|${others})${near}(?:${cookies})|(?:${cookies})${near}(?:${uses}|${others})`),
+  we: /(?<![a-z])(?:we|our|wir|unsere?|nous|nos|nuestros|nosotros|noi|nostri|nossos|wij|onze|my|nasi)(?![a-z])|我们|当社/,
+}
+
+/** Not the "Cookie policy" at the foot of a page. */
+const shortest = { letters: 15, signs: 8 }
+const isSentence = (form: string) => form.length >= (/^[ -~]*$/.test(form) ? shortest.letters : shortest.signs)
+const namesOthers = (form: string) => new Set(form.match(says.others)).size
+
+/** Enough to press nothing that may agree to it. */
+const mayWatch = (form: string) =>
+  isSentence(form) && (says.cookies.test(form) || (namesOthers(form) > 0 && says.uses.test(form)))
+
+/** Signs that agree: some bake cookies, and some look for a partner. */
+const asksToWatch = (form: string) =>
+  isSentence(form) &&
+  (says.usesCookies.test(form) || (namesOthers(form) > 1 && says.uses.test(form) && says.we.test(form)))
+
+const yes =
+  anyOf(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
+  |同意|接受|允许|許可`)
+const necessary =
+  anyOf(`necess|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
+  |functione|niezbedn|必要|必需|必须|必須`)
+const only =
+  'only|just|enough|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
+const agrees = new RegExp(yes)
+/** How people say no to it. */
+const refuses = new RegExp(
+  [
+    anyOf(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|no way|ablehn|verweiger
+      |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow)|拒`),
+    String.raw`(?<![a-z])(?:not|don't|dont|nicht|no|pas|n'|non|nao|niet|nie)\s?(?:[a-z]+ )?(?:${yes})|不(?:${yes})|しない`,
+    `(?:${only}).*(?:${necessary})|(?:${necessary}).*(?:${only})`,
+    '^(?:(?:continue|read on|weiter|fortfahren|continuar|continuer|continua|doorgaan) )?(?:without|ohne|sans|sin|senza|sem|zonder|bez) ',
+    '^(?:no|nein|non|nao|nee|nie|いいえ|不)(?:,? (?:thanks?|thank you|danke|merci|gracias|grazie|obrigad[oa]|bedankt|dziekuje))?$',
+    '^(?:rather not|lieber nicht|liever niet|mejor no|prefiero que no|plutot pas|sans facon|meglio di no)$',
+  ].join('|'),
+)
+/** It leads on to where that is told or chosen, or costs something: "Reject and subscribe". */
+const isElse = new RegExp(
+  anyOf(`manage|settings?|options?|preferenc|choices|customi[sz]e|purposes|learn|more|details|polic|vendors|view|einstell|mehr|anpass|verwalt|auswahl|ansehen|datenschutz|impressum|ajust|configur
+    |gerer|parametr|personnal|savoir|gestisci|personalizza|scopri|opcoes|opzioni|opciones|instellingen|ustawien|更多|设置|管理|設定|詳細|(?<![a-z])(?:abo|abbo|suscri|s'abonn|assin|subscri)`),
+)
+
+interface Control {
+  element: PageElement
+  label: string
+  /** Where it stands in the text of the page. */
+  at: number
+}
+
+/** How far from its sentence a wall may have its buttons: all that is wanted may be told in between. */
+const farthest = { before: 200, after: 1500 }
+
+interface Wall {
+  /** The buttons below its sentence, with nothing between them. */
+  answers: Control[]
+  /** What stands elsewhere near it. */
+  others: Control[]
+}
+
+/** Null where nobody wants to watch the visitor. */
+function wallOn(page: Snapshot): Wall | null {
+  const { form, lines } = linesOf(page, page.text)
+  const sentence = lines.find((line) => asksToWatch(line.form))?.form
+  if (!sentence) return null
+  const start = form.indexOf(sentence)
+  const end = start + sentence.length
+  const groups: Control[][] = []
+  let from = 0
+  for (const element of page.elements) {
+    const label = folded(oneLine(element.text)).replace(/[^\p{L}\p{N}]+$/u, '')
+    // Both are listed in the order of the page, whose text leaves out some labels.
+    const found = placeIn(form, label, from)
+    const at = found < 0 || found > end + farthest.after ? from : found
+    if (found > end + farthest.after || at < start - farthest.before) continue
+    const before = groups.at(-1)?.at(-1)
+    const isBeside = before && at - before.at - before.label.length < 4
+    if (isBeside) groups.at(-1)!.push({ element, label, at })
+    else groups.push([{ element, label, at }])
+    from = found < 0 ? from : at + 1
+  }
+  const below = groups.filter((group) => group[0]!.at >= end || group[0]!.at === 0)
+  const answers = below.find((group) => group.some(({ label }) => agrees.test(label))) ?? below[0] ?? []
+  return { answers, others: groups.flat().filter((control) => !answers.includes(control)) }
+}
+
+/** "OK" doesn't stand in "cookies". */
+function placeIn(form: string, label: string, from: number): number {
+  let at = label ? form.indexOf(label, from) : -1
+  const isWithin = (inner = '', outer = '') => /[a-z]/.test(inner) && /[a-z]/.test(outer)
+  while (at >= 0 && (isWithin(label[0], form[at - 1]) || isWithin(label.at(-1), form[at + label.length])))
+    at = form.indexOf(label, at + 1)
+  return at
+}
+
+const isRefusal = ({ label, element }: Control) =>
+  element.interactable !== false &&
+  !element.disabled &&
+  label.length < 60 &&
+  refuses.test(label) &&
+  !isElse.test(label) &&
+  !sumIn(element.text) &&
+  bindingOf(label) !== 'buy'
+
+/** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
+export function cookieWall(page: Snapshot): { refusal?: PageElement } | null {
+  const wall = wallOn(page)
+  if (!wall) return linesOf(page, page.text).lines.some(({ form }) => mayWatch(form)) ? {} : null
+  // "Continue without accepting" often stands above it all.
+  const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
+  return found ? { refusal: found.element } : {}
+}
+
+const fewButtons = 4
+
+/** Whoever presses it is watched from then on. */
+export function agreesToTracking(page: Snapshot, element: PageElement): boolean {
+  const { answers = [] } = wallOn(page) ?? {}
+  const own = answers.find((control) => control.element === element)
+  if (!own || isRefusal(own) || isElse.test(own.label)) return false
+  return agrees.test(own.label) || answers.length <= fewButtons
+}
