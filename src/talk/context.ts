@@ -1,3 +1,4 @@
+import type { Source } from '#chats/message-fields'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
@@ -106,8 +107,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   followed?: string[]
   /** The part of it that tools have found for this very message. */
   results?: string
-  /** The page that is open beside the chat, where the question may be about it. */
-  beside?: { url: string; title: string; text: string }
+  /** What the question may be about: the page that is open beside the chat, or those that were read before. */
+  beside?: { text: string; sources: Source[]; isOpen?: true }
   /** Its orders are carried out once: after a look-up many a model orders it again. */
   hasOrdered?: true
   /** Something else than the model has answered: a picture, a run, a page. */

@@ -1,11 +1,9 @@
 import type { Source } from '#chats/message-fields'
 import type { Chat } from '#core/records'
 import { passagesFor } from '#files/for-model'
-import { termsOf } from '#files/passages'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
-import { tongueOf } from '#rules/language/languages'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
 import { extractUrls, isBareUrlTurn } from '#rules/pages/urls'
@@ -13,65 +11,8 @@ import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watches'
 import { untrusted } from '#rules/wire/model-calls'
 import type { Findings } from '#tools/kinds'
-import { cardOf, fetchPageRich88, type PageRead, selectPagePassages20 } from '#tools/search/pages'
+import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/pages'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
-import { said } from '#wishes/said'
-
-/**
- * What the pages of the answer before say on the next question. Nothing when the question has nothing to do with them:
- * they would only hold the answer up.
- */
-export async function pagesFromBefore(sources: readonly Source[], question: string, signal?: AbortSignal) {
-  const read = sources.slice(0, mostPages).map(async ({ url }, at) => {
-    const page = await fetchPageRich88(url, { signal, allowBrowseDeep: false, maxAgeMinutes: 15 })
-    const { fullText = '' } = page
-    const text = fullText && isAbout(fullText, question) ? selectPagePassages20(fullText, question) : ''
-    return text && `[PAGE ${at + 1}] ${url}\n${untrusted(`${offerOf(page)}${text}`, 'page')}`
-  })
-  return (await Promise.all(read)).filter(Boolean).join('\n\n')
-}
-
-/**
- * Whether a question goes on from the page that was just read: "When does the strike start?" would otherwise be looked up
- * on the web, and answered from some other strike.
- */
-export async function isAboutPages({ messages }: Chat, question: string): Promise<boolean> {
-  const { sources = [], pagesRead } = messages.findLast(({ role }) => role === 'assistant') ?? {}
-  if (!pagesRead || question.length > longestFollowUp) return false
-  const { pieces } = said(question)
-  const idle = ['little', 'asks', 'when', 'time', 'last', 'end'] as const
-  const words = pieces.flatMap(({ text, marks }) =>
-    idle.some((mark) => marks.has(mark)) || text.length < 5 ? [] : text.toLowerCase(),
-  )
-  const reads = sources.slice(0, mostPages).map(async ({ url }) => {
-    const { text = '' } = await fetchPageRich88(url, { allowBrowseDeep: false, maxAgeMinutes: 15 })
-    // Of a page in another language the words tell nothing.
-    const isOther = text !== '' && pieces.length > 3 && tongueOf(cut(text, 2000)) !== tongueOf(question)
-    return isOther || words.some((word) => text.toLowerCase().includes(word))
-  })
-  return (await Promise.all(reads)).includes(true)
-}
-
-const longestFollowUp = 200
-/** "Summarise it in three points" has no word of the page, and is about nothing else. */
-const ofWhole = [
-  /^(?:please |can you |could you )*(?:summari[sz]e|sum up|shorten|explain|translate|compare|quote|list) (?:it|this|that|them|these|both|the (?:page|article|text|site|post))(?!\w)/i,
-  /^(?:please )?(?:summari[sz]e|summary|tl;?dr|more details?|tell me more)(?:\W*$| (?:in|as|with|for) )/i,
-  /^(?:bitte )?(?:fass\p{L}*|erklär\p{L}*|übersetz\p{L}*|vergleich\p{L}*|kürz\p{L}*) (?:mir )?(?:es|das|sie|ihn|beide|den (?:artikel|text)|die seite)(?!\p{L})|^zusammenfassung\W*$/iu,
-  /^(?:por favor,? )?(?:res[uú]me(?:lo|la)|trad[uú]ce(?:lo|la)|expl[ií]ca(?:lo|la)|comp[aá]ra(?:los|las)|resume (?:esto|eso|el artículo|la página))(?!\p{L})|^(?:résume|traduis|explique)[- ](?:le|la|les|ça)(?!\p{L})/iu,
-  /^(?:请|請)?(?:总结|總結|翻译|翻譯|解释|解釋|比较|比較)(?:一下|它|这|這|成|\W*$)/,
-]
-
-function isAbout(page: string, question: string): boolean {
-  if (question.length > longestFollowUp) return false
-  const text = page.toLowerCase()
-  const words = termsOf(question, page.length).filter((word) => word.length > 4 || /[^\p{Script=Latin}\d]/u.test(word))
-  return (
-    words.some((word) => text.includes(word)) ||
-    /[?？؟]\s*$/.test(question) ||
-    ofWhole.some((order) => order.test(question.trim()))
-  )
-}
 
 interface Wanted {
   /** The product that the page is to show. */
@@ -206,7 +147,7 @@ function whyBrowser({ text, state, via, error = '' }: PageRead): string {
 }
 
 /** Shops say the price for machines, also where the text leaves it to a script. */
-function offerOf({ offer, text, title }: PageRead): string {
+export function offerOf({ offer, text, title }: PageRead): string {
   if (!offer) return ''
   const shown = offerVsPage106(offer, text, title)
   const note = shown && ` Note: the page itself shows ${shown}, and the page text wins.`

@@ -25,7 +25,7 @@ export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
   if (!isNext && !pointsBack(text) && !tellingWords(text).some((word) => words.has(word))) return false
   const { url, title } = page
   const told = await passagesFor(page.text, text, mostBeside)
-  turn.beside = page
+  turn.beside = { text: page.text, sources: [{ n: 1, url, title }], isOpen: true }
   turn.toolContext = `[PAGE 1] ${url}\n${untrusted(`${title}\n\n${told}`, 'page')}`
   turn.question +=
     '\n\n[The page above is open beside this chat. If the question can be about it, answer from it. Otherwise answer as if it were not there.]'
@@ -46,9 +46,9 @@ export function nameBeside({ beside, answer, chat, text }: AnsweringTurn): void 
   const said = tellingWords(answer.content).filter((word) => !asked.has(word))
   const page = new Set(tellingWords(beside.text))
   if (said.filter((word) => page.has(word)).length < Math.max(1, said.length * 0.25)) return
-  const { url, title } = beside
-  Object.assign(answer, { sources: [{ n: 1, url, title }], pagesRead: 1 })
-  noteBrowserUse(chat)
+  const { sources, isOpen } = beside
+  Object.assign(answer, { sources, pagesRead: sources.length })
+  if (isOpen) noteBrowserUse(chat)
 }
 
 function tellingWords(text: string): string[] {

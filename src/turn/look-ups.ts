@@ -6,10 +6,11 @@ import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { homeTown } from '#tools/live/places'
 import type { ToolRequest } from '#tools/offers'
-import { pagesFromBefore } from '#tools/read-url'
+import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33 } from '#tools/sections'
 import { lookBeside } from '#turn/beside'
+import { says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
 export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note }: Dispatch): void {
@@ -29,7 +30,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const { dispatch, chat, generation, answer } = turn
   const requests = dispatch.preDetectedTools ?? []
   if (turn.answered) return 'next'
-  if (requests.length === 0) return followUp(turn)
+  if (requests.length === 0 || (await staysWithPage(turn, requests))) return followUp(turn)
   const [first] = requests
   generation.doing = first?.label ?? 'Looking it up…'
   const { text, sections, sources } = await runTools(requests, {
@@ -40,7 +41,7 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   if (generation.stopped) return 'next'
   const [live] = turn.understanding?.live ?? searched(requests)
   const found = groundedToolCtx33(text)
-  if (!found && turn.understanding?.live?.every(({ isGuess }) => isGuess)) return 'next'
+  if (!found && turn.understanding?.live?.every(({ isGuess }) => isGuess)) return followUp(turn)
   // Once it has been found, "Thanks" is no town that had to be asked for.
   if (live) answer.lookedUp = live.city === '' && found ? { ...live, city: homeTown() } : live
   turn.results = found
@@ -91,20 +92,34 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
   return better
 }
 
-/** "Who wrote it?" is about the page that was read for the question before. */
+/** "How long does it last" may have been sorted as a question for the web, which knows many a strike. */
+async function staysWithPage(turn: AnsweringTurn, requests: readonly ToolRequest[]): Promise<boolean> {
+  const { chat, text, message, toolContext } = turn
+  const isOfWeb = !toolContext && !says(text, 'search') && requests.every(({ type }) => type === 'web_search')
+  return isOfWeb && isAboutPages(chat, text, message?.id20)
+}
+
+/** "Who wrote it" is about the page that was read for the question before. */
 async function followUp(turn: AnsweringTurn): Promise<Outcome> {
-  const { chat, text, message, answer, plainChat, generation } = turn
-  if (!plainChat || turn.toolContext || turn.fileContext || (await lookBeside(turn))) return 'next'
+  const { chat, text, message, answer, toolContext, fileContext, dispatch, generation } = turn
+  if (toolContext || fileContext || dispatch.vaultToolCtx || (await lookBeside(turn))) return 'next'
   const place = message ? chat.messages.indexOf(message) : -1
-  const before = chat.messages.slice(0, Math.max(0, place)).filter(({ hidden71 }) => !hidden71)
-  const { sources = [], pagesRead } = before.at(-1) ?? {}
-  const found = pagesRead ? await pagesFromBefore(sources, text, generation.controller.signal) : ''
-  if (found) {
-    turn.toolContext = found
-    Object.assign(answer, { sources, pagesRead })
-  } else tellSources(turn, before)
+  const before = chat.messages.slice(0, Math.max(0, place))
+  const found = await pagesFromBefore(before, text, generation.controller.signal)
+  if (!found) {
+    tellSources(turn, before)
+    return 'next'
+  }
+  const { told, known, sources, isNamed } = found
+  turn.toolContext = told
+  turn.question += `\n\n${aboutPages}`
+  if (isNamed) Object.assign(answer, { sources, pagesRead: sources.length })
+  else turn.beside = { text: known, sources }
   return 'next'
 }
+
+const aboutPages =
+  '[You have read the page above for the user before. Where the message can be about it, state only what the page says, and say so plainly if it isn’t covered there. Otherwise answer as if the page were not there.]'
 
 /** A few exchanges back, "source?" and "which of them is cheaper?" may still mean what was found then. */
 const recent = 4

@@ -147,7 +147,7 @@ const shortClaim = 200
 
 /** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
 async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { dispatch, toolContext, answer, text, chat, generation } = turn
+  const { dispatch, toolContext, beside, answer, text, chat, generation } = turn
   // A table that was asked for may stand in the answer itself.
   const away = notThere(text)
   const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
@@ -163,7 +163,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
   if (!(isDeed || isOrder) || isMedia(turn)) return null
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
-  if (dispatch.handled || hasNews || toolContext || answer.steps?.length) return null
+  if (dispatch.handled || hasNews || (toolContext && !beside) || answer.steps?.length) return null
   if (away) {
     const { connectionRepliesTo } = await import('#connectors/replies')
     const { awayAndUndone, connectFirst } = connectionRepliesTo(tellingOf(text, turn.chat.messages))

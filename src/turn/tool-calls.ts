@@ -39,7 +39,8 @@ const tooMany = `Not run: at most ${mostCalls} tools run for one reply.`
 export async function offerTools(turn: AnsweringTurn): Promise<void> {
   const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
-  const isServed = toolContext || hasFiles || dispatch.preDetectedTools || dispatch.note
+  // A page that the question may be about answers no other one.
+  const isServed = (toolContext && !turn.beside) || hasFiles || dispatch.preDetectedTools || dispatch.note
   const likely = await reminded(generation.likely ?? [], turn.text, turn.chat)
   if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) arm(turn, '', [])
   else {

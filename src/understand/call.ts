@@ -13,7 +13,7 @@ import { setFeedLive83 } from '#talk/progress'
 import type { Reading, UnderstandDiagnostics } from '#talk/reading'
 import { setStatus } from '#talk/status'
 import { logDescribeFirstTrace35, newTrace } from '#talk/trace'
-import { isAboutPages } from '#tools/read-url'
+import { isAboutPages } from '#tools/pages-before'
 import { readAlone } from '#understand/by-words'
 import { untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
@@ -47,7 +47,7 @@ export async function understandTurn20(
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
-  now.isAboutPages = await guard('Looking into the page before', () => isAboutPages(chat, text), false)
+  now.isAboutPages = await guard('Looking into the page before', () => isAboutPages(chat, text, messageId), false)
   const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
   await guard('Waiting until it is known what can be done', known, undefined)
   const conversation = ensureConversationState20(chat)

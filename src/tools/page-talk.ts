@@ -1,0 +1,46 @@
+import { tongueOf } from '#rules/language/languages'
+import { cut } from '#rules/text'
+import { wantsWords } from '#wishes/answers'
+import { folded, is, type Mark, type Piece, said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+
+/** What a message has to do with a page that was just read. */
+export interface Bearing {
+  /** It has a word of the page. Otherwise it may be about something else as well: the model sees which. */
+  isNamed: boolean
+  /** It names something that the web may know better. */
+  isNews: boolean
+}
+
+const pointing: readonly Mark[] = ['it', 'there', 'goes', 'page']
+
+/**
+ * Few people type a question mark, and "how long does it last" has no word of the page: so a message is about it unless it
+ * orders something else, or plainly speaks of something else, as "who invented the umbrella". Then it is null.
+ */
+export function bearingOf(question: string, known: string): Bearing | null {
+  const { pieces } = said(question)
+  const [first] = pieces
+  const telling = pieces.filter(isTelling)
+  const text = folded(known)
+  if (telling.some((piece) => text.includes(stemOf(piece)))) return { isNamed: true, isNews: false }
+  // The words of another language than the page's tell nothing.
+  const isOther = tongueOf(question) !== tongueOf(cut(known, 2000))
+  const open = { isNamed: false, isNews: !isOther && !is(first, 'goes') && telling.some((piece) => is(piece, 'fresh')) }
+  if (telling.length === 0 || pieces.some((piece) => is(piece, ...pointing))) return open
+  const isOfNew = pieces.some((piece) => is(piece, 'some') || / an?$/i.test(piece.text))
+  const isOrder = isToldAsOrder(question) && !telling.includes(first!)
+  const isOfSelf = is(first, 'own') && !is(first, 'asks', 'toMe')
+  if ((isOrder && (isOfNew || !wantsWords(question))) || isOfSelf) return null
+  const isOwn = !isOfNew && pieces.some((piece) => is(piece, 'own'))
+  return telling.length === 1 || isOther || isOwn ? open : null
+}
+
+/** The name of a thing. Who asks for the phone number or the opening hours means those of the page. */
+const isTelling = (piece: Piece) =>
+  (piece.marks.size === 0 || is(piece, 'fresh', 'wear')) &&
+  !is(piece, 'contact', 'venue') &&
+  (piece.text.length > 2 || /\p{Script=Han}/u.test(piece.text))
+
+/** "Flights" stands in the page as "flight". */
+const stemOf = ({ text }: Piece) => folded(text).slice(0, Math.max(4, text.length - 2))
