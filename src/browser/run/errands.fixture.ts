@@ -154,7 +154,6 @@ export const errands: Record<string, Errand> = {
       ['Downloaded', done('The price list is here.')],
       ['Price lists', press('Prices 2026')],
     ],
-    asked: [/prices-2026\.csv/],
     tells: /prices-2026\.csv/,
   },
   'a file of the user’s': {

@@ -131,7 +131,9 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
 async function deliver(task: BrowserTask, message: Message, run: Run, file: Listed): Promise<string> {
   const { url, name, at } = file
   const host = lvHost102(url)
-  if (!(await hasLeave(message, run, 'download', host, (words) => words.download(name))))
+  // The goals were made of the user's words alone, before any page was read.
+  const isOrdered = task.goals?.some(({ check, state }) => check?.type === 'download' && state !== 'done')
+  if (!(await hasLeave(message, run, 'download', host, (words) => words.download(name), isOrdered)))
     return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const

@@ -70,16 +70,17 @@ async function untilAnswered(chatId: string, run: Run): Promise<void> {
   while (isAnswering(chatId) && !run.stopped)
 }
 
-/** Whether the settings allow it, or else the user, who is asked in the chat of the task. */
+/** Whether the settings allow it, or else the user, who is asked in the chat of the task, unless they have ordered just that. */
 export async function hasLeave(
   message: Message,
   run: Run,
   action: BrowserAction,
   host: string | null,
   ask: (words: QuestionWords) => string,
+  isOrdered = false,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
-  if (rule !== 'ask') return rule === 'allow'
+  if (rule !== 'ask' || isOrdered) return rule !== 'deny'
   const words = questionWordsTo(message.lvTask?.instruction)
   const question = ask(words)
   const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words, messageKey(message))

@@ -46,6 +46,26 @@ test('a link that only changes what the page shows already is a look', () => {
   expect(judge(unpack('page', 'GET', to, ''), press, new Set()).weight).toBe('look')
 })
 
+test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
+  const link = { text: 'Hall', href: 'https://hall.example/' }
+  const weigh = (label: string, way: 'beacon' | 'request', body: string, text = 'We use cookies to show you ads.') => {
+    const elements = [link, { text: 'Sure' }, { text: 'Rather not' }]
+    const press: Press = {
+      kind: 'press',
+      label,
+      around: '',
+      filled: [],
+      page: { url: 'https://a.example/', text, elements },
+    }
+    return judge(unpack(way, 'POST', 'https://a.example/t', body), press, new Set()).weight
+  }
+  expect(weigh('Hall', 'beacon', `{"to":"${link.href}"}`)).toBe('noise')
+  expect(weigh('Hall', 'beacon', '{"to":"Tom"}')).toBe('deed')
+  expect(weigh('Rather not', 'request', '{"ads":false}')).toBe('noise')
+  expect(weigh('Sure', 'request', '{"ads":true}')).toBe('deed')
+  expect(weigh('Rather not', 'request', '{"going":false}', 'Ann invites you to the lake.')).toBe('deed')
+})
+
 const page = { url: 'https://www.a.example/', text: 'Tea\nSum 12.80 €' }
 const filled = [['Name', 'Ann Lee']] as const
 

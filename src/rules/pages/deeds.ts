@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
+import { refusesTracking } from '#rules/pages/cookie-walls'
 import { costly, hostOf, isMoney, onOrOff } from '#rules/pages/question'
 import { holds, kindOf, letters, type Sending, unpack } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -92,6 +93,11 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a socket that only keeps in touch', 'noise', (f) => f.it.way === 'socket' && !f.holdsTyped && keepsInTouch(f)],
   ['it counts visits', 'noise', countsVisits],
   ['consent to cookies', 'noise', consentsToCookies],
+  [
+    'a refusal to be watched',
+    'noise',
+    ({ it, press, holdsTyped }) => !holdsTyped && it.method !== 'GET' && refusesTracking(press.page, press.label),
+  ],
   ['a cart can be emptied', 'change', fillsCart],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
@@ -118,10 +124,14 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['it may change something', 'deed', () => true],
 ]
 
+/** "loadMore", "ListTrainings", "get_free_slots" */
+const byName =
+  /\/([a-z]+[A-Z]\w*|(?:[Gg]et|[Ll]ist|[Ff]etch|[Ff]ind|[Ss]earch|[Qq]uery)(?:_[a-z]\w*|[A-Z]\w*)[^\W_suiy]s)$/
+
 /** `habits` are the kinds that the page sends by itself. */
 export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): Verdict {
   const { host, pathname } = new URL(it.url)
-  const calledByPath = /\/([a-z]+[A-Z]\w*)$/.exec(pathname)?.[1] ?? ''
+  const calledByPath = byName.exec(pathname)?.[1] ?? ''
   const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
   const parts = pathname.split('/').map(wordsIn)
   const typed = press.filled.filter(([, text]) => holds(it, text, press.isTyping))
@@ -170,15 +180,20 @@ const keepsInTouch = ({ it, words }: Facts) =>
 
 /** Some write down each letter, for whoever wants to see how the page is used. */
 function countsVisits(f: Facts): boolean {
-  const { it, words, last, isElsewhere } = f
+  const { it, press, words, last, label, isElsewhere } = f
   if (it.method === 'GET' || mayDo(words)) return false
   const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
   const isCounted =
     (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
   const isKnown = isElsewhere && has([...wordsIn(new URL(it.url).host), ...words], says.countsElsewhere)
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
+  const { elements = [] } = press.page
+  // What is counted there is the link that was pressed.
+  const isOfLink =
+    it.way === 'beacon' &&
+    elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
   const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
-  return (isCounted || isEvent) && (isKnown || !f.holdsTyped)
+  return (isCounted || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
 }
 
 /** Such a consent may also be one to an operation. */
@@ -249,11 +264,12 @@ function onlyLooks(f: Facts): boolean {
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
-  if (thing === undefined) return true
+  if ((wants.toKnow.test(label) && !has(last, says.atOnce)) || isFilter(f)) return true
+  if (thing === undefined) return it.values.length === 0 || has(last, says.ways) || !changesOwn(f)
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const isPage = isOfPage(f)
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
-  const isAnswer = path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? '')
+  const isAnswer = path.at(-1) === '0' || (path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? ''))
   const isPart = /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(it.url)
   const isCalledSo =
     isAnswer || (!isPart && [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label)))
@@ -268,6 +284,21 @@ function onlyLooks(f: Facts): boolean {
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
   if (!isPage && !isPublic) return isSeen && isShown
   return isSeen || isShown || (isPage && isPublic) || isOneOfMany(f)
+}
+
+/** "billing/switch?plan=pro" names nothing, and means whoever calls it. */
+const changesOwn = (f: Facts) =>
+  has(f.last, says.changes) ||
+  (has(f.words, says.own) && !isOfPage(f) && !fieldsOf(f).every((name) => name.endsWith('id')))
+
+/** "3 rooms" at "flats?rooms=3" */
+function isFilter(f: Facts): boolean {
+  const [, many] =
+    /^(?:(?:for|up to|over|under|from|fur|bis|ab|uber|unter|pour|para|hasta|desde|per|fino a) )?(\d{1,3})\+? \p{L}+$/u.exec(
+      f.label,
+    ) ?? []
+  const isOne = new URL(f.it.url).pathname.split('/').some(isToken)
+  return staysHere(f) && !isOne && !f.binding && f.it.values.some(([, value]) => value === many)
 }
 
 /**
@@ -289,7 +320,9 @@ function onlyShows(f: Facts, name = ''): boolean {
     isOfPage(f) || isTitled || last.length === 0 || has(last, says.reads) || last.some((word) => isLike(name, word))
   if (!isOfThing && !isScope && !(isList && isOne)) return false
   const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
-  const isOrder = [isScope ? '' : name, ...last].some((word) => isLike(word, label) && !isListed([word]))
+  const isOrder = [isScope ? '' : name, ...last].some(
+    (word) => isLike(word, label) && !isListed([word]) && (isRepeated(f) || !has([word], plural)),
+  )
   return isList || isTitled || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
 }
 
@@ -298,9 +331,10 @@ const staysHere = ({ it, press }: Facts) =>
 
 /** The address is called by what stands there. */
 function isOfPage({ it, last }: Facts): boolean {
-  return (
-    isToken(new URL(it.url).pathname.split('/').findLast(Boolean) ?? '') || (isThing(last) && !has(last, says.atOnce))
-  )
+  const [before = '', end = ''] = new URL(it.url).pathname.split('/').filter(Boolean).slice(-2)
+  // "prefs/aB3xK9Qz/0" is somebody's answer, and no page.
+  const isValue = end === '0' || (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
+  return !isValue && (isToken(end) || (isThing(last) && !has(last, says.atOnce)))
 }
 
 const isListed = (words: string[]) => has(words, says.pages) || has(words, says.shown)
@@ -341,13 +375,22 @@ function hasTitles(f: Facts): boolean {
 /** Each row has the same button. */
 const isRepeated = (f: Facts) => labelsLike(f).filter((text) => text === f.label).length > 1
 
+const listWords = [says.lists, says.things, /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/]
+
 function asks(f: Facts): boolean {
   const { it, last, label, binding } = f
   if (it.isQuery) return true
   const isLook = wants.looks.test(label) || wants.searches.test(label)
-  const isOrder = binding === 'delete' || wants.toSave.test(label) || (f.holdsPerson && !isLook) || agrees(f)
+  const isOrder =
+    binding === 'delete' ||
+    wants.toSave.test(label) ||
+    wants.toDecide.test(label) ||
+    (f.holdsPerson && !isLook) ||
+    agrees(f)
   if (it.method !== 'POST' || isOrder || last.includes('and')) return false
   // Questions are called by what they ask for, and orders by what they do.
+  if (it.isShort && !binding && last.every((word) => isThing([word]) || listWords.some((words) => words.test(word))))
+    return true
   if (f.isCall && says.reads.test(last[0]!)) return binding !== 'buy' && !has(last.slice(1), says.atOnce)
   if (mayDo(last)) return false
   // Nobody buys at such an address, whatever the button is called.

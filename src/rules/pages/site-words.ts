@@ -39,11 +39,13 @@ export const says = {
   /** The same, if the label says that it is to be shown. */
   lists:
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
-    phone slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
-  counts: words('collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat'),
+    phone nearby panel modal drawer slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
+  counts: words(
+    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat',
+  ),
   countsElsewhere: words('track tracking stats record replay intake event events log logs ga'),
-  consent: words('consents? cookies? gdpr cmp privacy consentement consentimiento consenso datenschutz'),
-  cookies: words('cookies? gdpr cmp'),
+  consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
+  cookies: words('cookies? gdpr rgpd dsgvo cmp'),
   /** What changes for this visitor alone. */
   ways: words(
     `theme lang language locale currency setlang sprache langue idioma lingua export download descargar telecharger scarica`,
@@ -86,6 +88,13 @@ export const says = {
     speicher* probe* achats? paiement dons? envo* partage* publi* enregistr* retours? accord essai*
     compras? pagos? donar envia* suscri* tramit* recarga* ampliar oferta*
     acquist* pagament* invi[ao]* bonific* salva* esegu* prova* betal* zamow* zaplac* wyslij zapis* podpis*`),
+  /** Done to one's own account or place, where nothing else is named. */
+  changes: words(
+    'switch change set tier toggle choose upgrade* downgrade* wechsel* aender* eintrag* austrag* cambia* cambio changer changement alta baja modifica wijzig* zmien*',
+  ),
+  own: words(
+    'me my mine mein* profile account konto compte cuenta conto billing delivery subscription membership abo* mail',
+  ),
   /** What runs for months or years. */
   contracts:
     words(`contrat* contract* vertrag* versicherung* abschluss sottoscri* souscri* poli[zc]z?a seguros? assurance insurance kredit* darlehen
@@ -93,7 +102,7 @@ export const says = {
   /** A mere link is enough for it, if it says for what. */
   atOnce:
     words(`delet* del rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
-    (?:super|dis|un)?like teilnehm* particip* aderi* apunt* freischalt* gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
+    (?:super|dis|un)?like teilnehm(?!er)* particip(?!ants)* aderi* apunt* freischalt* gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
     kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
     verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
     annul* resili* supprim* desabonn* desinscri* valider validation renouvel* refuser payer acheter commander
@@ -116,6 +125,8 @@ export const says = {
     wetter haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
+    ort lage anfahrt treffpunkte? inhalt leitung statistik* termine? resultate? tabellen? mannschaft(?:en)? kader vorstand programme? kurse? trainings? groessen webcams? kontakte?
+    cast crew teachers? venues? contents standings squad fixtures lineup lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo classifica squadra
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
     produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? meteo arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
     notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
@@ -175,9 +186,12 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
   /** Nothing else can be meant. */
-  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|显示|もっと)/u,
+  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
+  /** Nobody gives an order with "Where do we meet?" */
+  toKnow:
+    /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile)(?![a-z])(?! (?:not|nicht|no|pas|non)).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索)(?![a-z])/,
@@ -193,6 +207,9 @@ export const wants = {
     /cookie|(?:accept|allow|reject|decline) all|alle[sn]? (?:akzeptieren|ablehnen)|notwendige|erforderliche|necessary|tout (?:accepter|refuser)|refuser|aceptar todo|rechazar|accetta tutto|rifiuta/,
   toSave:
     /^(?:save|update|change|apply|speichern|sichern|andern|ubernehmen|guardar|cambiar|enregistrer|modifier|salva|opslaan|zapisz|保存)/,
+  /** Somebody waits for it. */
+  toDecide:
+    /^(?:accept|approve|decline|reject|annehmen|zusagen|genehmigen|ablehnen|absagen|aceptar|rechazar|accepter|refuser|accett|rifiut|接受|拒绝)/,
   toAnswer: /^(?:yes|ja|si|oui|sim|tak|ok|no|nein|non|nee|confirm|是|はい)(?![a-z])/,
 } as const
 

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
-import { agreesToTracking, cookieWall } from '#browser/task/cookie-walls'
 import { controls, pageOf } from '#browser/task/judging.fixture'
+import { agreesToTracking, cookieWall } from '#rules/pages/cookie-walls'
 import { expectQuick } from '../../../tests/support/hostile'
 
 /** A page reads its buttons below its sentences. */

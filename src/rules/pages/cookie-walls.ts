@@ -1,10 +1,6 @@
-import { linesOf } from '#browser/task/page-lines'
-import type { Snapshot } from '#browser/task/record'
-import { folded } from '#rules/asks/order-words'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { oneLine } from '#rules/text'
-import type { PageElement } from '#rules/wire/live-view-routes'
+import { plain } from '#rules/pages/site-words'
 
 /**
  * Pages that want to know what their visitors do. "OK" agrees to it there, and "Decline" refuses an invitation elsewhere: only
@@ -74,8 +70,19 @@ const isElse = new RegExp(
     |gerer|parametr|personnal|savoir|gestisci|personalizza|scopri|opcoes|opzioni|opciones|instellingen|ustawien|更多|设置|管理|設定|詳細|(?<![a-z])(?:abo|abbo|suscri|s'abonn|assin|subscri)`),
 )
 
-interface Control {
-  element: PageElement
+interface Button {
+  text: string
+  interactable?: boolean
+  disabled?: boolean
+}
+
+interface Page<Own extends Button> {
+  text: string
+  elements?: readonly Own[]
+}
+
+interface Control<Own extends Button = Button> {
+  element: Own
   label: string
   /** Where it stands in the text of the page. */
   at: number
@@ -84,24 +91,27 @@ interface Control {
 /** How far from its sentence a wall may have its buttons: all that is wanted may be told in between. */
 const farthest = { before: 200, after: 1500 }
 
-interface Wall {
+interface Wall<Own extends Button> {
   /** The buttons below its sentence, with nothing between them. */
-  answers: Control[]
+  answers: Control<Own>[]
   /** What stands elsewhere near it. */
-  others: Control[]
+  others: Control<Own>[]
 }
 
+const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
+
 /** Null where nobody wants to watch the visitor. */
-function wallOn(page: Snapshot): Wall | null {
-  const { form, lines } = linesOf(page, page.text)
-  const sentence = lines.find((line) => asksToWatch(line.form))?.form
+function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
+  const lines = linesOf(page)
+  const sentence = lines.find(asksToWatch)
   if (!sentence) return null
+  const form = lines.join(' ')
   const start = form.indexOf(sentence)
   const end = start + sentence.length
-  const groups: Control[][] = []
+  const groups: Control<Own>[][] = []
   let from = 0
-  for (const element of page.elements) {
-    const label = folded(oneLine(element.text)).replace(/[^\p{L}\p{N}]+$/u, '')
+  for (const element of page.elements ?? []) {
+    const label = plain(element.text).replace(/[^\p{L}\p{N}]+$/u, '')
     // Both are listed in the order of the page, whose text leaves out some labels.
     const found = placeIn(form, label, from)
     const at = found < 0 || found > end + farthest.after ? from : found
@@ -136,9 +146,9 @@ const isRefusal = ({ label, element }: Control) =>
   bindingOf(label) !== 'buy'
 
 /** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
-export function cookieWall(page: Snapshot): { refusal?: PageElement } | null {
+export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own } | null {
   const wall = wallOn(page)
-  if (!wall) return linesOf(page, page.text).lines.some(({ form }) => mayWatch(form)) ? {} : null
+  if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   // "Continue without accepting" often stands above it all.
   const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
   return found ? { refusal: found.element } : {}
@@ -147,9 +157,15 @@ export function cookieWall(page: Snapshot): { refusal?: PageElement } | null {
 const fewButtons = 4
 
 /** Whoever presses it is watched from then on. */
-export function agreesToTracking(page: Snapshot, element: PageElement): boolean {
+export function agreesToTracking<Own extends Button>(page: Page<Own>, element: Own): boolean {
   const { answers = [] } = wallOn(page) ?? {}
   const own = answers.find((control) => control.element === element)
   if (!own || isRefusal(own) || isElse.test(own.label)) return false
   return agrees.test(own.label) || answers.length <= fewButtons
+}
+
+/** Somebody has said no to it by a button with this label. */
+export function refusesTracking(page: Page<Button>, label: string): boolean {
+  const { answers = [] } = (refuses.test(plain(label)) && wallOn(page)) || {}
+  return answers.some((control) => control.element.text === label && isRefusal(control))
 }
