@@ -7,6 +7,7 @@ import type { Reading } from '#talk/reading'
 import type { Findings } from '#tools/kinds'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#wishes/intents'
+import type { Ordered } from '#wishes/read'
 import type { Deed } from '#wishes/wish'
 
 /** What a turn is asked to do. */
@@ -76,6 +77,10 @@ export interface PreparedTurn extends TurnWithFiles {
   documentPlan: DocumentPlan | null
   /** What is done once the answer stands there. */
   afterwards?: Deed[]
+  /** What a model has said when it was asked whether its orders are meant: it isn't asked twice. */
+  meant?: Map<string, boolean | null>
+  /** What a quick model has ordered and the user doesn't want, so far. */
+  left?: Ordered[]
 }
 
 export interface UnderstoodTurn extends PreparedTurn {

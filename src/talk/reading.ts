@@ -1,3 +1,4 @@
+import type { Written } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import type { Deed } from '#wishes/wish'
 
@@ -60,6 +61,8 @@ export interface Reading {
   understanding: Understanding
   /** The message orders several things, or its words alone have told what. The first has the understanding above. */
   deeds?: Deed[]
+  /** What a quick model has ordered. Whether the user wants it is judged before it is done. */
+  orders?: Written[]
   /** No model has sorted the message: the one that answers decides whether something is to be done. */
   isOpen?: true
   /** Absent where code read the message by itself. */

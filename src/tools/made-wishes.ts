@@ -36,7 +36,7 @@ export const madeWishes: Wish[] = [
     isSure: (_, clause) => itself.test(contentOf(clause)),
     order: ({ content }, clause) => ({
       intent: 'qr_code',
-      tool: toolArguments.read({
+      tool: toolArguments({
         kind: 'qr',
         content: content ?? contentOf(clause).replace(/^["'“„«](.+)["'”“»]$/, '$1'),
       }),
@@ -55,7 +55,7 @@ export const madeWishes: Wish[] = [
       const all = `${clause} ${wanted ?? ''}`
       return {
         intent: 'password_gen',
-        tool: toolArguments.read({
+        tool: toolArguments({
           kind: 'password',
           length: Math.min(4096, Math.max(4, Number(/\d{1,4}/.exec(all)?.[0] ?? 16))),
           symbols: !withoutSymbols.test(all),

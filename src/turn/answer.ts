@@ -13,7 +13,7 @@ import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
-import { obey } from '#turn/obey'
+import { answerNote, obey } from '#turn/obey'
 import { checkReply } from '#turn/reply-checks'
 import { answerSum } from '#turn/sum'
 import { useTools } from '#turn/tool-calls'
@@ -82,6 +82,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
     partial: '',
   })
   takeFindings(turn, dispatch)
+  if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
   if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
   let isCut = false

@@ -16,6 +16,7 @@ import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
 import { appBeside } from '#turn/ordered-beside'
+import { asWanted } from '#turn/sorted'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
 import { understandTurn20 } from '#understand/call'
@@ -98,7 +99,8 @@ function readPaper(turn: PreparedTurn): Reading | null {
 async function understand(turn: PreparedTurn): Promise<Reading | null> {
   const { text, chat, readable, generation } = turn
   if (generation.stopped || isFilesAlone(turn)) return null
-  return guard('Understanding a message', () => understandTurn20(text, chat, readable, generation), null)
+  const read = async () => asWanted(turn, await understandTurn20(text, chat, readable, generation))
+  return guard('Understanding a message', read, null)
 }
 
 /** What a feature does must never repeat by itself, so the mark comes off before, and on again when nothing was done. */

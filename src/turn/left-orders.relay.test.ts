@@ -84,38 +84,30 @@ test.each(['```more\nx\n```', '```weather\nGraz\n```'])(
   },
 )
 
-test('a question beside an order is answered, also where a quick model has only taken up the order', async () => {
+/** A quick model that sorts each message first. */
+async function sorts(...orders: object[]) {
   await around.connect({ MODEL_KEY: 'secret' })
-  const schedule = { kind: 'say', text: 'Call mum', args: { time: '18:00' } }
-  around.models.when(({ question }) => !question.includes('chicken'), 'Plain words.')
-  around.models.when(isUnderstanding, ({ question }) => ({
-    json: /remind me/i.test(question.split('MESSAGE').at(-1)!)
-      ? { intent: 'schedule_reminder', what_user_wants: 'a reminder', schedule }
-      : { intent: 'question', what_user_wants: 'an answer' },
-  }))
-  around.models.reply('An hour and a half.')
-  const { content } = await around.say('Remind me at 6 to call mum. Also, how long do I roast a 2 kilo chicken?')
-  expect([content, schedulerMirrorRead20().length]).toEqual(['An hour and a half.', 1])
-})
+  around.models.when(isUnderstanding, { json: { orders } })
+}
 
-test('what a quick model takes for a reminder and a question in one sentence is both', async () => {
+test.each([
+  ['Remind me at 6 to call mum. Also, how long do I roast a 2 kilo chicken?', 'how long do I roast a 2 kilo chicken?'],
+  ['set a timer for 12 minutes for the eggs and tell me how long soft eggs need', 'tell me how long soft eggs need'],
+  ['przypomnij mi o 18 o mamie, a ile gotuje się jajka na miękko?', 'ile gotuje się jajka na miękko?'],
+])('of “%s” the rest is answered', async (text, question) => {
   await around.connect({ MODEL_KEY: 'secret' })
-  const schedule = { kind: 'say', text: 'eggs', args: { at: 'in 12 minutes' } }
-  const understood = { intent: 'schedule_reminder', what_user_wants: 'a timer', schedule }
-  // Asked for the question alone, it says the same once more.
-  around.models.when(isUnderstanding, { json: understood })
-  around.models.when(({ question }) => question === 'tell me how long soft eggs need', 'Six minutes.')
-  const { content } = await around.say('set a timer for 12 minutes for the eggs and tell me how long soft eggs need')
-  expect([content, schedulerMirrorRead20().length]).toEqual(['Six minutes.', 1])
+  around.models.when((asked) => asked.question.includes(question), 'Twelve minutes.')
+  around.models.when((asked) => asked.question.includes('[You order:'), 'Yes.')
+  const json = { orders: [{ wish: 'reminder', time: '18:00', what: 'it' }], question }
+  around.models.when(isUnderstanding, { json })
+  const { content } = await around.say(text)
+  expect([content, schedulerMirrorRead20().length]).toEqual(['Twelve minutes.', 1])
 })
 
 test('a correction that a quick model takes for another reminder changes the one that is there', async () => {
-  await around.connect({ MODEL_KEY: 'secret' })
+  await sorts({ wish: 'reminder', time: 'tomorrow 9:00', what: 'Ring Hanna' })
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
   await around.say('remind me tomorrow at 9 to ring anna')
-  const schedule = { kind: 'say', text: 'Ring Hanna', args: { at: 'tomorrow 9:00' } }
-  around.models.when(isUnderstanding, {
-    json: { intent: 'schedule_reminder', what_user_wants: 'a reminder', schedule },
-  })
   await around.say('oops i ment hanna', openChat()!.id)
   expect(schedulerMirrorRead20().map(({ text }) => text)).toEqual(['Ring Hanna'])
 })
@@ -159,9 +151,7 @@ test.each([
 })
 
 test('a quick model that takes a secret for something to remember is not believed', async () => {
-  await around.connect({ MODEL_KEY: 'secret' })
-  const memory = { action: 'remember', what: 'ich nehme Tabletten' }
-  around.models.when(isUnderstanding, { json: { intent: 'chat', what_user_wants: 'talk', memory } })
+  await sorts({ wish: 'remember', what: 'ich nehme Tabletten' })
   around.models.reply('Alles klar.')
   const { content } = await around.say('merk dir das jetzt bitte nicht, aber ich nehme Tabletten')
   expect([content, state.facts.join()]).toEqual(['Alles klar.', expect.not.stringContaining('Tabletten')])

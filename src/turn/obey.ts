@@ -40,7 +40,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     if (untrue) {
       answer.content = ''
       offerLeft(turn, [untrue])
-    }
+    } else offerLeft(turn, turn.left ?? [])
     return 'next'
   }
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge(turn, orders)
@@ -127,7 +127,7 @@ async function answerAnew(
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
-function answerNote(left: readonly Ordered[], turn: AnsweringTurn): string {
+export function answerNote(left: readonly Ordered[], turn: AnsweringTurn): string {
   const names = left.map(({ wish }) => wish.name).join(', ')
   const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
   const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `

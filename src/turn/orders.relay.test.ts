@@ -17,6 +17,7 @@ import { fileStore20 } from '#files/store'
 import { lookForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
+import { wishes } from '#wishes/table'
 import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
 import { pictureServer } from '../../tests/support/picture-server'
 import { savedChat } from '../../tests/support/saved-state'
@@ -123,6 +124,15 @@ function reply({ messages }: Asked, text: string, name: string, body: string, is
   return told.includes(`\`\`\`${name}\n`) ? `\`\`\`${name}\n${body}\n\`\`\`` : '```more\nanything else\n```'
 }
 
+/** The same as a quick model sorts a message, before anything is answered. */
+function sorted(name: string, body: string): object {
+  const byIntent = { app: 'build_request', change: 'update_app' }[name]
+  if (byIntent) return { intent: byIntent, what_user_wants: body }
+  const columns = Object.keys(wishes.find((wish) => wish.name === name)!.told)
+  const values = columns.length > 1 ? body.split(' | ') : [body]
+  return { orders: [{ wish: name, ...Object.fromEntries(columns.map((column, at) => [column, values[at]])) }] }
+}
+
 /** To whatever the app asks before it goes on. */
 async function sayNo<T>(turn: Promise<T>): Promise<T> {
   const answering = setInterval(() => {
@@ -150,6 +160,8 @@ async function carriedOut(rows: readonly string[][], isRight: boolean): Promise<
       state.currentChatId = chat?.id ?? null
       understood.all = []
       around.models.when(isAnswering, (asked) => reply(asked, text, name, body, isRight))
+      around.models.when(isRouting, { json: { intent: 'unsure' } })
+      around.models.when(isUnderstanding, { json: sorted(name, body) })
       const answer = await sayNo(around.say(text, chat?.id))
       count += 1
       const isOf = isDone[name] ?? (({ own }: Understanding) => own?.wish === name)

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn, PreparedTurn } from '#talk/context'
 import { logTurnEvent83 } from '#talk/events'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
@@ -22,8 +22,8 @@ type Reason =
   | 'it was looked up already'
   | 'asked once more, the model said no'
 
-/** What the model has said of its orders. Each question costs a slow one some seconds. */
-type Answers = Map<string, boolean | null>
+/** A quick model orders before anything was looked up for an answer, and another one while it answers. */
+type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures' | 'results'>>
 
 export interface Judged {
   wanted: Ordered[]
@@ -31,15 +31,14 @@ export interface Judged {
 }
 
 /**
- * What the answering model orders is done where the clause that holds it is built like an order, or it only looks something
+ * What a model orders is done where the clause that holds it is built like an order, or it only looks something
  * up. In doubt the model is asked once more: no list of words could tell it better than who has read them.
  */
-export async function judge(turn: AnsweringTurn, orders: readonly Written[]): Promise<Judged> {
+export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
-  const answers: Answers = new Map()
   for (const order of orders) {
-    const one = { ...order, clause: clauseFor(order, turn.text) }
-    const reason = turn.generation.stopped ? null : await whyNot(turn, one, answers)
+    const one = { ...order, clause: clauseFor(order, text) }
+    const reason = turn.generation.stopped ? null : await whyNot(turn, one)
     judged[reason ? 'left' : 'wanted'].push(one)
     if (reason) note(turn, one, reason)
   }
@@ -51,7 +50,7 @@ function clauseFor({ wish, found }: Written, text: string): string {
   return isFree({ wish, found }) || wish.holds?.includes(wish.name) ? text : clauseOf(found, text)
 }
 
-async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Promise<Reason | null> {
+async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   const { message, text, chat, toolContext, figures, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
@@ -60,7 +59,7 @@ async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Pr
   // After a look-up many a model orders it again.
   if (results && wish.reads?.(found)) return 'it was looked up already'
   // The sums of a table are the app's own.
-  const isSteered = toolContext !== '' && toolContext !== figures
+  const isSteered = Boolean(toolContext) && toolContext !== figures
   if (!isProven(order, text, isSteered ? '' : saidBefore(turn, order), isSteered || holdsOthersWords(chat)))
     return 'the user has not said so'
   // "Translate …" orders an answer.
@@ -71,6 +70,8 @@ async function whyNot(turn: AnsweringTurn, order: Ordered, answers: Answers): Pr
   if (isSteered && !isFree(order)) return 'a page or a mail may want it'
   // Milk and eggs of one sentence are put on the list, or not, in one go.
   const asked = `${wish.name} ${found.way ?? ''} ${clause}`
+  turn.meant ??= new Map()
+  const answers = turn.meant
   if (!answers.has(asked)) answers.set(asked, await confirmed(turn, order))
   const isWanted = answers.get(asked) ?? isFree(order)
   return isWanted ? null : 'asked once more, the model said no'
@@ -81,7 +82,7 @@ export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
 
 /** A mail or a page may have named what is to be deleted. */
-function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered): string {
+function saidBefore({ chat, message }: Judging, { wish, found }: Ordered): string {
   const before = chat.messages.slice(-5).filter((one) => one !== message)
   const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)
   return before
@@ -92,7 +93,7 @@ function saidBefore({ chat, message }: AnsweringTurn, { wish, found }: Ordered):
 const patience = 30_000
 
 /** One short line behind all that the model has just read. Null where it says neither yes nor no. */
-async function confirmed({ chat, text, generation }: AnsweringTurn, order: Ordered): Promise<boolean | null> {
+async function confirmed({ chat, text, generation }: Judging, order: Ordered): Promise<boolean | null> {
   const { signal } = generation.controller
   const question = `The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
@@ -104,7 +105,7 @@ async function confirmed({ chat, text, generation }: AnsweringTurn, order: Order
 const told = ({ wish, found }: Written) =>
   [wish.name, ...Object.values(found)].flatMap((value) => (value ? cut(oneLine(value), 200) : [])).join(', ')
 
-function note({ chat, runId }: AnsweringTurn, order: Ordered, reason: Reason): void {
+function note({ chat, runId }: Judging, order: Ordered, reason: Reason): void {
   logTurnEvent83(chat, runId, 'order', { order: told(order), reason })
   console.info(`[Vexora] Not carried out: ${order.wish.name}. Reason: ${reason}.`)
 }

@@ -133,7 +133,7 @@ function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
 
 function codeToDraw({ text, own }: Heard): Order | null {
   const code = codePicture(text, own)
-  return code ? { intent: 'carbon_image', tool: toolArguments.read({ kind: 'carbon', code }) ?? null } : null
+  return code ? { intent: 'carbon_image', tool: toolArguments({ kind: 'carbon', code }) ?? null } : null
 }
 
 /** The table of wishes. What its words only speak for is told to the model. */

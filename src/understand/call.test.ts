@@ -141,23 +141,16 @@ test('“weiter” takes up a build that waits, without a model', async () => {
   expect((await understand('weiter')).prompts).toEqual([])
 })
 
-test('of several orders a quick model sorts the first, and each other one is read by itself', async () => {
-  const first = {
-    intent: 'goal_action',
-    what_user_wants: 'a goal',
-    goal104: { action: 'create', goal: 'Lose ten kilos' },
-  }
-  const [shopping, mail] = ['add milk to the shopping list', 'see what Jo made of our plan']
-  const further = [shopping, mail, 'something that nobody said']
-  const { reading, prompts } = await understand(
-    `I'd love to lose ten kilos by summer, ${shopping}, and ${mail}`,
-    { ...first, further },
-    { intent: 'gmail', what_user_wants: 'the mail', mail: { action: 'search', query: 'Jo' } },
-  )
-  expect(reading.deeds?.map(({ text, understanding }) => [text, understanding.intent])).toEqual([
-    ["I'd love to lose ten kilos by summer", 'goal_action'],
-    [shopping, 'note_action'],
-    [mail, 'gmail'],
+test('all that a message orders comes in one answer, and what the app can’t do is left out', async () => {
+  const orders = [
+    { wish: 'goal', what: 'Lose ten kilos' },
+    { wish: 'list', list: 'shopping', way: 'add', what: ['milk', 'eggs'] },
+    { wish: 'teleport', what: 'Jo' },
+  ]
+  const { reading, prompts } = await understand("I'd love to lose ten kilos, and we need milk and eggs", { orders })
+  expect(reading.orders?.map(({ wish, found }) => [wish.name, found])).toEqual([
+    ['goal', { what: 'Lose ten kilos' }],
+    ['list', { list: 'shopping', way: 'add', what: 'milk, eggs' }],
   ])
-  expect(prompts).toHaveLength(2)
+  expect(prompts).toHaveLength(1)
 })

@@ -14,9 +14,11 @@ import { parseModelJson } from '#rules/answers/replies'
 import { messageOf } from '#rules/text'
 import type { UnderstandAttempt, UnderstandDiagnostics } from '#talk/reading'
 import { logDescribeFirstTrace35 } from '#talk/trace'
-import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
+import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { type Validation, validateUnderstanding20 } from '#understand/validate'
+import type { Written } from '#wishes/blocks'
 import { read } from '#wishes/read'
+import { ordersOf } from '#wishes/sorted'
 
 declare global {
   interface Window {
@@ -83,8 +85,10 @@ export interface Question {
   services?: Services
 }
 
-export type Result =
-  (Validation & { ok: true; failReason: null }) | { ok: false; failReason: string; candidate76: unknown }
+/** What is to be done, and what the rest of the message was understood to want. */
+type Sorted = Validation & { ok: true; orders: Written[] }
+
+export type Result = (Sorted & { failReason: null }) | { ok: false; failReason: string; candidate76: unknown }
 
 interface Race extends Question {
   services: Services
@@ -93,7 +97,7 @@ interface Race extends Question {
   /** Aborted once the race is over, whether it was won, ran out of time or was stopped: that ends every call. */
   over: AbortController
   attempts: UnderstandAttempt[]
-  winner: (Validation & { ok: true }) | null
+  winner: Sorted | null
   reason: string
   candidate: unknown
 }
@@ -223,7 +227,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
   const startedMs = since(race)
   const limit = deadline(Math.min(cap, race.times.deadlineMs - startedMs), race.over.signal)
   const payload: ModelMessage[] = [
-    { role: 'system', content: `${UNDERSTAND_SYS20}\n${timeContextLine20()}` },
+    { role: 'system', content: `${sortingRules()}\n${timeContextLine20()}` },
     { role: 'user', content: prompt },
   ]
   const note = (outcome: UnderstandAttempt['outcome'], more: Partial<UnderstandAttempt> = {}) => {
@@ -278,7 +282,7 @@ async function ask(race: Race, leg: Leg, attempt: number, prompt: string, cap: n
  */
 function proposalIn(text: string, message: string): unknown {
   const found = parseModelJson(text)
-  const isPiece = !isRecord(found) || (!('intent' in found) && text.includes('"intent"'))
+  const isPiece = !isRecord(found) || (!('intent' in found || 'orders' in found) && /"(?:intent|orders)"/.test(text))
   if (isPiece) return null
   return found.intent === 'question' && !found.what_user_wants ? { ...found, what_user_wants: message } : found
 }
@@ -286,15 +290,19 @@ function proposalIn(text: string, message: string): unknown {
 /** The first proposal that holds wins the race; the latest other one is kept as a trace of what was meant. */
 function check(race: Race, proposal: unknown): string {
   const { text, chat, generation } = race
-  const { intent } = proposal as { intent?: unknown }
-  const verdict = validateUnderstanding20(proposal, text, chat, generation.trace35)
+  const { orders: _, ...rest } = proposal as Record<string, unknown>
+  const { intent } = rest
+  const orders = ordersOf(proposal)
+  // Whoever orders all that is wanted need not say what else the message is.
+  const more = orders.length > 0 && { what_user_wants: text, intent: 'chat' }
+  const verdict = validateUnderstanding20({ ...more, ...rest }, text, chat, generation.trace35)
   const { ok, reason } = verdict
   logDescribeFirstTrace35(generation.trace35, 'D', { intent: typeof intent === 'string' ? intent : '', ok, reason })
   if (!ok) {
     race.candidate = proposal
     return reason
   }
-  race.winner = verdict
+  race.winner = { ...verdict, orders }
   race.over.abort()
   return 'OK'
 }

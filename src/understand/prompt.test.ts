@@ -6,10 +6,10 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { emptyGoal } from '#rules/records/life-records'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
-import { describeFirstExample, UNDERSTAND_SYS20 } from '#understand/instructions'
+import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { understandPrompt, understandPromptText20 } from '#understand/prompt'
 import { vaultModelWaitForChat87 } from '#vault/pending'
-import { fields, INTENT20 } from '#wishes/intents'
+import { INTENT20 } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#vault/pending', { spy: true })
@@ -25,11 +25,12 @@ const said = (id20: string, fields: Partial<Message> = {}): Message => ({
 })
 const picture = { name: 'lake.png', type: 'image/png', dataUrl: 'data:image/png;base64,AA' }
 
-test('a model is told every name that the checks know, and the two cited rules stand at their numbers', () => {
-  for (const name of [...INTENT20, ...Object.keys(fields)]) expect(UNDERSTAND_SYS20).toContain(name)
+test('a model is told all that can be ordered, and the two cited rules stand at their numbers', () => {
+  const told = sortingRules()
+  for (const name of ['list', 'weather', 'qr']) expect(told).toMatch(new RegExp(`^- ${name} \\{`, 'm'))
   expect(UNDERSTAND_SYS20).toContain(describeFirstExample)
-  expect(UNDERSTAND_SYS20).toMatch(/^\(31\) "modelAsk87"/m)
-  expect(UNDERSTAND_SYS20).toMatch(/^\(32\) "apiAsk88"/m)
+  expect(told).toMatch(/^\(31\) "modelAsk87"/m)
+  expect(told).toMatch(/^\(32\) "apiAsk88"/m)
   expect(INTENT20).toHaveLength(48)
 })
 

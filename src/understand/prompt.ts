@@ -10,19 +10,17 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { getLedger } from '#memory/ledger'
-import { liveNotes } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { nowNote } from '#models/context-lines'
-import { contentWords104 } from '#rules/language/titles'
-import { cut, oneLine } from '#rules/text'
+import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
 import { isStillAsked, vaultModelWaitForChat87 } from '#vault/pending'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
-  /** What can be changed at the connected services that it may speak of. */
-  changes?: string | undefined
+  /** What is there that it may speak of: lists and goals by their names, what can be changed at a service. */
+  there?: string[]
   text: string
   chat: Chat
   files: Attachment[]
@@ -51,18 +49,10 @@ const sections: Section[] = [
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'the open page', text: openPage },
   { what: 'an offered model', text: modelOffer },
-  {
-    what: 'what can be changed there',
-    text: ({ changes }) =>
-      changes &&
-      `\n[SERVICES]\nFor connector_write, "write" names one of these services and operations, with its values in "args". A star marks what is needed:\n${changes}`,
-  },
+  { what: 'what is there', text: ({ there = [] }) => headed('[THERE]\nThe wishes may mean:', there) },
   { what: 'saved courses', text: studyShelfListLine91 },
   { what: 'goals', text: goals },
   { what: 'tracked things', text: tracked },
-  { what: 'notes', text: notes },
-  { what: 'meetings', text: meetings },
-  { what: 'the Feed', text: () => state.feed104.brief && `\n[FEED]\nIt is about: ${cut(state.feed104.brief, 500)}` },
   // What a file said may steer the model, which then need not know what there is to steer.
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(myChromeContextLine143()) },
@@ -121,7 +111,7 @@ function browserQuestion({ chat }: Situation): string | null {
 function openPage({ text, chat }: Situation): string | null {
   const url = mayBeForPage(text, chat) && pageOf(chat.id)?.url
   if (!url) return null
-  return `\n[OPEN PAGE]\nThe browser beside this chat shows ${quoted(cut(url, 300))}. If the message wants something done there, the intent is "open_browser", "browser.url" is that address and "browser.instruction" what is to be done. If it wants anything else, leave the page alone.`
+  return `\n[OPEN PAGE]\nThe browser beside this chat shows ${quoted(cut(url, 300))}. If the message wants something done there, order "step". If it wants anything else, leave the page alone.`
 }
 
 function modelOffer({ chat }: Situation): string | null {
@@ -145,30 +135,6 @@ function tracked(): string {
     ({ title, type, status, due }) => `- ${title} (${type || 'task'}, ${status || 'open'}${due ? `, due ${due}` : ''})`,
   )
   return headed('[TRACKED]\nWhat the user is tracking on this device:', lines)
-}
-
-/** Of the note that was worked on last, and of those that are named, a model needs the text to change it. */
-function notes({ text }: Situation): string {
-  const said = contentWords104(text)
-  const isMeant = (title: string) => [...contentWords104(title)].some((word) => said.has(word))
-  const latest = state.notes74.filter(({ trashed, title }) => !trashed && title && !holdsSecret(title)).slice(-10)
-  const [newest] = liveNotes(latest)
-  return headed(
-    "[NOTES]\nThe user's latest notes:",
-    latest.map((note) => {
-      const isShown = (isMeant(note.title) || note === newest) && !holdsSecret(note.text) && note.text !== note.title
-      return `- ${cut(note.title, 60)}${isShown ? `: ${cut(oneLine(note.text), longestShown)}` : ''}`
-    }),
-  )
-}
-const longestShown = 600
-
-function meetings(): string {
-  const latest = state.meetings105.list.slice(0, 10)
-  return headed(
-    "[MEETINGS]\nThe user's latest meetings:",
-    latest.map(({ title, date }) => `- ${cut(title, 60)} (${date})`),
-  )
 }
 
 /** A password may stand in anything that the user keeps. */

@@ -43,8 +43,8 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
   if (!isFilled(proposal.what_user_wants)) return refused('no-want')
   for (const name of neverFromModel) delete proposal[name]
   settleVaultQuestion(proposal)
-  for (const [name, { kind }] of Object.entries(fields)) {
-    const value = kind.read(proposal[name])
+  for (const [name, kind] of Object.entries(fields)) {
+    const value = kind(proposal[name])
     if (value === undefined) delete proposal[name]
     else proposal[name] = value
   }
@@ -95,7 +95,7 @@ function pendingAsk(chat: Chat): string {
 
 /** A question about saved logins is never lost: in a broken form it is still answered, from the real list. */
 function settleVaultQuestion(proposal: Proposal): void {
-  if (proposal.intent !== 'vault_query' || fields.vault_query.kind.read(proposal.vault_query)) return
+  if (proposal.intent !== 'vault_query' || fields.vault_query(proposal.vault_query)) return
   const { vault_query: query } = proposal
   proposal.intent = 'question'
   if (isRecord(query) && isVaultOperation(query.operation)) proposal.vaultDowngraded74 = true

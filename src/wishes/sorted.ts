@@ -1,0 +1,53 @@
+import type { Chat } from '#core/records'
+import { recordOf } from '#rules/record'
+import { oneLine } from '#rules/text'
+import type { Written } from '#wishes/blocks'
+import { words } from '#wishes/kinds'
+import { speaksFor, wishesThere } from '#wishes/read'
+import type { Wish } from '#wishes/wish'
+
+/** A quick model orders by the same table as one at home, before anything is answered: `{"wish": "list", "way": "add", …}`. */
+
+/** What the sorter is told of in other words: builds and their approvals, and whose model or service is used. */
+const toldByIntent = ['build', 'app', 'describe', 'change', 'model', 'connection']
+
+const orderable = (): Wish[] =>
+  wishesThere().filter(({ name, order, act }) => (order ?? act) && !toldByIntent.includes(name))
+
+/** One line for each wish, with its columns. */
+export function wishesTold(): string {
+  const columns = ({ told }: Wish) => Object.entries(told).map(([column, holds]) => `${column}: ${holds}`)
+  return orderable()
+    .map((wish) => `- ${wish.name} {${columns(wish).join('; ')}}`)
+    .join('\n')
+}
+
+/** What is there by name, and what else a model has to know of the wishes that a message may speak of. */
+export async function toldBeside(message: string, chat: Chat): Promise<string[]> {
+  const meant = orderable().filter((wish) => wish.isCommon || speaksFor(wish, message, chat))
+  const told = await Promise.all(
+    meant.map(async ({ name, names, hint }) => {
+      const there = names?.().map(oneLine) ?? []
+      return [there.length > 0 && `${name}, there are: ${there.join(', ')}`, await hint?.(message, chat)]
+    }),
+  )
+  return told.flat().filter((line) => typeof line === 'string' && line !== '') as string[]
+}
+
+/** The orders in a proposal. What the app can't do is none. */
+export function ordersOf(proposal: unknown): Written[] {
+  const { orders = proposal } = recordOf(proposal)
+  return [orders].flat().flatMap((given) => {
+    const columns = recordOf(given)
+    const wish = orderable().find(({ name }) => name === columns.wish)
+    if (!wish) return []
+    return { wish, found: Object.fromEntries(Object.keys(wish.told).map((name) => [name, columnOf(columns[name])])) }
+  })
+}
+
+/** "Milk" and "bread" may come as a list, and what a service takes as a record. */
+function columnOf(given: unknown): string {
+  if (Array.isArray(given)) return given.map(columnOf).filter(Boolean).join(', ')
+  if (typeof given === 'object' && given !== null) return JSON.stringify(given)
+  return words()(typeof given === 'string' ? given : String(given ?? '')) ?? ''
+}
