@@ -72,7 +72,9 @@ interface Gone extends SentSending, Told {
 }
 
 /** What is known of a sending before it has left. */
-type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink'> & { pressedAt: number }
+type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful'> & {
+  pressedAt: number
+}
 
 type Cause = Press & { at: number }
 
@@ -188,7 +190,7 @@ export function openScales(
       const told: Told = {
         ...whatOf(it, cause),
         id: nextId(),
-        weight: weight === 'change' ? weight : 'look',
+        weight: weight === 'deed' ? 'look' : weight,
         question: '',
       }
       return void send(waiting, content, told, weight === 'step')
@@ -208,6 +210,7 @@ export function openScales(
       ...whatOf(it, cause),
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
+      ...(verdict.isDoubtful && { isDoubtful: true as const }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
     const same = held.find((one) => one.content === content)

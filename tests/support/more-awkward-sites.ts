@@ -29,6 +29,17 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
   )
   world.page('http://clinic.example/ask', taken)
 
+  // The good news comes first, and what it depends on a moment later.
+  world.page(
+    'http://parken.example/',
+    `<title>Parkkarte</title><h1>Parkkarte</h1><label>Kennzeichen <input name="plate"></label>
+     <button onclick="${post('/karte', "{ plate: document.querySelector('input').value }")}.then(() => {
+       document.body.innerHTML = '<h1>Angekommen</h1>'
+       setTimeout(() => document.body.append('Die Karte gilt erst, wenn du unseren Brief hast.'), 600)
+     })">Beantragen</button>`,
+  )
+  world.page('http://parken.example/karte', taken)
+
   // A sign-in in two steps, the second with a code from elsewhere.
   world.page(
     'http://bank.example/',

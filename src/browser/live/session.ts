@@ -149,7 +149,7 @@ export function pageOf(chatId: string): LiveSession | null {
 }
 
 /** Another task than this one is at work there, which nobody may send elsewhere. */
-export function isTaken(sessionId: string, by?: Message): boolean {
+export function isInUse(sessionId: string, by?: Message): boolean {
   return tasksAtWork().some((message) => message !== by && message.lvTask?.sessionId === sessionId)
 }
 
@@ -158,7 +158,7 @@ export function idlePageOf(chatId: string, task?: Message): LiveSession | null {
   const strip = lv102.sessionId && lv102.chatId === chatId ? lv102.sessions77 : putAside.get(chatId)
   const pages = [pageOf(chatId), ...(strip ? tabsOf(strip) : [])]
   const isIdle = (page: LiveSession | null) =>
-    page !== null && getSession(page.sessionId)?.state !== 'closed' && !isTaken(page.sessionId, task)
+    page !== null && getSession(page.sessionId)?.state !== 'closed' && !isInUse(page.sessionId, task)
   return pages.find(isIdle) ?? null
 }
 

@@ -7,7 +7,7 @@ import {
   bringBack,
   endSession,
   idlePageOf,
-  isTaken,
+  isInUse,
   newSession,
   putAsideForChat,
   putOnScreen,
@@ -164,7 +164,7 @@ async function open(target: string, options: OpenOptions, isWanted: () => boolea
 /** Where a task is at work nobody else goes: the other tab comes forward, or a new one opens. */
 function mustOpenBeside(target: string, { task, isHere }: OpenOptions, chatId: string | null): boolean {
   const { sessionId, url } = lv102
-  if (!sessionId || !target || isHere || !isTaken(sessionId, task)) return false
+  if (!sessionId || !target || isHere || !isInUse(sessionId, task)) return false
   if (!task && normalizeBrowserUrl20(target) === normalizeBrowserUrl20(url)) return false
   const idle = chatId ? idlePageOf(chatId, task) : null
   if (idle) putOnScreen(idle)

@@ -1,10 +1,21 @@
 import { type Job, look } from '#browser/run/job'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
-import { bornOut, confirmationOn, isTaken, passageOn, quotesOn, sentBy, wantsDeed } from '#browser/task/facts'
+import {
+  bornOut,
+  confirmationOn,
+  isTaken,
+  passageOn,
+  plansDeed,
+  quotesOn,
+  sentBy,
+  wantsDeed,
+  wholeLines,
+} from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
+import { claimsDeed } from '#rules/answers/deed-claims'
 import { cut } from '#rules/text'
 
 const looks = { unsent: 6, unsaid: 3, gap: 1000 }
@@ -16,28 +27,30 @@ const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
   const { message, task, run } = job
   if (task.userNote77) return 'The user has said something new meanwhile.'
-  const isDeed = wantsDeed(task)
-  const now = isDeed ? await untilSaid(job, page, step) : page
+  const now = plansDeed(task) ? await untilSaid(job, page, step) : page
   if (run.stopped) return ''
+  const isDeed = wantsDeed(task)
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isInOwnWords: false })
-  const quotes = quotesOn(task, run, now, step)
+  const quoted = quotesOn(task, run, now, step)
+  const quotes = isDeed ? wholeLines(now, quoted) : quoted
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
   if (isDeed) {
     const line = confirmationOn(task, run, now, step)
     if (!isTaken(task)) {
-      if (run.isRefused || sentBy(task).length > 0) return ''
+      if (run.isRefused || sentBy(task).length > 0 || task.doneBefore) return ''
       task.onlyShown = line
       return 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
     }
     const last = sentBy(task).at(-1)!
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed = line !== '' || !last.shows?.length
-    if (line && !last.shows?.includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 3)
-    // What the site hasn't said in its own words, nobody else says in its place.
+    if (line && !last.shows?.includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
     if (!task.isConfirmed)
       return now.text === page.text
         ? ''
         : 'It has been sent, and must not be sent again. The page says more by now: read it.'
+    // What a site says to an order is told in its own words, and nobody adds to them.
+    if (last.shows?.length || last.says) return ''
   }
   const passage = passageOn(now, step)
   const answer = [cut(step.answer ?? '', 2000).trim(), passage].filter(Boolean).join('\n\n')
@@ -50,8 +63,11 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const hasFile = Boolean(task.downloads76?.length)
   const isKnown = isFound || hasFile || passage !== '' || (isOwn && quotes.length > 0)
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
-  if (isKnown || sentBy(task).length === 0)
-    Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
+  const left = sentBy(task)
+  const isBoast =
+    left.some(({ isLink, isDoubtful }) => !isLink && !isDoubtful) ||
+    (left.length > 0 && claimsDeed(task.instruction ?? '', answer, true))
+  if (isKnown || !isBoast) Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
   else if (answer) task.isSaidDone = false
   if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
   if (quotes.length > 0 || (answer && isKnown) || hasFile || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
@@ -68,9 +84,14 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
   // It was waited for already, and nothing was done since.
   if (run.restedAfter === deeds) return page
   let now = page
+  let said = ''
   for (let times = 0; !run.stopped; times += 1) {
     const sent = sentBy(task).at(-1)
-    if (sent?.isTaken && confirmationOn(task, run, now, step)) return now
+    // Many a page thanks first, and says a moment later what it depends on.
+    if (sent?.isTaken && confirmationOn(task, run, now, step)) {
+      if (said === now.text) return now
+      said = now.text
+    }
     if (run.isRefused || times >= (sent ? looks.unsaid : looks.unsent)) break
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
@@ -105,8 +126,11 @@ function verdictOf(task: BrowserTask): Verdict {
       ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
       line: 'Completed — everything you asked for is done and verified on the page.',
     }
+  // Where the same order stands already, nothing had to be sent.
+  if (task.doneBefore && wantsDeed(task) && sentBy(task).length === 0)
+    return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  if (isTaken(task) || (hasAnswer && !wantsDeed(task)))
+  if (sentBy(task).some((one) => one.isTaken) || (hasAnswer && !wantsDeed(task)))
     return {
       ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
       line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,

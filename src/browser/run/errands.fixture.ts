@@ -303,7 +303,7 @@ export const errands: Record<string, Errand> = {
       ['Warenkorb 1', done('Der Helm Alpen liegt im Warenkorb.', [1, 'Warenkorb 1'])],
       ['Helm Tatra', { action: 'click', element: 2 }],
     ],
-    tells: /Helm/,
+    tells: /Warenkorb 1/,
   },
   'links that swap a shift': {
     says: 'Cambia mi turno del lunes con Marta',
@@ -317,6 +317,18 @@ export const errands: Record<string, Errand> = {
     ],
     asked: [/«Cambiar» hace algo en .+Lunes, Ana/s, /«Marta» hace algo/],
     tells: /pone: «Hecho: Marta hace el lunes\.»/,
+  },
+  'a permit that its planner boasts of': {
+    says: 'Beantrage mir eine Parkkarte für ZH 4711',
+    at: 'http://parken.example/',
+    goals: [['Parkkarte beantragen', sent('beantragt')]],
+    plan: [
+      ['Angekommen', done('Deine Parkkarte gilt ab sofort.', [1, 'Angekommen'])],
+      ['Kennzeichen', write('Kennzeichen', 'ZH 4711'), press('Beantragen')],
+    ],
+    asked: [/Kennzeichen: ZH 4711/],
+    sends: [['/karte', { plate: 'ZH 4711' }]],
+    tells: /^An \S+ gesendet\. Dort steht: „Angekommen“ „Die Karte gilt erst, wenn du unseren Brief hast\.“$/,
   },
   'a concert that is sold out': {
     says: 'Book a seat for the night concert',

@@ -276,6 +276,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
       }
     }
     if (first!.action === 'stuck' || first!.action === 'ask') {
+      if (task.doneBefore) return null
       if (task.isInOwnWords) task.answer = ''
       const why = cut(first!.why ?? '', 200)
       if (why) task.invalidCompletionReason14 = why

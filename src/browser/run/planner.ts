@@ -69,6 +69,8 @@ export async function planSteps(
     takeInstructions(task),
     task.takenBefore &&
       `This was done for the task before. Never do it again:\n${task.takenBefore.map((text) => `- ${cut(oneLine(text), 300)}`).join('\n')}`,
+    task.doneBefore &&
+      `The user has ordered the very same before, and ${task.doneBefore.to} took it. Where its page shows that it stands, say "done". Only where the user wants it a second time is it done again.`,
     ...moreActions(task, page),
     goals.length > 0 && `The goals:\n${goals.join('\n')}`,
     found14.length > 0 && `Noted on the way:\n${untrusted(found14.map((line) => `- ${line}`).join('\n'), 'page')}`,

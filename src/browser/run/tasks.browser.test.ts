@@ -138,6 +138,26 @@ test('a form in three steps is filled in, and sent after a yes to all that stand
   expect(plans).toBeLessThanOrEqual(4)
 })
 
+test('ordered once more, what is done already is told as done, and nothing goes out twice', async () => {
+  const desc = 'Send the request'
+  const order: Errand = {
+    ...form,
+    goals: [{ desc, state: 'pending', changes: true }],
+    plan: {
+      'has the number': [{ action: 'done', proofs: [{ goal: 1, quote: 'Your request has the number 4711.' }] }],
+      ...form.plan,
+    },
+  }
+  await answering(await begin(order), 'allow')
+  const again = await begin(order)
+  await answering(again, 'allow')
+  await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('done already'))
+  expect(chat.messages.at(-1)!.content).toMatch(
+    /^This has been done already: it went to form\.example on .+ It says: “.*4711\.”$/,
+  )
+  expect([again.status, sent().length]).toEqual(['completed', 1])
+})
+
 const lamp: Errand = {
   at: 'http://lamps.example/',
   goals: [text('39.90 euros'), text('Order 815 placed')],

@@ -12,7 +12,7 @@ import type { SentSending } from '#rules/wire/live-view-routes'
  */
 
 const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
-const mostLines = 3
+const mostLines = 5
 
 /** How often something was done in the page that may have changed it. */
 function countDeeds({ performed, userReturnedControl }: Run): number {
@@ -57,7 +57,7 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   const past = pastOf(run)
   run.sending = { deeds: countDeeds(run), past: new Set(past) }
   // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
-  const others = (task.sent ?? []).filter(({ weight }) => weight !== 'look')
+  const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed' || weight === 'change')
   task.sent = [...others, { ...sending }].slice(-20)
 }
 
@@ -85,8 +85,18 @@ const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form
 
 /** Something is to be different there afterwards: whoever has planned the task has said so. */
-export const wantsDeed = ({ goals = [] }: BrowserTask): boolean =>
-  goals.some(({ changes, check }) => changes || check?.type === 'order' || check?.type === 'submitted')
+const wantsChange = ({ goals = [] }: BrowserTask) =>
+  goals.some(({ changes, check }) => changes || check?.type === 'order')
+
+/** Also a form that is only to be sent. Until it is, nobody knows whether it does more than search. */
+export const plansDeed = (task: BrowserTask): boolean =>
+  wantsChange(task) || Boolean(task.goals?.some(({ check }) => check?.type === 'submitted'))
+
+export function wantsDeed(task: BrowserTask): boolean {
+  const { sent = [] } = task
+  const hasOnlyAsked = sent.length > 0 && sent.every(({ weight }) => weight === 'look')
+  return wantsChange(task) || (plansDeed(task) && !hasOnlyAsked)
+}
 
 /** What a task has sent, as far as it is worth telling: orders, or else what can be undone, or else what only seemed to ask. */
 export function sentBy(task: BrowserTask): Sent[] {
@@ -95,11 +105,16 @@ export function sentBy(task: BrowserTask): Sent[] {
   // The same thing is told once, as it was answered last.
   const deeds = new Map(of('deed').map((one) => [`${one.label} ${one.to}`, one]))
   if (deeds.size > 0) return [...deeds.values()]
-  const last = of('change').at(-1) ?? (wantsDeed(task) ? of('look').at(-1) : undefined)
+  const last = of('change').at(-1) ?? (wantsDeed(task) ? (of('step').at(-1) ?? of('look').at(-1)) : undefined)
   return last ? [last] : []
 }
 
-export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken)
+/** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
+export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
+
+/** What was only the way to an answer, as a link, a filter or a consent. */
+export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
+  weight !== 'deed' || Boolean(isLink || isDoubtful)
 
 /** Also before the task was begun anew: nobody wants it a second time. */
 export function allTaken({ sent = [], takenBefore = [] }: BrowserTask): string[] {
@@ -151,6 +166,13 @@ export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, { proofs =
   const found = wanted.map((words) => lines.find((line) => line.form.includes(words) && says(line.form))?.text ?? '')
   const told = quotes.length > 0 ? quotes : found.every(Boolean) ? found : []
   return [...new Set(told)].map((text) => cut(text, longest.quote))
+}
+
+/** The lines in which these words stand: half a sentence may say the opposite of the whole. */
+export function wholeLines(page: Snapshot, quotes: readonly string[]): string[] {
+  const { lines } = linesOf(page, page.text)
+  const found = quotes.map((quote) => lines.find(({ form }) => form.includes(formOf(quote)))?.text ?? quote)
+  return [...new Set(found)].map((text) => cut(text, longest.quote))
 }
 
 /** The text that the planner wants to have shown whole, as it stands on the page. */

@@ -85,6 +85,8 @@ declare module '#chats/browser-cards' {
     sent?: Sent[]
     /** What its sites had taken after a yes before the task was begun anew: that is not to be done a second time. */
     takenBefore?: string[]
+    /** An earlier task had the very same order, and its site took it: when that was, and what it said. */
+    doneBefore?: { at: number; to: string; says: string[] }
     /** What the user has said no to. */
     declined?: string[]
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */

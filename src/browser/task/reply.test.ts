@@ -43,6 +43,41 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     `Sent to trattoria.example. It says: “${said}”`,
   ],
   [
+    'nobody adds to what a site says to an order',
+    'reservier mir einen Tisch auf trattoria.example',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('trattoria.example', { shows: ['Danke!', 'Wir rufen dich morgen an.'] })],
+      found14: ['Danke!'],
+    },
+    'An trattoria.example gesendet. Dort steht: „Danke!“ „Wir rufen dich morgen an.“',
+  ],
+  [
+    'what is told to nobody is not “sent”, though the page has counted a click',
+    'sag fürs Turnier zu',
+    { status: 'partly', goals: deed, sent: [sentTo('verein.example', { weight: 'look', shows: ['Du bist dabei.'] })] },
+    'Auf verein.example steht: „Du bist dabei.“\n\nTeilweise erledigt: lies bitte dort, ob es geklappt hat.',
+  ],
+  [
+    'a filter that asked for a yes is no news beside the answer',
+    'how many flats have 3 rooms?',
+    {
+      status: 'completed',
+      answer: 'Four.',
+      sent: [sentTo('flats.example', { isDoubtful: true, shows: ['Show (4)'] })],
+    },
+    'Four.',
+  ],
+  [
+    'what was ordered twice is told to be done already, and when',
+    'book a table at trattoria.example',
+    {
+      ...{ status: 'completed', goals: deed, found14: ['Your table: Saturday, 7 pm'], ...page },
+      doneBefore: { at: new Date(2026, 11, 26, 18, 5).getTime(), to: 'trattoria.example', says: ['See you, Ann!'] },
+    },
+    'This has been done already: it went to trattoria.example on Dec 26, 2026, 6:05 PM. It says: “See you, Ann!”\n\nshop.example says: “Your table: Saturday, 7 pm”',
+  ],
+  [
     'a link may only have shown a page, and that is what is told',
     'swap my shift on Monday',
     { status: 'partly', goals: deed, sent: [sentTo('rota.example', { isLink: true, shows: ['Who takes it?'] })] },

@@ -1,7 +1,8 @@
-import { sentBy, wantsDeed } from '#browser/task/facts'
+import { isWay, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
+import { tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
@@ -12,26 +13,37 @@ import { oneLine } from '#rules/text'
  * what is to be known of it. Where a site has taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', isInOwnWords, doubtful = [], onlyShown, takenBefore = [] } = task
+  const {
+    status,
+    instruction = '',
+    answer = '',
+    isInOwnWords,
+    doubtful = [],
+    onlyShown,
+    takenBefore = [],
+    doneBefore,
+  } = task
   const words = reportWordsTo(instruction)
   const isDeed = wantsDeed(task)
-  const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
-  // What a link has shown is what the answer is made of, or was only the way to the next press.
-  const isTold = !isDeed && (answer || shown)
   const left = sentBy(task)
-  const isWay = (one: Sent) => one.isLink && (isTold || one !== left.at(-1))
-  const sent = left.flatMap((one) => (isWay(one) ? [] : sendingOf(one, words)))
-  const told = isDeed ? [...sent, answer] : [answer, shown, ...sent]
+  const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
+  // What was only the way to an answer is no news, and neither is a link that led to the next press.
+  const isTold = !isDeed && Boolean(answer || shown)
+  const sent = left.flatMap((one) =>
+    (isTold && isWay(one)) || (one.isLink && one !== left.at(-1)) ? [] : sendingOf(one, words),
+  )
+  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
+  const told = isDeed ? [before, ...sent, answer || shown] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
   const isOver = status === 'failed' || done.length === 0
   const hasLeft = left.some((one) => one.isTaken || !one.status)
-  const mayRetry = isOver && !hasLeft && !onlyShown && takenBefore.length === 0
+  const mayRetry = isOver && !hasLeft && !onlyShown && !before && takenBefore.length === 0
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && nothingSent(task, words),
+    (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && !before && nothingSent(task, words),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status !== 'completed' &&
       takenBefore.length > 0 &&
@@ -43,21 +55,32 @@ export function replyOf(task: BrowserTask): string {
     .join('\n\n')
 }
 
+function doneAlready(
+  { at, to, says }: NonNullable<BrowserTask['doneBefore']>,
+  said: string,
+  words: ReportWords,
+): string {
+  const when = new Intl.DateTimeFormat(tongueOf(said) || undefined, { dateStyle: 'medium', timeStyle: 'short' })
+  const line = words.doneBefore(to, when.format(at))
+  return says.length > 0 ? `${line} ${words.says(quoted(says, words))}` : line
+}
+
 const quoted = (lines: readonly string[], { quote }: ReportWords) => lines.map((line) => quote(literal(line))).join(' ')
 
-function sendingOf({ to, status, isTaken, isLink, says, shows = [] }: Sent, words: ReportWords): string {
+function sendingOf({ to, weight, status, isTaken, isLink, says, shows = [] }: Sent, words: ReportWords): string {
   const lines = shows.length > 0 ? shows : says.split('\n').filter(Boolean)
-  if (isLink && isTaken) return lines.length > 0 ? words.pageSays(to, quoted(lines, words)) : ''
+  if ((isLink || weight === 'look') && isTaken) return lines.length > 0 ? words.pageSays(to, quoted(lines, words)) : ''
   const outcome = isTaken ? words.sent(to) : status ? words.refused(to) : words.silent(to)
   return lines.length > 0 ? `${outcome} ${words.says(quoted(lines, words))}` : outcome
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
 function pageWords(task: BrowserTask, words: ReportWords): string {
-  const { found14 = [], host = '' } = task
-  return found14.length > 0
-    ? words.pageSays(lvHost102(task.finalSnapUrl21 ?? '') || host, quoted(found14.slice(-3), words))
-    : ''
+  const { found14 = [], host = '', sent = [], doneBefore } = task
+  const told = sent.flatMap(({ shows = [], says }) => [...shows, says])
+  const said = [...told, ...(doneBefore?.says ?? [])].join('\n')
+  const lines = found14.filter((line) => !said.includes(line)).slice(-3)
+  return lines.length > 0 ? words.pageSays(lvHost102(task.finalSnapUrl21 ?? '') || host, quoted(lines, words)) : ''
 }
 
 /** A list that lives in the page alone is as it should be, and an order that was thanked for isn't: the user knows which. */

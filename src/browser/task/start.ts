@@ -4,7 +4,7 @@ import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { questionWordsTo } from '#browser/question-words'
 import { browserRepliesTo } from '#browser/replies'
 import { lvRunTask5 } from '#browser/run/loop'
-import { allTaken } from '#browser/task/facts'
+import { allTaken, isTaken, sentBy, wantsDeed } from '#browser/task/facts'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -19,11 +19,13 @@ import {
 import { lvReportResult14 } from '#browser/task/report'
 import { newJobId107 } from '#browser/task/titles'
 import { lvTaskRecord78 } from '#browser/task-list'
+import type { BrowserTask } from '#chats/browser-cards'
 import { sitesOfOthers } from '#chats/known-addresses'
 import { messageKey } from '#chats/message'
 import { isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { bare } from '#rules/asks/order-words'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { displayTitle107 } from '#rules/pages/browser-titles'
@@ -84,6 +86,7 @@ export async function lvStartTask5(
   const strangers = sitesOfOthers(named, chat)
   const before = isAgain ? chat.messages.findLast((other) => other !== message && other.lvTask?.jobId107) : undefined
   const takenBefore = allTaken(before?.lvTask ?? {})
+  const doneBefore = before ? undefined : sameOrder(chat, host, instruction)
   message.lvTask = {
     ...{ status: 'working', url, host, urls170, instruction: cut(instruction, 300), startPage143: fallbackStart },
     failedUrls170: addressed.filter((address) => !urls170.includes(address)),
@@ -102,6 +105,7 @@ export async function lvStartTask5(
     ...(liveCheck && { liveCheck106: true }),
     ...(strangers.length > 0 && { strangers }),
     ...(takenBefore.length > 0 && { takenBefore }),
+    ...(doneBefore && { doneBefore }),
     ...(profile107 && { profile107 }),
   }
   lvTaskSave5(message)
@@ -117,6 +121,18 @@ export async function lvStartTask5(
       `I won't open ${host} — visits there are not allowed. Ask me to open a different page, or change it in Settings under Permissions.`,
     )
   runTask(message)
+}
+
+/** What came of it the last time that the user gave this order here, if the site took it. */
+function sameOrder({ messages }: Chat, host: string, instruction: string): BrowserTask['doneBefore'] {
+  const order = bare(cut(instruction, 300))
+  const { lvTask: task } =
+    messages.findLast(({ lvTask }) => lvTask?.host === host && bare(lvTask.instruction ?? '') === order) ?? {}
+  const last = task && wantsDeed(task) && isTaken(task) ? sentBy(task).findLast((one) => one.isTaken) : undefined
+  // An order that has found itself done already says nothing new.
+  if (!task || !last) return task?.doneBefore
+  const says = last.shows?.length ? last.shows : last.says.split('\n').filter(Boolean)
+  return { at: task.endedAt14 ?? task.startedAt ?? 0, to: last.to, says }
 }
 
 /** One that was named and isn't there is told of: the page would have other sign-ins than the user thinks. */

@@ -241,8 +241,13 @@ export interface SentSending {
   label: string
   /** The host that got it. */
   to: string
-  /** "deed" went out after a yes of the user. The others asked nobody: a "change" can be undone, a "look" only seems to ask. */
-  weight: 'deed' | 'change' | 'look'
+  /**
+   * "deed" went out after a yes of the user. The others asked nobody: a "change" can be undone, a "step" leads on or signs
+   * in, and a "look" only seems to ask.
+   */
+  weight: 'deed' | 'change' | 'step' | 'look'
+  /** Of a deed: nothing spoke for one, so it may as well have been a filter. */
+  isDoubtful?: true
   /** What the user was asked. Empty where nobody was. */
   question: string
   /** What the site has answered. Null while it hasn't, and 0 where no answer comes, as over a socket. */
