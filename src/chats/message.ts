@@ -1,5 +1,5 @@
+import { noteConfided } from '#chats/confided'
 import { logChatEvent20 } from '#chats/event-log'
-import { notePasswords } from '#chats/said-passwords'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
@@ -74,7 +74,7 @@ export function appendChatMessage20(chat: Chat, message: Message | null | undefi
   }
   chat.messages.splice(placeOfAnswer(chat, message.turnId177), 0, message)
   const { role, id20 } = message
-  if (role === 'user') notePasswords(message.content ?? '')
+  if (role === 'user') noteConfided(message.content ?? '')
   // Without its words: they stand in the message, and go with it when it is deleted.
   logChatEvent20(chat, 'message', { role, id20 })
   if (role === 'user') restate(chat, message)

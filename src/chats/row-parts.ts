@@ -59,7 +59,17 @@ export const places = {
   quote: ['quote'],
   text: ['text', 'details', 'ending'],
   cards: [
-    ...['making', 'video', 'picture', 'found-pictures', 'device-picture', 'password', 'pdf', 'offline-vision'],
+    ...[
+      'making',
+      'video',
+      'picture',
+      'found-pictures',
+      'device-picture',
+      'password',
+      'secret-note',
+      'pdf',
+      'offline-vision',
+    ],
     ...['decision', 'rescue', 'file', 'link-preview', 'recording', 'archive', 'sources', 'reply-options', 'widget'],
     ...['episode', 'letter', 'stage', 'shell', 'terminal', 'chart', 'confirm', 'code', 'model-key', 'service-key'],
     ...['build-review', 'translation', 'task-ways'],

@@ -89,11 +89,11 @@ function detail(): Markup | null {
 }
 
 /** A site for which the screen opens with its form. */
-let wanted: string | null = null
+let wanted: { site: string; username: string; password: string } | null = null
 
-/** For whoever has said in a chat that they want to save a login. */
-export function openLoginForm(site: string): void {
-  wanted = site
+/** For whoever has said in a chat that they want to save a login, with what they have told of it. */
+export function openLoginForm(site: string, username = '', password = ''): void {
+  wanted = { site, username, password }
   late.openSettingsScreen76?.('settings-credentials')
 }
 
@@ -101,8 +101,11 @@ export function opened(): Promise<void> {
   show('list')
   if (wanted !== null) {
     presses.add()
-    byId<HTMLInputElement>('loginSite').value = wanted
-    if (wanted) document.querySelector<HTMLInputElement>('#settings-credentials [name=username]')?.focus()
+    const name = document.querySelector<HTMLInputElement>('#settings-credentials [name=username]')
+    byId<HTMLInputElement>('loginSite').value = wanted.site
+    byId<HTMLInputElement>('loginPassword').value = wanted.password
+    if (name) name.value = wanted.username
+    if (wanted.site) name?.focus()
   }
   wanted = null
   return refresh()

@@ -55,6 +55,8 @@ interface Place {
 function lineAbout(what: string): Place | null {
   const words = [...contentWords104(what)]
   const lines = liveNotes(state.notes74).flatMap((note) => {
+    // What it says would stand in what is noted of the message.
+    if (note.isSecret) return []
     const all = note.text.split('\n').filter((line) => line.trim())
     // The title of a single line may name it: "Boiler code", with 4471 below.
     return all.map((line) => ({ note, line, said: contentWords104(all.length === 1 ? `${note.title} ${line}` : line) }))

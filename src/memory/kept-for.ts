@@ -14,6 +14,7 @@ interface Kept {
   title: string
   about: string
   text: string
+  isSecret?: boolean
 }
 
 const most = 3
@@ -21,7 +22,10 @@ const wholeLength = 400
 const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 function* records(): Generator<Kept> {
-  for (const note of liveNotes(state.notes74)) yield { kind: 'Note', title: titleOf(note), about: '', text: note.text }
+  for (const note of liveNotes(state.notes74)) {
+    const { text, isSecret = false } = note
+    yield { kind: 'Note', title: titleOf(note), about: '', text, isSecret }
+  }
   for (const { title, status, due, entries, nextAction } of state.tracked104.list) {
     const text = [nextAction, ...entries.slice(-3).map((entry) => entry.text)].join('\n')
     yield { kind: 'Task', title, about: [status, due && `due ${dayInWords(due)}`].filter(Boolean).join(', '), text }
@@ -56,7 +60,7 @@ const little = new Set(
 )
 
 /** The telling words of a question. Where no blanks part them, two signs at a time. */
-function tellingWords(question: string): string[] {
+export function tellingWords(question: string): string[] {
   const words = wordsOf103(question).flatMap((word) =>
     isUnspaced.test(word)
       ? Array.from({ length: Math.max(0, word.length - 1) }, (_, at) => word.slice(at, at + 2))
@@ -147,7 +151,7 @@ export function keptFor(question: string): string[] {
     const form = searchForm(`${record.title}\n${record.text}`)
     return { record, found: words.filter((word) => holdsWords(form, searchWords(word))) }
   }).filter(({ found }) => found.length > 0)
-  const mayBeTold = hits.filter(({ record }) => !holdsSecret(`${record.title}\n${record.text}`))
+  const mayBeTold = hits.filter(({ record }) => !record.isSecret && !holdsSecret(`${record.title}\n${record.text}`))
   if (mayBeTold.length === 0 && hits.length > 0) return [secretNote]
   return mayBeTold
     .sort((one, other) => other.found.length - one.found.length)

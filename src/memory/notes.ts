@@ -1,4 +1,5 @@
 import type { Note } from '#core/records'
+import { holdsSecret } from '#memory/words'
 import { emptyNote } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 
@@ -20,6 +21,10 @@ export const noteRefusals: Record<NoteRefusal, string> = {
 const idOf = (now: number) => `n${now.toString(36)}${Math.random().toString(36).slice(2, 8)}`
 
 export const titleOf = (note: Note): string => note.title.trim() || 'Untitled'
+
+/** It holds a password or a code. No model is told it, and the app itself shows it to whoever asks. */
+export const isSecretNote = ({ title, text, isSecret }: Note): boolean =>
+  isSecret === true || holdsSecret(`${title}\n${text}`)
 
 /** Those that haven't been thrown away, the latest first. */
 export function liveNotes(notes: readonly Note[]): Note[] {

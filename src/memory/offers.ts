@@ -1,3 +1,4 @@
+import '#memory/secret-card'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { factSource72 } from '#memory/facts'
-import { contentWords, isVital, shared } from '#memory/words'
+import { contentWords, holdsSecret, isVital, shared } from '#memory/words'
 import { anyOf, listed } from '#rules/phrases'
 
 const most = 3
@@ -39,16 +39,19 @@ function matching(facts: readonly string[], question: string): { fact: string; p
   const asked = contentWords(question)
   const needed = asked.size >= 4 ? 2 : 1
   const isOfMeals = speaksOf(asked, meals)
-  return facts
-    .map((fact, place) => {
-      const words = contentWords(fact)
-      return {
-        fact,
-        place,
-        score: shared(words, asked) + (isOfMeals && (isVital(fact) || speaksOf(words, diets)) ? needed : 0),
-      }
-    })
-    .filter(({ score }) => score >= needed)
+  return (
+    facts
+      .map((fact, place) => {
+        const words = contentWords(fact)
+        return {
+          fact,
+          place,
+          score: shared(words, asked) + (isOfMeals && (isVital(fact) || speaksOf(words, diets)) ? needed : 0),
+        }
+      })
+      // Codes were kept among the facts once.
+      .filter(({ fact, score }) => score >= needed && !holdsSecret(fact))
+  )
 }
 
 const past = anyOf(

@@ -7,6 +7,10 @@ interface Replies {
   forgotten: (what: string) => string
   unknown: string
   secret: string
+  /** It lies in a note that no model is shown. */
+  secretKept: (title: string) => string
+  secretShown: (title: string) => string
+  secretLost: string
   known: string
   nothing: string
   told: string
@@ -53,6 +57,10 @@ const english: Replies = {
   forgotten: (what) => `Forgotten: ${what}`,
   unknown: 'I remember nothing of that. What I know of you stands in Settings under Memory.',
   secret: 'I keep no passwords or keys among what I remember.',
+  secretKept: (title) =>
+    `Saved as “${title}” among your notes, where no AI model gets to see it. Ask me for it, and I show it to you.`,
+  secretShown: (title) => `“${title}”, from your notes:`,
+  secretLost: 'I have struck that out and no longer know what it was. Please tell me once more.',
   known: 'Here is what I remember about you:',
   nothing: "I don't have anything stored about you yet — tell me something and I'll remember it for next time.",
   told: '(you told me)',
@@ -101,6 +109,10 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `Vergessen: ${what}`,
     unknown: 'Davon weiß ich nichts. Was ich von dir weiß, steht in Settings unter Memory.',
     secret: 'Passwörter und Schlüssel merke ich mir nicht.',
+    secretKept: (title) =>
+      `Steht jetzt als „${title}“ in deinen Notizen, und kein KI-Modell bekommt es zu sehen. Frag mich danach, dann zeige ich es dir.`,
+    secretShown: (title) => `„${title}“, aus deinen Notizen:`,
+    secretLost: 'Das habe ich gestrichen und weiß es nicht mehr. Sag es mir bitte noch einmal.',
     known: 'Das weiß ich von dir:',
     nothing: 'Ich weiß noch nichts von dir. Erzähl mir etwas, und ich merke es mir fürs nächste Mal.',
     told: '(von dir)',
@@ -141,6 +153,10 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `Olvidado: ${what}`,
     unknown: 'De eso no recuerdo nada. Lo que sé de ti está en Settings, en Memory.',
     secret: 'No guardo contraseñas ni claves en mi memoria.',
+    secretKept: (title) =>
+      `Guardado como «${title}» en tus notas, donde ningún modelo de IA lo ve. Pregúntame y te lo muestro.`,
+    secretShown: (title) => `«${title}», de tus notas:`,
+    secretLost: 'Lo he tachado y ya no lo sé. Dímelo otra vez, por favor.',
     known: 'Esto es lo que recuerdo de ti:',
     nothing: 'Todavía no sé nada de ti. Cuéntame algo y lo recordaré la próxima vez.',
     told: '(me lo dijiste)',
@@ -180,6 +196,10 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `Oublié : ${what}`,
     unknown: 'Je ne me souviens de rien à ce sujet. Ce que je sais de toi est dans Settings, sous Memory.',
     secret: 'Je ne retiens ni mots de passe ni clés.',
+    secretKept: (title) =>
+      `Enregistré sous « ${title} » dans tes notes, où aucun modèle d’IA ne le voit. Demande-le-moi, et je te le montre.`,
+    secretShown: (title) => `« ${title} », dans tes notes :`,
+    secretLost: 'Je l’ai masqué et je ne le connais plus. Redis-le-moi, s’il te plaît.',
     known: 'Voici ce que je sais de toi :',
     nothing: "Je ne sais encore rien de toi. Raconte-moi quelque chose, et je m'en souviendrai.",
     told: '(tu me l’as dit)',
@@ -221,6 +241,10 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `Dimenticato: ${what}`,
     unknown: 'Di questo non ricordo nulla. Quello che so di te sta in Settings, sotto Memory.',
     secret: 'Non tengo a mente password né chiavi.',
+    secretKept: (title) =>
+      `Salvato come «${title}» tra le tue note, dove nessun modello di IA lo vede. Chiedimelo e te lo mostro.`,
+    secretShown: (title) => `«${title}», dalle tue note:`,
+    secretLost: 'L’ho cancellato e non lo so più. Dimmelo ancora una volta, per favore.',
     known: 'Ecco che cosa ricordo di te:',
     nothing: 'Di te non so ancora nulla. Raccontami qualcosa, e la prossima volta lo ricorderò.',
     told: '(me lo hai detto tu)',
@@ -260,6 +284,10 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `Esquecido: ${what}`,
     unknown: 'Disso não lembro nada. O que sei de você está em Settings, em Memory.',
     secret: 'Não guardo senhas nem chaves na memória.',
+    secretKept: (title) =>
+      `Salvo como “${title}” nas suas notas, onde nenhum modelo de IA o vê. Pergunte-me e eu mostro.`,
+    secretShown: (title) => `“${title}”, das suas notas:`,
+    secretLost: 'Risquei isso e já não sei o que era. Diga-me mais uma vez, por favor.',
     known: 'Isto é o que lembro de você:',
     nothing: 'Ainda não sei nada de você. Conte-me algo, e vou lembrar da próxima vez.',
     told: '(você me disse)',
@@ -300,6 +328,9 @@ const replies: Readonly<Record<string, Replies>> = {
     forgotten: (what) => `已忘记：${what}`,
     unknown: '这件事我没有记录。我知道的关于你的内容在 Settings 的 Memory 中。',
     secret: '我不会记住密码或密钥。',
+    secretKept: (title) => `已保存到你的笔记“${title}”，任何 AI 模型都看不到。需要时问我，我会显示给你。`,
+    secretShown: (title) => `笔记“${title}”：`,
+    secretLost: '我已把它划掉，不再知道内容了。请再告诉我一次。',
     known: '我记得关于你的这些：',
     nothing: '我还不了解你。告诉我一些事，我下次就会记得。',
     told: '（你告诉我的）',

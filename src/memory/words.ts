@@ -1,6 +1,6 @@
 import { anyOf } from '#rules/phrases'
 import { redactSecrets } from '#rules/safety/redact'
-import { onlyNamed, secretNames } from '#rules/safety/secret-names'
+import { secretsIn, struck } from '#rules/safety/told-secrets'
 import { holdsSecret as holdsKey } from '#tools/guard/secrets'
 
 /** Words that say nothing about what a sentence is about. */
@@ -102,26 +102,6 @@ export function plain(text: string): string {
   return text.trim().replaceAll('’', "'")
 }
 
-const copula = /(?<!\p{L})(?:is|are|was|ist|lautet|es|est|è|é)(?!\p{L})|[:=是は은는]/iu
-/** "Moss_5519x", "7391", "4111 1111", and no year or day. */
-const value =
-  /(?<![\p{sc=Latin}\d])(?=\S*\d)(?=\S*[\p{L}_!#$%&*+@^~])[^\s,;]{5,}|(?<![\p{sc=Latin}\d.,])(?!(?:19|20)\d\d(?!\d))\d{3,}(?![\p{L}\d])/u
-
-/** In whatever order the sentence says it: the value stands behind the name, before it, or a verb joins them. */
-function namesSecret(sentence: string): boolean {
-  const name = secretNames.exec(sentence) ?? compound.exec(sentence)
-  if (!name) return false
-  const after = sentence.slice(name.index + name[0].length)
-  if (onlyNamed.test(after)) return false
-  const said = after.replace(/[\s.!,]+(?:please|bitte|por favor|thanks|danke)?[\s.!]*$/i, '')
-  // "My password hunter" and "mein Passwort Sommerregen ist"
-  const isAlone = /^\s+\S{4,}(?:\s+(?:ist|lautet|war))?$/iu.test(said)
-  return (copula.test(after) && /\S/.test(said)) || isAlone || value.test(sentence)
-}
-/** Part of a longer word, or written without blanks around it, as well as codes that stand for a password. */
-const compound =
-  /(?:passwort|kennwort|wachtwoord|hasło|пароль|(?:recovery|backup|reset|wi-?fi|wlan)[ -]codes?|wlan schlüssel|code (?:de|pour) ma carte|code (?:du )?wi-?fi|codice del bancomat|social security number)(?!\p{L})|(?<!\p{L})(?:wlan|wi-?fi)(?=\s*:\s*\S*\d)|(?<!\p{L})login(?=\s*:\s*\S+@\S+\s*[/|,]\s*\S)|密码|密碼|口令|パスワード|暗証番号|비밀번호/iu
-
 const cards = /(?<!\d)(?:[2-6]\d{3}(?:[ -]?\d{4}){3}|3[47]\d{2}[ -]?\d{6}[ -]?\d{5})(?!\d)/g
 
 /** As cards are numbered, with a check digit that is right. */
@@ -137,6 +117,11 @@ function holdsCard(text: string): boolean {
 
 /** What is remembered goes to every model, which is no place for a key or a password. */
 export function holdsSecret(text: string): boolean {
-  const sentences = text.split(/[!?\n]+|\.(?=\s|$)/)
-  return sentences.some(namesSecret) || holdsCard(text) || redactSecrets(text) !== text || holdsKey(text)
+  return (
+    text.includes(struck) ||
+    secretsIn(text).length > 0 ||
+    holdsCard(text) ||
+    redactSecrets(text) !== text ||
+    holdsKey(text)
+  )
 }

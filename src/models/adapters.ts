@@ -1,4 +1,4 @@
-import { withoutSaid } from '#chats/said-passwords'
+import { forModels } from '#chats/confided'
 import { late, onFirstCall } from '#core/late'
 import { askCustom } from '#models/custom'
 import { providerFailure } from '#models/failures'
@@ -42,11 +42,11 @@ export const adapters: Adapters = {
   keyless: discreet(askKeyless),
 }
 
-/** All that any model reads passes here, so no password for a site gets by. */
+/** All that any model reads passes here, so no password that the user has told gets by. */
 function discreet<Options>(ask: Adapter<Options>): Adapter<Options> {
   return ({ payload, ...call }, ...others) => {
     const isText = typeof payload === 'string'
-    const read = isText ? withoutSaid(payload) : payload.map((one) => ({ ...one, content: withoutSaid(one.content) }))
+    const read = isText ? forModels(payload) : payload.map((one) => ({ ...one, content: forModels(one.content) }))
     return ask({ ...call, payload: read }, ...others)
   }
 }

@@ -1,6 +1,6 @@
+import { noteConfided } from '#chats/confided'
 import { messageKey } from '#chats/message'
 import { isPrivateTalk } from '#chats/private-talk'
-import { notePasswords } from '#chats/said-passwords'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -215,7 +215,7 @@ function wordsOf(message: Message): string {
   const { role, content, text, narration76, bareText, letter104, outsideText, ordered } = message
   // Another version of the answer may stand there meanwhile.
   const said = (bareText && content?.includes(bareText) ? bareText : (content ?? text ?? '')).trim()
-  if (role === 'user') notePasswords(said)
+  if (role === 'user') noteConfided(said)
   if (role === 'user') return said
   if (narration76) return ''
   if (isFailed(message)) return '[This message got no answer.]'

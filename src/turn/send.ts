@@ -1,5 +1,6 @@
 import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
+import { withoutConfided } from '#chats/confided'
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
 import { guard } from '#core/guard'
@@ -64,6 +65,8 @@ export function sendSpoken(text: string): Promise<void> {
 export async function start(order: Order): Promise<void> {
   if (!order.text && order.files.length === 0) return
   const chat = chatOf(order)
+  // An app that is being built may need the password that it is to ask for.
+  if (!chat?.build) order.text = withoutConfided(order.text)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
   if (order.fromComposer && chat && order.files.length === 0 && isAsking(chat.id)) {

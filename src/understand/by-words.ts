@@ -4,6 +4,7 @@ import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { officeOrdered } from '#documents/wishes'
+import { secretOrder } from '#memory/secret-notes'
 import { isAble } from '#models/abilities'
 import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
@@ -55,6 +56,7 @@ const readers: readonly Reader[] = [
   { what: 'a command', read: commandTurn },
   // It may hold a password, which no model is to hear.
   { what: 'a saved login', read: login },
+  { what: 'a secret to keep or to show', read: ({ own, hasFiles }) => (hasFiles ? null : secretOrder(own)) },
   { what: 'a button that was typed', read: typed },
   { what: 'a press', read: pressed },
   { what: 'code to draw', read: codeToDraw },

@@ -1,12 +1,15 @@
 import { inChatWords } from '#browser/logins/answer-words'
 import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
+import { confidedTo } from '#chats/confided'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import type { LoginOrder } from '#rules/asks/login-asks'
+import { userBeside } from '#rules/pages/said-login'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/pages/saved-logins'
+import { struck } from '#rules/safety/told-secrets'
 import { shortenTitle } from '#rules/text'
 import { vaultAuditList57 } from '#tools/sign-ins'
 
@@ -72,9 +75,9 @@ function signInsAnswer(entries: readonly SavedLogin[]): string {
 
 /** Does what a message wants of the saved logins, and gives the answer. A password is typed into a field, never here. */
 export async function tendLogins({ order, site, wish }: LoginOrder, chat: Chat, text: string): Promise<string> {
-  const isCleared = order === 'save' && site !== '' && takeOut(chat, text, wish)
+  const isCleared = order === 'save' && site !== '' && (takeOut(chat, text, wish) || text.includes(struck))
   if (order === 'delete') return inChatWords(await deleteLogin(site), chat)
-  if (chat.id === state.currentChatId) late.openLoginForm(site)
+  if (chat.id === state.currentChatId) late.openLoginForm(site, userBeside(text), confidedTo(text)[0])
   const form = 'Type it into the form under Settings → Saved logins & keys: from there it goes straight to your vault.'
   const more = isCleared
     ? "Passwords don't belong into the chat, so I have taken out of your message what followed."

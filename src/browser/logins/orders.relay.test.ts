@@ -19,7 +19,7 @@ test.each([
   expect(content).toMatch(
     /^(?:Type it into the form .* taken out of your message|Schreib es in das Formular.* genommen)/,
   )
-  expect(late.openLoginForm).toHaveBeenCalledWith('shop.example')
+  expect(late.openLoginForm).toHaveBeenCalledWith('shop.example', expect.stringMatching(/^(?:ann)?$/), 'hunter2')
   const kept = JSON.stringify([state, { ...localStorage }, around.models.asked])
   expect(kept).toContain('shop.example')
   expect(kept).not.toContain('hunter2')

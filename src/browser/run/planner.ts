@@ -9,8 +9,8 @@ import { retrieveFilePassages20 } from '#files/passages'
 import { parseModelJson } from '#rules/answers/replies'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { thinViewReason } from '#rules/pages/page-view'
-import { withoutPassword } from '#rules/pages/typed-password'
 import { isRecord, listOf, recordOf } from '#rules/record'
+import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut, oneLine, textOf } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -55,11 +55,11 @@ export async function planSteps(
     isTaken ? `- “${cut(oneLine(label), 60)}” to ${to}: ${shows.join(' ')}` : [],
   )
   const said = saidFor(task, chat)
-  const lines = said.map(([message, most]) => `- ${cut(withoutPassword(withoutPasted(message)).trim(), most)}`)
+  const lines = said.map(([message, most]) => `- ${cut(withoutSecrets(withoutPasted(message)).trim(), most)}`)
   const pasted = said
     .flatMap(([message]) => message.pasted ?? [])
     .slice(-3)
-    .map((text) => cut(withoutPassword(text), longest.pasted))
+    .map((text) => cut(withoutSecrets(text), longest.pasted))
   const prompt = [
     rules,
     `What the user has said in this chat:\n${lines.join('\n')}`,
@@ -96,9 +96,9 @@ const isSaid = ({ role, content, hidden71 }: Message) => role === 'user' && cont
 
 /** A task keeps the beginning of a long instruction. All of it is to be done. */
 export function wholeInstruction({ instruction = '' }: BrowserTask, { messages }: Chat): string {
-  const isMeant = (message: Message) => isSaid(message) && withoutPassword(message.content).startsWith(instruction)
+  const isMeant = (message: Message) => isSaid(message) && withoutSecrets(message.content).startsWith(instruction)
   const message = instruction.length < longest.kept ? undefined : messages.findLast(isMeant)
-  return message ? cut(withoutPassword(withoutPasted(message)), longest.said) : instruction
+  return message ? cut(withoutSecrets(withoutPasted(message)), longest.said) : instruction
 }
 
 /** The latest messages, each with its longest length. */

@@ -29,8 +29,8 @@ import { bare } from '#rules/asks/order-words'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
 import { displayTitle107 } from '#rules/pages/browser-titles'
-import { withoutPassword } from '#rules/pages/typed-password'
 import { sitesIn } from '#rules/safety/reach'
+import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut } from '#rules/text'
 import { gateOpen20 } from '#tools/gate'
 
@@ -64,7 +64,7 @@ export async function lvStartTask5(
 ): Promise<void> {
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
-  const instruction = withoutPassword(wish || asked)
+  const instruction = withoutSecrets(wish || asked)
   const addressed = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = addressed.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {

@@ -2,7 +2,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type TaskGoal } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
-import { withoutPassword } from '#rules/pages/typed-password'
+import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut, oneLine } from '#rules/text'
 
 const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 90 }
@@ -10,7 +10,7 @@ const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 9
 /** Tells a task that is under way what else the user wants. Its next step hears of it; the one that runs is not disturbed. */
 export function lvFeedInstruction145(message: Message, said: string): boolean {
   const task = message.lvTask
-  const text = withoutPassword(said.trim())
+  const text = withoutSecrets(said.trim())
   if (!task || !text) return false
   addInstruction(task, text)
   // Otherwise the task could end without it, all of its first goals being done.
@@ -26,7 +26,7 @@ export function goalFor(text: string): TaskGoal {
 
 /** For the next plan, and without a goal of its own. */
 export function addInstruction(task: BrowserTask, said: string): void {
-  const text = withoutPassword(said)
+  const text = withoutSecrets(said)
   const news = { text: cut(text, most.characters), at: Date.now() }
   task.instructions145 = [...(task.instructions145 ?? []), news].slice(-most.instructions)
   task.userNote77 = [task.userNote77, text].filter(Boolean).join('\n').slice(-most.note)

@@ -166,6 +166,8 @@ export interface Note {
   links: string[]
   /** Thrown away: it is kept, but no longer among the others. */
   trashed?: boolean
+  /** Holds a password or a code that the user has confided: no model is told it, whatever it looks like. */
+  isSecret?: true
 }
 
 export const emptyNote = (): Note => ({ id: '', title: '', text: '', structure: '', summary: '', links: [] })

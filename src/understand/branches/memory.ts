@@ -11,6 +11,7 @@ import { saidOutright, withoutPreference } from '#memory/learn'
 import { repliesTo } from '#memory/replies'
 import { offerBack } from '#memory/way-back'
 import { folded, holdsSecret, sameFact } from '#memory/words'
+import { struck } from '#rules/safety/told-secrets'
 import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -27,8 +28,10 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
   return action === 'remember' ? remember(asked, what) : forget(asked, what)
 }
 
-function remember({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
+async function remember(asked: Asked, what: string): Promise<Dispatch> {
+  const { chat, text, said } = asked
   const { secret, remembered, forgotten } = repliesTo(said)
+  if (what.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
   if (holdsSecret(what)) return say(chat, secret)
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(text, what, learntFrom(chat, message))

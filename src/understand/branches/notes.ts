@@ -1,10 +1,20 @@
 import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { appendNoteText105, copyNote, liveNotes, longestNote, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import {
+  appendNoteText105,
+  copyNote,
+  isSecretNote,
+  liveNotes,
+  longestNote,
+  noteRefusals,
+  titleOf,
+  writeNote,
+} from '#memory/notes'
 import { recordRepliesTo } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
+import { struck } from '#rules/safety/told-secrets'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -31,6 +41,8 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   if (action === 'create' && (course || wish.course)) {
     return noteForCourse(asked, course ?? wish.course!, ownWords(asked, text))
   }
+  if (action === 'create' && text.includes(struck))
+    return (await import('#understand/branches/secrets')).keepSecret(asked, name)
   if (action === 'create') return noteDown(asked, name, ownWords(asked, text))
   if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
@@ -127,7 +139,9 @@ const adds =
 type Act = (note: Note, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
-  read(note, { text: absent }, { chat, said, understanding }) {
+  async read(note, { text: absent }, asked) {
+    const { chat, said, understanding } = asked
+    if (isSecretNote(note)) return (await import('#understand/branches/secrets')).showSecret(asked, note)
     const text = note.text || (recordRepliesTo(said)?.empty ?? 'Nothing stands there yet.')
     const head =
       understanding.isWholeNote && absent ? `${repliesTo(said).absent(absent, titleOf(note))}\n` : `"${titleOf(note)}"`

@@ -1,0 +1,18 @@
+import { expect, test } from 'vitest'
+import { confidedTo, forModels, noteConfided, withoutConfided } from '#chats/confided'
+
+test('what was struck out is known to this page alone, also of a part of the message', () => {
+  const message = withoutConfided('My locker code is 4471. The wifi password is Bergsee!2024')
+  expect(message).toBe('My locker code is ••••••. The wifi password is ••••••')
+  expect(confidedTo(message)).toEqual(['4471', 'Bergsee!2024'])
+  expect(confidedTo(message, 'The wifi password is ••••••')).toEqual(['Bergsee!2024'])
+  expect(confidedTo('My PIN is ••••••')).toEqual([])
+})
+
+test('a password of an earlier message is in nothing that a model reads, and that of a file is', () => {
+  noteConfided('club.example login: ann pw: Moss_5519x, whats my balance')
+  noteConfided('Zip my photos with the password Lark-7-ferries')
+  expect(forModels('Asked: "pw: Moss_5519x". Zip with Lark-7-ferries.')).toBe(
+    'Asked: "pw: ••••••". Zip with Lark-7-ferries.',
+  )
+})

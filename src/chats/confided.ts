@@ -1,0 +1,43 @@
+import { confidedIn, strikeOut, struck } from '#rules/safety/told-secrets'
+
+/**
+ * Passwords and codes that users write into their messages. They are struck out before the message enters its chat, so
+ * nothing that is saved, searched or told to a model holds one. What they were is known to this page alone, for whoever is
+ * to use them: the sign-in that they were said for, or the note that keeps them.
+ */
+const confided = new Map<string, readonly string[]>()
+const mostMessages = 50
+
+/** The text as everybody else may read it. */
+export function withoutConfided(text: string): string {
+  const { rest, out } = strikeOut(text, confidedIn(text))
+  if (out.length === 0) return text
+  confided.delete(rest)
+  confided.set(rest, out)
+  if (confided.size > mostMessages) confided.delete([...confided.keys()][0]!)
+  return rest
+}
+
+/** What was struck out of a part of a message. Nothing when a page before this one has done it. */
+export function confidedTo(message: string, part: string = message): readonly string[] {
+  const count = (text: string) => text.split(struck).length - 1
+  const first = count(message.slice(0, Math.max(0, message.indexOf(part))))
+  return (confided.get(message) ?? []).slice(first, first + count(part))
+}
+
+/** Those of messages from before they were struck out, which may be in a summary or a title by now. */
+const said = new Set<string>()
+const known = new Set<string>()
+const most = 200
+
+/** With each message that is read again. */
+export function noteConfided(text: string): void {
+  if (known.has(text)) return
+  known.add(text)
+  if (known.size > most) known.delete([...known][0]!)
+  for (const secret of confidedIn(text)) said.add(secret)
+  if (said.size > most) said.delete([...said][0]!)
+}
+
+/** All that a model reads passes here. */
+export const forModels = (text: string): string => (said.size > 0 ? strikeOut(text, said).rest : text)

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import harmless from './no-secrets.txt?raw'
+import { confidedIn } from './told-secrets'
+import told from './told-secrets.txt?raw'
+
+const rows = (table: string) =>
+  table
+    .trim()
+    .split('\n')
+    .map((row) => row.replace(/\s*⏎\s*/g, '\n'))
+
+test.each(rows(told))('%s', (row) => {
+  const [, secret = ''] = /\[([^\]]+)\]/.exec(row) ?? []
+  expect(confidedIn(row.replace(/[[\]]/g, ''))).toEqual([secret])
+})
+
+test.each(rows(harmless))('%s holds none', (row) => {
+  expect(confidedIn(row)).toEqual([])
+})

@@ -1,0 +1,74 @@
+import { expect, test } from 'vitest'
+import '#browser/offers'
+import '#documents/offers'
+import '#schedule/offers'
+import { rowPieces } from '#chats/row-parts'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isLearning, isSuggesting } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+/** In anything that is saved, but for the notes, or that a model was asked. */
+const isAnywhere = (secret: string) =>
+  JSON.stringify([{ ...state, notes74: [] }, around.models.asked.map(({ messages }) => messages)]).includes(secret)
+
+test.each([
+  ['my wifi password is Bergsee!2024, how do I connect the TV?', 'Bergsee!2024'],
+  ['mein Netflix-Passwort lautet Mondfluss und es geht nicht, was kann ich tun?', 'Mondfluss'],
+  ['usuario ana, contraseña girasol: no puedo entrar en mi correo, ¿qué hago?', 'girasol'],
+  ['identifiant annl, mdp tournesol. Pourquoi ça ne marche pas ?', 'tournesol'],
+  ['utente ann, password girasole: perché non funziona?', 'girasole'],
+  ['minha senha da Netflix é girassol, ela é boa? Como posso trocar?', 'girassol'],
+  ['我的Netflix密码是moonriver，怎么改？', 'moonriver'],
+])('no request, title or record holds what was confided: %s', async (text, secret) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(text)
+  expect(around.models.asked.length).toBeGreaterThan(0)
+  expect(isAnywhere(secret)).toBe(false)
+  expect(openChat()!.messages[0]!.content).toBe(text.replace(secret, '••••••'))
+})
+
+test.each([
+  ['remember that the alarm code at home is 8842', '8842', 'Alarm code at home', 'what is the alarm code at home?'],
+  [
+    'please remember the wifi at the cabin is Bergsee!2024',
+    'Bergsee!2024',
+    'Wifi at the cabin',
+    "what's the wifi code at the cabin?",
+  ],
+  ['my locker code is 4471', '4471', 'Locker code', "what's my locker code?"],
+  [
+    'my laptop password is Bluebird77, keep that in mind',
+    'Bluebird77',
+    'Laptop password',
+    'show me my laptop password',
+  ],
+  ['Merk dir bitte: Türcode Büro 2580#', '2580#', 'Türcode Büro', 'Wie ist der Türcode vom Büro?'],
+  [
+    'recuerda que el código de la taquilla es 4471',
+    '4471',
+    'Código de la taquilla',
+    '¿Cuál es el código de la taquilla?',
+  ],
+  ['retiens que le code du casier est 4471', '4471', 'Code du casier', 'quel est le code du casier ?'],
+  [
+    "ricorda che il codice dell'armadietto è 4471",
+    '4471',
+    "Codice dell'armadietto",
+    "qual è il codice dell'armadietto?",
+  ],
+  ['lembre que o código do armário é 4471', '4471', 'Código do armário', 'qual é o código do armário?'],
+  ['记住储物柜的密码是4471', '4471', '储物柜的密码', '储物柜的密码是什么？'],
+])('“%s” lies in a note that no model is shown, and is found there again', async (text, secret, title, question) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(text)
+  expect(state.notes74).toMatchObject([{ title, text: secret, isSecret: true }])
+  const chatId = openChat()!.id
+  expect(openChat()!.messages.at(-1)!.content).toContain(title)
+  const answer = await around.say(question, chatId)
+  expect(String(rowPieces['secret-note']!(answer, openChat()!))).toContain(secret)
+  expect(around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))).toEqual([])
+  await around.say('How tall is the Matterhorn?', chatId)
+  expect(isAnywhere(secret)).toBe(false)
+})
