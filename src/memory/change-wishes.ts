@@ -76,6 +76,7 @@ function corrected({ note, line }: Place, text: string): Order {
   return {
     intent: 'note_action',
     note105: { action: 'update', note: note.id, text: note.text.replace(line, () => next) },
+    isWholeNote: true,
   }
 }
 

@@ -1,6 +1,7 @@
 import type { Course, Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
+import { isList } from '#memory/list-at-hand'
 import {
   appendNoteText105,
   copyNote,
@@ -22,6 +23,8 @@ import { say } from '#talk/say'
 import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
 import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
+import { says } from '#wishes/said'
+import { thingsIn } from '#wishes/things'
 
 type Wish = NonNullable<Understanding['note105']>
 
@@ -136,6 +139,19 @@ const titleFor = (text: string) => cut(text.split('\n')[0]!.trim(), longestName)
 const adds =
   /(?<!\p{L})(?:add|append|put|füge?|ergänze?|hinzufügen|dazu|añade|agrega|ajoute|aggiungi)(?!\p{L})|添加|加上|加入|补充/iu
 
+const asLines = (line: string) => thingsIn(line.replace(/^\s*[-*•]\s+/, '')).map((thing) => `- ${thing}`)
+
+/**
+ * A text that leaves out things of a list is added to them, unless the user wants those gone: whoever wrote it may have
+ * meant the addition alone. With "change" in the message, a text that holds some of them is the whole.
+ */
+function bringsMore(list: Note, text: string, message: string): boolean {
+  const things = list.text.split('\n').map((line) => line.replace(/^- /, '').trim().toLowerCase())
+  const missing = things.filter((thing) => !text.toLowerCase().includes(thing))
+  const isChanged = missing.length < things.length && says(message, 'repair', 'mend')
+  return text !== '' && missing.length > 0 && !isChanged && !says(message, 'wipe', 'take')
+}
+
 type Act = (note: Note, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
@@ -151,6 +167,8 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const { chat, said, text: message, understanding } = asked
     const name = titleOf(note)
     if (text === undefined) return say(chat, recordRepliesTo(said)?.newText(name) ?? `What should "${name}" say now?`)
+    if (!understanding.isWholeNote && isList(note) && bringsMore(note, text, message))
+      return noteDown(asked, note.title, text.split('\n').flatMap(asLines).join('\n'))
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
     const isMore = !understanding.isWholeNote && adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
     if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])

@@ -172,6 +172,17 @@ test('what is added to a note leaves the rest of it, and a note named after its 
   expect(state.notes74[1]).toMatchObject({ title: 'Maler kommt am Mittwoch', text: 'Maler kommt am Mittwoch' })
 })
 
+test.each([
+  ['get cheddar on the shopping list', 'cheddar', '- oats\n- tea\n- cheddar'],
+  ['mételo en la lista', '- queso\n- tea', '- oats\n- tea\n- queso'],
+  ['清单里再来两瓶啤酒', '啤酒、面包', '- oats\n- tea\n- 啤酒\n- 面包'],
+  ['Clear the list and write milk', 'milk', 'milk'],
+])('“%s” with the text %j leaves %j on the list', async (message, text, left) => {
+  await note('Shopping list: oats, tea', { action: 'create', note: 'Shopping list', text: '- oats\n- tea' })
+  await note(message, { action: 'update', note: 'Shopping list', text })
+  expect(state.notes74.map((one) => one.text)).toEqual([left])
+})
+
 test('a long note is kept as it was written, whatever a model has made of it', async () => {
   const written = Array.from({ length: 40 }, (_, place) => `Line ${place} of what was said.`).join('\n')
   await note(`Save this as a note: ${written}`, { action: 'create', note: 'Talk', text: 'Forty lines were said.' })
