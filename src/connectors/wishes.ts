@@ -35,14 +35,15 @@ const hasMail = (chat?: Chat): boolean =>
   Boolean(chat?.messages.findLast(({ role }) => role === 'assistant')?.mails?.length)
 
 /** As a model at home writes it, often in the user's language. */
-function written({ way = '', who = '', text = '', later = '' }: Found): MailWish {
+function written({ way = '', who = '', text = '', later = '', subject, cc, bcc, account }: Found): MailWish {
   // "Now" is no time that is to come.
   const time = nearestTime(later) ? { later: true } : {}
-  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time }
+  const more = Object.fromEntries(Object.entries({ subject, cc, bcc, account }).filter(([, value]) => value))
+  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time, ...more }
   // "Mail Anna", and not "find mail"
   if (says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail'))
-    return { action: 'send', to: who, body: text, ...time }
-  return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true }
+    return { action: 'send', to: who, body: text, ...time, ...more }
+  return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true, ...more }
 }
 
 const ways = [
@@ -85,6 +86,7 @@ export const wishes: Wish[] = [
       text: 'words to find, or the whole text to send',
       later: 'when it is to go out, unless that is now',
     },
+    more: { subject: 'its subject', cc: 'who gets a copy', bcc: 'who gets one unseen', account: 'of which account' },
     signs: ['mail', 'write'],
     sure: ['*'],
     isSure: (_, clause, chat) => mailIn(clause, chat) !== null,

@@ -2,6 +2,7 @@ import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
 import { liveNotes } from '#memory/notes'
+import { recordChange } from '#memory/record-changes'
 import { contentWords104 } from '#rules/language/titles'
 import { metricNamed } from '#rules/records/measures'
 import { begunLarge } from '#rules/text'
@@ -100,6 +101,7 @@ function entryNamed(what: string): string {
 const isThereLog = () => lifeLog98List().length > 0
 
 export const changeWishes: Wish[] = [
+  recordChange,
   {
     name: 'progress',
     told: { goal: 'goal that is there', what: 'what was done for it' },

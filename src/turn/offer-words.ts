@@ -39,6 +39,7 @@ Answer by itself | Von selbst antworten | Responder por mí | Répondre tout seu
 Stop answering | Nicht mehr antworten | Dejar de responder | Ne plus répondre | Smetti di rispondere | Parar de responder | 停止自动回复
 Change the connection | Verbindung ändern | Cambiar la conexión | Modifier la connexion | Modifica il collegamento | Alterar a conexão | 更改连接
 Add it to the goal | Zum Ziel hinzufügen | Añadirlo al objetivo | L'ajouter à l'objectif | Aggiungilo all’obiettivo | Adicionar à meta | 加到目标中
+Change it | Ändern | Cambiarlo | Le modifier | Cambialo | Alterar | 修改
 Change the note | Notiz ändern | Cambiar la nota | Modifier la note | Modifica l’appunto | Alterar a nota | 修改笔记
 Change the log | Eintrag ändern | Cambiar el registro | Modifier l'entrée | Modifica la voce | Alterar o registro | 修改记录
 Make the QR code | QR-Code machen | Crear el código QR | Créer le code QR | Crea il codice QR | Criar o código QR | 制作二维码

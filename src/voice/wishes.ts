@@ -13,7 +13,14 @@ const holdsRecording = (messages: Chat['messages']) => messages.some(({ files })
 
 type PodcastAction = NonNullable<NonNullable<Order['podcast117']>['action']>
 const ways: Readonly<Record<string, PodcastAction>> = {
-  ...{ make: 'create_episode', publish: 'publish', remove: 'unpublish', play: 'play', list: 'list' },
+  ...{
+    begin: 'create_series',
+    make: 'create_episode',
+    publish: 'publish',
+    remove: 'unpublish',
+    play: 'play',
+    list: 'list',
+  },
 }
 
 const nothing = { series: null, title: null, topic: null, voice: null, episode: null, script: null }
@@ -61,8 +68,13 @@ export const wishes: Wish[] = [
   {
     name: 'podcast',
     told: {
-      way: 'make, publish, remove, play or list',
+      way: 'make, publish, remove, play, list, or begin a series',
       what: 'title of the episode, or what it is to be about. Empty: this conversation',
+    },
+    more: {
+      script: 'the words that it is to say, where the user gives them',
+      series: 'its series',
+      voice: 'who speaks',
     },
     signs: ['podcast'],
     makes: ({ way = '' }) => (ways[way] ?? 'create_episode') === 'create_episode',
@@ -71,10 +83,11 @@ export const wishes: Wish[] = [
     // "Publish it"
     isNear: ({ messages }) => Boolean(messages.findLast(({ role }) => role === 'assistant')?.episode117),
     reads: ({ way }) => way === 'list',
-    order({ way = '', what = '' }) {
-      const action = ways[way] ?? 'create_episode'
-      const about = action === 'create_episode' ? { topic: what } : { episode: what }
-      return { intent: 'podcast_action', podcast117: { ...nothing, action, ...about } }
+    order({ way = '', what = '', script = '', series = '', voice = '' }) {
+      const action = ways[way.split(' ', 1)[0]!] ?? 'create_episode'
+      const about = action === 'create_episode' ? { topic: what, script, voice } : { episode: what }
+      const ofSeries = action === 'create_series' ? series || what : series
+      return { intent: 'podcast_action', podcast117: { ...nothing, action, ...about, series: ofSeries } }
     },
   },
 ]

@@ -14,9 +14,11 @@ const toldByIntent = ['build', 'app', 'describe', 'change', 'model', 'connection
 const orderable = (): Wish[] =>
   wishesThere().filter(({ name, order, act }) => (order ?? act) && !toldByIntent.includes(name))
 
+const columnsOf = ({ told, more }: Wish) => ({ ...told, ...more })
+
 /** One line for each wish, with its columns. */
 export function wishesTold(): string {
-  const columns = ({ told }: Wish) => Object.entries(told).map(([column, holds]) => `${column}: ${holds}`)
+  const columns = (wish: Wish) => Object.entries(columnsOf(wish)).map(([column, holds]) => `${column}: ${holds}`)
   return orderable()
     .map((wish) => `- ${wish.name} {${columns(wish).join('; ')}}`)
     .join('\n')
@@ -41,13 +43,16 @@ export function ordersOf(proposal: unknown): Written[] {
     const columns = recordOf(given)
     const wish = orderable().find(({ name }) => name === columns.wish)
     if (!wish) return []
-    return { wish, found: Object.fromEntries(Object.keys(wish.told).map((name) => [name, columnOf(columns[name])])) }
+    return {
+      wish,
+      found: Object.fromEntries(Object.keys(columnsOf(wish)).map((name) => [name, textIn(columns[name])])),
+    }
   })
 }
 
 /** "Milk" and "bread" may come as a list, and what a service takes as a record. */
-function columnOf(given: unknown): string {
-  if (Array.isArray(given)) return given.map(columnOf).filter(Boolean).join(', ')
+function textIn(given: unknown): string {
+  if (Array.isArray(given)) return given.map(textIn).filter(Boolean).join(', ')
   if (typeof given === 'object' && given !== null) return JSON.stringify(given)
   return words()(typeof given === 'string' ? given : String(given ?? '')) ?? ''
 }
