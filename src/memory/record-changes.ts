@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
-import { liveNotes } from '#memory/notes'
+import { isSecretNote, liveNotes } from '#memory/notes'
 import { type Mark, type Piece, said } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -46,7 +46,8 @@ const kinds: readonly Kind[] = [
     (item, change) => ({ intent: 'tracked_action', tracked104: { item, ...change } }),
   ),
   kind<Changed<'note105'>>(
-    () => liveNotes(state.notes74),
+    // No model is shown one with a secret.
+    () => liveNotes(state.notes74).filter((note) => !isSecretNote(note)),
     {
       rename: (text) => ({ action: 'rename', text }),
       move: (where) => ({ action: 'move', where }),
