@@ -66,8 +66,18 @@ export function siteAsked(text: string): string {
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
-  const isThere = leadsToSite.test(text.slice(0, text.indexOf(site)))
+  const isThere = leadsToSite.test(text.slice(0, text.indexOf(site))) || standsBeside(text, site)
   return isThere || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
+}
+
+/** "What's on tonight? cinema.example": whoever names a site for nothing else wants to know it from there. */
+function standsBeside(text: string, site: string): boolean {
+  const at = text.indexOf(site)
+  const [before, after] = [text.slice(0, at).trim(), text.slice(at + site.length).trim()]
+  const isFirst = !before && /^[,，:：;–—-]/.test(after)
+  const isLast = /[?？]$/.test(before) && /^[.!。！]*$/.test(after)
+  const question = isFirst ? after.slice(1) : before
+  return (isFirst || isLast) && isQuestion(question) && !isToldAsOrder(question)
 }
 
 /** What a place tells of itself. */
@@ -93,7 +103,7 @@ const deeds: readonly Mark[] = ['tell', 'show', 'words', 'search', 'open', 'put'
 /** The one site that is named. */
 export function placeOf(text: string): string {
   const places = text
-    .split(/[\s\p{Script=Han}，。、；]+/u)
+    .split(/[\s\p{Script=Han}，。、；：？！]+/u)
     .flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
   return places.length === 1 ? places[0]! : ''
 }

@@ -347,6 +347,19 @@ test.each(
   museum.example | How much is the entry at museum.example?
   museum.example | Ciao! Sai quanto costa l'ingresso a museum.example per due adulti?
   museum.example | Scusa, mi puoi dire quanto costa entrare su museum.example? Grazie!
+  kinoeck.example | Was läuft neu? kinoeck.example
+  kinoeck.example | kinoeck.example, wann fängt der neue Film an?
+  seminarhaus.example | Wann fängt mein Töpferkurs an? seminarhaus.example
+  cine.example | ¿Qué ponen hoy? cine.example
+  cine.example | cine.example : à quelle heure commence le film ?
+  cine.example | Quoi de neuf ? cine.example
+  cine.example | Cosa danno stasera? cine.example
+  cine.example | O que passa hoje? cine.example
+  cine.example | 今天放什么电影？cine.example
+  - | What do you think of this name for my shop? lampwelt.example
+  - | Can you make me a logo? lampwelt.example
+  - | Is that a scam? lampwelt.example
+  - | I sell lamps at lampwelt.example. How do I write an invoice?
   - | I was at museum.example yesterday. What else can I do today?
   museum.example | ¿A qué hora abre museum.example?
   museum.example | was kostet der Eintritt im museum.example?

@@ -3,6 +3,7 @@ import '#browser/offers'
 import { lvBranch2 } from '#browser/chat-branch'
 import { lvHistoryLoad13, lvRecordHistory13 } from '#browser/history'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -11,6 +12,13 @@ vi.mock('#browser/chat-branch', async (load) => {
   const real = await load<typeof import('#browser/chat-branch')>()
   return { ...real, lvBranch2: vi.fn(real.lvBranch2) }
 })
+
+vi.mock('#browser/read-open', () => ({
+  readCurrentBrowserPage20: async () => ({
+    ...{ url: 'https://kinoeck.example/', title: 'Kino' },
+    text: 'Der neue Film beginnt um 20:15.',
+  }),
+}))
 
 const around = wholeTurns()
 
@@ -57,6 +65,31 @@ test('a question about a site is answered there, also where a model would merely
   around.models.reply('12 euro.')
   const answer = await around.say(text)
   expect([answer.content, answer.sources?.[0]?.url]).toEqual(['12 euro.', 'https://museum.example/'])
+})
+
+test.each([
+  'Was läuft neu? kinoeck.example',
+  'kinoeck.example, wann fängt der neue Film an?',
+  '¿Qué ponen hoy? kinoeck.example',
+])('“%s” is answered on that site, without any model to tell that it is meant', async (text) => {
+  Object.assign(late, { isBrowserReady: async () => true })
+  vi.mocked(lvBranch2).mockResolvedValueOnce()
+  await around.say(text)
+  expect(lvBranch2).toHaveBeenLastCalledWith(
+    expect.objectContaining({ url: 'kinoeck.example', rest: text.replace('¿', '') }),
+    expect.anything(),
+  )
+  expect(around.models.asked).toEqual([])
+})
+
+test('where a model merely opens the site, what is asked beside it is answered from the page', async () => {
+  vi.mocked(lvBranch2).mockImplementationOnce(async (_, chat) => {
+    await postAssistant20(chat, 'Da ist sie.', { lvCard2: { url: 'https://kinoeck.example/', state: 'live' } })
+  })
+  around.models.reply('```open\nkinoeck.example\n```', 'Um 20:15.')
+  const answer = await around.say('Öffne doch mal kinoeck.example. Wann fängt der neue Film an?')
+  expect(around.models.asked.at(-1)!.question).toContain('Der neue Film beginnt um 20:15')
+  expect(answer.content).toBe('Um 20:15.')
 })
 
 test.each([

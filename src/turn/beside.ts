@@ -12,8 +12,8 @@ const mostBeside = 6000
 const closeBy = 4
 
 /** "What is the entrance fee?" may be about the page that was opened just now, or about anything. The model sees which. */
-export async function lookBeside(turn: AnsweringTurn): Promise<boolean> {
-  const { chat, text, generation } = turn
+export async function lookBeside(turn: AnsweringTurn, text: string = turn.text): Promise<boolean> {
+  const { chat, generation } = turn
   const isNext = isAboutBrowser(chat)
   if (!openPageAsk(text) || !(isNext || chat.messages.slice(-2 * closeBy).some(isOfBrowser))) return false
   const { readCurrentBrowserPage20 } = await import('#browser/read-open')

@@ -8,6 +8,7 @@ import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { formatToolReply } from '#tools/sections'
 import { askAgain } from '#turn/ask-again'
+import { lookBeside } from '#turn/beside'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
@@ -82,6 +83,8 @@ function answersTo(question: string, reply: string): boolean {
 async function answerBeside(turn: AnsweringTurn, question: string): Promise<void> {
   turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.]`
   turn.generation.likely = []
+  // "What's new? cinema.example": the page that was just opened for it has the answer.
+  await lookBeside(turn, question)
   await askModel(turn)
   await keepWords(turn, question)
 }
