@@ -17,7 +17,7 @@ import { withoutSecrets } from './keep-secrets'
 import { openParked, parkedFiles } from './parked'
 import { closed, Refusal } from './refusal'
 import { openTaskList } from './task-list'
-import type { Vault } from './vault'
+import { loginTold, type Vault } from './vault'
 import { openViewLinks, streamOf } from './view-page'
 import { openVisits } from './visits'
 import type { Session, SessionWish, Worker } from './worker'
@@ -161,7 +161,7 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
     if (!action) throw new Refusal('UNSUPPORTED', `This browser has no "${name.slice(0, 40)}".`)
     const linkTo = ({ id, name }: { id: string; name: string }) =>
       here(context, `/files/${id}/${encodeURIComponent(name)}`)
-    const loginFor = (address: string) => vault.loginFor(context, body, address)
+    const loginFor = (address: string) => loginTold(body, address) ?? vault.loginFor(context, body, address)
     // Several may have waited for the same one, and the first of them may sign in again.
     for (let before: Session['signingIn']; before !== session.signingIn; ) {
       before = session.signingIn

@@ -3,7 +3,7 @@ import type { Context, Hono, MiddlewareHandler } from 'hono'
 import { rowsLike } from '#core/readers'
 import { isPageOf, isSameSite, siteTyped } from '#rules/pages/saved-logins'
 import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import type { LoginsListed, VaultOpened } from '#rules/wire/vault-routes'
 import { askerOf } from '../relay/asker'
 import { readJson } from '../relay/body'
@@ -152,6 +152,14 @@ export function openVault({ secrets, store }: Pick<Ground, 'secrets' | 'store'>)
       return login
     },
   }
+}
+
+/** One that came with the request: the user has told it for this very site. */
+export function loginTold(body: Record<string, unknown>, address: string): Login | null {
+  const [host, password] = [textOf(body.host), cut(textOf(body.password), longest.password)]
+  if (!password) return null
+  if (!isPageOf(host, address)) throw new Refusal('OTHER_SITE', 'the page that is open belongs to another site')
+  return { host, username: cut(textOf(body.username), longest.username), password }
 }
 
 const unproven = {

@@ -1,4 +1,4 @@
-import { confidedIn, strikeOut, struck } from '#rules/safety/told-secrets'
+import { confidedIn, loginAlone, strikeOut, struck } from '#rules/safety/told-secrets'
 
 /**
  * Passwords and codes that users write into their messages. They are struck out before the message enters its chat, so
@@ -8,9 +8,9 @@ import { confidedIn, strikeOut, struck } from '#rules/safety/told-secrets'
 const confided = new Map<string, readonly string[]>()
 const mostMessages = 50
 
-/** The text as everybody else may read it. */
-export function withoutConfided(text: string): string {
-  const { rest, out } = strikeOut(text, confidedIn(text))
+/** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
+export function withoutConfided(text: string, isAtSignIn = false): string {
+  const { rest, out } = strikeOut(text, isAtSignIn ? [...confidedIn(text), ...loginAlone(text)] : confidedIn(text))
   if (out.length === 0) return text
   confided.delete(rest)
   confided.set(rest, out)

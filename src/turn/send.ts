@@ -1,3 +1,4 @@
+import { signInWaitIn } from '#browser/task/latest'
 import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { withoutConfided } from '#chats/confided'
@@ -66,7 +67,7 @@ export async function start(order: Order): Promise<void> {
   if (!order.text && order.files.length === 0) return
   const chat = chatOf(order)
   // An app that is being built may need the password that it is to ask for.
-  if (!chat?.build) order.text = withoutConfided(order.text)
+  if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
   if (order.fromComposer && chat && order.files.length === 0 && isAsking(chat.id)) {

@@ -1,4 +1,5 @@
 import { isForSite } from '#browser/errands'
+import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/trigger'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -56,7 +57,7 @@ const readers: readonly Reader[] = [
   { what: 'a command', read: commandTurn },
   // It may hold a password, which no model is to hear.
   { what: 'a saved login', read: login },
-  { what: 'a secret to keep or to show', read: ({ own, hasFiles }) => (hasFiles ? null : secretOrder(own)) },
+  { what: 'a secret to keep or to show', read: secretTold },
   { what: 'a button that was typed', read: typed },
   { what: 'a press', read: pressed },
   { what: 'code to draw', read: codeToDraw },
@@ -116,6 +117,11 @@ function login({ own, chat, hasFiles }: Heard): Order | null {
     vault_query: { operation: 'LIST', asks_for_secret: false },
     what_user_wants: asked.wish,
   }
+}
+
+/** Where a page waits for a sign-in, what is told is for that page. */
+function secretTold({ own, chat, hasFiles }: Heard): Order | null {
+  return hasFiles || signInWaitIn(chat.id) ? null : secretOrder(own)
 }
 
 function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {

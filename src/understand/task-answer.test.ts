@@ -94,3 +94,14 @@ test.each<[string, boolean, ReturnType<typeof answerToTask>]>([
   late.lvCodeWaitMarker107 = () => '[CODE WAIT]'
   expect(answerToTask(says(text))).toEqual(answer)
 })
+
+test.each([
+  ['552931', { code: '552931' }],
+  ['482 913', { code: '482913' }],
+  ['ann / ••••••', { askAnswer: 'ann / ••••••' }],
+  ['How long does it take?', null],
+  ['I was born in 1984', null],
+])('where somebody signs in by hand, “%s” is for the page if it can be', (text, answer) => {
+  waitsFor({ lvTask: { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' } })
+  expect(answerToTask(says(text))).toEqual(answer)
+})

@@ -1,6 +1,6 @@
 import { codeOf, whyOf } from '#browser/live/worker'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { siteOfWall } from '#browser/logins/known'
+import { isRefused, siteOfWall } from '#browser/logins/known'
 import { lvAct102 } from '#browser/run/act'
 import { continueTask } from '#browser/run/end'
 import { waitForCode } from '#browser/task/codes'
@@ -15,7 +15,7 @@ import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { SHARED } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
-import type { PageSnapshot, SignedIn } from '#rules/wire/live-view-routes'
+import type { SignedIn } from '#rules/wire/live-view-routes'
 import { permissionReplies } from '#tools/permission-replies'
 import { asksAlways, permsLoad6 } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
@@ -118,11 +118,4 @@ function detailFor({ profile107, profile77 }: BrowserTask): string {
       ? ` (in your "${profile}" browser profile — profiles are separate from this device and from your connected accounts, so a sign-in in one profile never carries into another)`
       : ''
   return `Vexora wants to share the login you saved for this site with the site itself: it fills the real sign-in form from the secure store. The password goes straight into the site — it is never shown and never sent to the AI.${own}`
-}
-
-const refusals =
-  /incorrect (?:password|username|email|credentials)|wrong (?:password|username|email)|invalid (?:password|username|credentials)|password (?:is )?incorrect|sign[ -]in failed|failed to sign in/i
-
-function isRefused({ walls, text }: PageSnapshot): boolean {
-  return walls?.password || refusals.test(text)
 }

@@ -5,6 +5,7 @@ import { lvTaskSave5 } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { lvHost102 } from '#rules/pages/browser-address'
+import type { PageSnapshot } from '#rules/wire/live-view-routes'
 
 /** The site that wants to know who comes. */
 export function siteOfWall({ wallHost, host, url = '' }: BrowserTask): string {
@@ -23,4 +24,12 @@ export async function offerSavedLogin(message: Message): Promise<void> {
   lvLine5(message, 'Or press “Sign in with saved login”, and I fill in the one that you have saved for this site.')
   lvTaskSave5(message)
   showChat(message)
+}
+
+const refusals =
+  /incorrect (?:password|username|email|credentials)|wrong (?:password|username|email)|invalid (?:password|username|credentials)|password (?:is )?incorrect|sign[ -]in failed|failed to sign in/i
+
+/** The site has said no to what was filled in. */
+export function isRefused({ walls, text }: PageSnapshot): boolean {
+  return walls?.password || refusals.test(text)
 }

@@ -1,11 +1,12 @@
 import { continueTask } from '#browser/run/end'
 import { endCodeWait, takeCode } from '#browser/task/codes'
-import { lvAskWaitForChat76, lvCodeWaitForChat74 } from '#browser/task/latest'
+import { lvAskWaitForChat76, lvCodeWaitForChat74, signInWaitIn } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { takeAnswer } from '#browser/task/questions'
 import { lvRt5 } from '#browser/task/runs'
 import { addInstruction } from '#browser/task/steering'
 import type { Message } from '#core/records'
+import { struck } from '#rules/safety/told-secrets'
 
 /** What the user says in the chat to a task that waits for it. */
 
@@ -19,6 +20,8 @@ export async function lvFeedAnswer76(
   const message = card ?? lvAskWaitForChat76(chatId)
   if (message) return takeAnswer(message, answer, choice) && goOn(message)
   // "It didn't come, send it again" is no code, and the page has a way to do it.
+  const signIn = answer.includes(struck) && signInWaitIn(chatId)
+  if (signIn) return goOn(signIn)
   const waiting = lvCodeWaitForChat74(chatId)
   if (!waiting || !answer.trim()) return false
   endCodeWait(waiting)

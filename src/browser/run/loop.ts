@@ -14,6 +14,7 @@ import { type Job, look } from '#browser/run/job'
 import { openPageFor } from '#browser/run/open-page'
 import { planSteps, wholeInstruction } from '#browser/run/planner'
 import { showChat, showQuestion } from '#browser/run/questions'
+import { signInAsTold } from '#browser/run/sign-in'
 import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/walls'
 import { getSession } from '#browser/sessions'
 import { lvDetStep10 } from '#browser/task/autopilot'
@@ -211,6 +212,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
     misses = 0
     if (yieldTo(job, page)) continue
     if (await enterCode(job, page)) continue
+    if (await signInAsTold(job, page)) continue
     if (run.stopped) return null
     if (parkBefore(job, page)) continue
     const files = await lvDeliverDownloads76(task, message, run).catch(() => '')

@@ -9,7 +9,7 @@ import {
   peekCode107,
   registerWait107,
 } from '#browser/task/code-store'
-import { isAtWork, lvCodeWaitForChat74, tasksAtWork } from '#browser/task/latest'
+import { isAtWork, lvCodeWaitForChat74, signInWaitIn, tasksAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { handTo, lvTaskSave5 } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
@@ -73,7 +73,7 @@ export function lvCodeConsume107(message: Message): void {
  * or the user would rather not.
  */
 export async function takeCode(chatId: string, code: string, card?: Message): Promise<Message | null> {
-  const meant = card ?? lvCodeWaitForChat74(chatId)
+  const meant = card ?? lvCodeWaitForChat74(chatId) ?? signInWaitIn(chatId)
   // Whoever needed longer, or has loaded the page anew, still sees the card that asks for it.
   if (meant && !storeNow().waits.some(({ taskId }) => taskId === keyOf(meant))) registerWait(meant)
   const wait = feedCode107(storeNow(), code, chatId, Date.now(), meant ? keyOf(meant) : '')

@@ -68,6 +68,11 @@ export function lvCodeWaitForChat74(chatId: string): Message | null {
   return waitingIn(chatId, ({ codeWait74 }) => codeWait74?.done === false)
 }
 
+/** Whoever signs in by hand may write a code, or the password, into the chat before they say that they are done. */
+export function signInWaitIn(chatId: string): Message | null {
+  return waitingIn(chatId, ({ lvTask }) => lvTask?.wallKind77 === 'sign-in')
+}
+
 const waitingIn = (chatId: string, isAsked: (message: Message) => boolean): Message | null =>
   tasksAtWork(chatId).find((message) => message.lvTask?.status === 'needs-you' && isAsked(message)) ?? null
 

@@ -61,6 +61,12 @@ export function confidedIn(text: string): string[] {
   return usesThem.test(text) ? [] : secretsIn(text)
 }
 
+/** "ann / sunflower" and "Brook#519", as an answer to a page that asks who comes */
+export function loginAlone(text: string): string[] {
+  const [, user, secret = ''] = /^\s*(?:([^\s/|:,]+)\s*(?:[/|:,]|\n)\s*)?(\S{4,})\s*$/u.exec(text) ?? []
+  return isStrong(secret) || (user && isPlain(secret)) ? [secret] : []
+}
+
 /** Stands in the place of a secret. */
 export const struck = '••••••'
 

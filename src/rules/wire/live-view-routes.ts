@@ -177,6 +177,8 @@ export type BrowserAct = TabNamed & {
     | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
     | ({ action: 'login'; host: string } & VaultProof)
+    /** The same with one that the user has just told. It is used for this page, and kept nowhere. */
+    | { action: 'login'; host: string; username: string; password: string }
   )
 
 /** What every action gives; the interfaces below stand for what some give beside it. */

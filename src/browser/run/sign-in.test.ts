@@ -1,0 +1,73 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { lvAct102 } from '#browser/run/act'
+import type { Job } from '#browser/run/job'
+import { signInAsTold } from '#browser/run/sign-in'
+import type { Snapshot } from '#browser/task/record'
+import { createChat } from '#chats/chat'
+import { withoutConfided } from '#chats/confided'
+import { appendChatMessage20 } from '#chats/message'
+import { state } from '#core/state'
+import { setBrowserPerm107 } from '#rules/pages/browser-permissions'
+import { changePermissions } from '#tools/permission-store'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+vi.mock('#browser/run/act', () => ({ lvAct102: vi.fn() }))
+
+const walls = { password: true, login: true, captcha: false, payment: false }
+const pageOf = (url: string) =>
+  ({ url, title: 'Sign in', text: 'Sign in', headings: [], walls, elements: [] }) as unknown as Snapshot
+const inside = { ...pageOf('https://club.example/'), text: 'Balance: 41.50', walls: {} }
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  localStorage.clear()
+  vi.mocked(lvAct102)
+    .mockReset()
+    .mockResolvedValue({ snapshot: inside, loggedIn: true } as never)
+})
+
+function jobFor(said: string, answer = ''): Job {
+  const chat = state.chats[createChat()]!
+  const tell = (text: string) =>
+    appendChatMessage20(chat, { role: 'user', content: withoutConfided(text, answer !== ''), ts: 1 })
+  tell(said)
+  const lvTask = { url: 'https://club.example/', status: 'working', lines: [] } as const
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2, lvTask: { ...lvTask, lines: [] } })
+  if (answer) tell(answer)
+  const run = { stop: new AbortController(), stopped: false, performed: [] }
+  return { chat, message, task: message.lvTask, run } as unknown as Job
+}
+
+test.each([
+  ['log in at club.example as ann with Winter!2031 and check my points', '', 'https://club.example/login'],
+  ['log in at club.example as ann with Winter!2031 and check my points', '', 'https://accounts.club.example/'],
+  ['what are my points there?', 'ann / Winter!2031', 'https://club.example/login'],
+  ['Look at shop.example. Then log in to club.example as ann with Winter!2031', '', 'https://club.example/'],
+])('“%s” (%s) signs in at %s, once', async (said, answer, url) => {
+  const job = jobFor(said, answer)
+  expect(await signInAsTold(job, pageOf(url))).toBe(true)
+  const login = { action: 'login', host: new URL(url).host, username: 'ann', password: 'Winter!2031' }
+  expect(vi.mocked(lvAct102).mock.calls.map(([, deed]) => deed)).toEqual([login])
+  expect(await signInAsTold(job, pageOf(url))).toBe(false)
+  expect(JSON.stringify(state)).not.toContain('Winter!2031')
+})
+
+test.each([
+  ['log in at club.example as ann with Winter!2031', 'https://club-example.test/', 'another site'],
+  ['compare shop.example with club.example, ann / Winter!2031', 'https://shop.example/', 'one of two sites'],
+  ['log in at lakebank.example as ann with Winter!2031', 'https://lakebank.example/', 'a bank'],
+  ['log in at club.example and check my points', 'https://club.example/', 'a site without a password'],
+])('“%s” fills in nothing at %s, %s', async (said, url) => {
+  expect(await signInAsTold(jobFor(said), pageOf(url))).toBe(false)
+  expect(lvAct102).not.toHaveBeenCalled()
+})
+
+test('whoever never wants logins filled in types them', async () => {
+  changePermissions((store) => setBrowserPerm107(store, 'credentials', 'deny'))
+  expect(
+    await signInAsTold(jobFor('log in at club.example as ann with Winter!2031'), pageOf('https://club.example/')),
+  ).toBe(false)
+  expect(lvAct102).not.toHaveBeenCalled()
+})

@@ -1,0 +1,74 @@
+import { codeOf } from '#browser/live/worker'
+import { isRefused } from '#browser/logins/known'
+import { lvAct102 } from '#browser/run/act'
+import type { Job } from '#browser/run/job'
+import { wallIn } from '#browser/run/walls'
+import { waitForCode } from '#browser/task/codes'
+import { lvRememberSnap21 } from '#browser/task/facts'
+import { lvLine5 } from '#browser/task/narration'
+import type { Snapshot } from '#browser/task/record'
+import { confidedTo } from '#chats/confided'
+import type { Chat, Message } from '#core/records'
+import { lvBankHost13 } from '#rules/pages/browser-address'
+import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { userBeside } from '#rules/pages/said-login'
+import { isOneOf, sitesIn } from '#rules/safety/reach'
+import { struck } from '#rules/safety/told-secrets'
+import { permsLoad6 } from '#tools/permission-store'
+
+const signingInMs = 60_000
+
+/** A wrong password that is tried again and again locks its user out. */
+const tried = new WeakSet<Message>()
+
+/**
+ * "Log in at club.example as ann with …": the server fills in what the user has written for this very site, so no model
+ * hears it. False where there is nothing to fill in, or the site has said no.
+ */
+export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
+  const { message, task, run, chat } = job
+  if (task.mcMode19 || wallIn(page) !== 'sign-in') return false
+  const { host, hostname } = new URL(page.url)
+  const said = toldFor(chat, message, hostname)
+  if (!said || lvBankHost13(hostname) || browserPermValue107(permsLoad6(), 'credentials', hostname) === 'deny')
+    return false
+  tried.add(said)
+  lvLine5(message, 'Signing in with what you have written…')
+  const login = { username: userBeside(said.content), password: confidedTo(said.content).at(-1)! }
+  try {
+    const deed = { action: 'login', host, ...login } as const
+    const { snapshot, loggedIn } = await lvAct102(task, deed, { ms: signingInMs, signal: run.stop.signal })
+    if (snapshot) lvRememberSnap21(task, snapshot, run)
+    if (snapshot && loggedIn !== false && !isRefused(snapshot)) {
+      lvLine5(message, 'Signed in — continuing.')
+      return true
+    }
+  } catch (error) {
+    if (run.stopped) return false
+    if (codeOf(error) === 'needs_you') {
+      waitForCode(message, hostname)
+      return true
+    }
+  }
+  lvLine5(message, 'The site did not let you in with that.')
+  return false
+}
+
+/** The latest message with a password for this site: it names the site, has begun the task, or answers its question. */
+function toldFor({ messages }: Chat, card: Message, host: string): Message | undefined {
+  const place = messages.indexOf(card)
+  const order = messages.slice(0, place).findLast(({ role }) => role === 'user')
+  const isOwnSite = isOneOf(host, sitesIn(card.lvTask?.url ?? ''))
+  return messages.findLast((message, at) => {
+    if (message.role !== 'user' || tried.has(message) || confidedTo(message.content).length === 0) return false
+    const [site, other] = sitesBeside(message.content)
+    return site ? !other && isOneOf(host, [site]) : isOwnSite && (message === order || at > place)
+  })
+}
+
+/** Where a message names several sites, the password is for the one in its own sentence. */
+function sitesBeside(text: string): string[] {
+  const sites = sitesIn(text)
+  const sentence = text.split(/[.!?;。！？；]\s|\n\n/).find((part) => part.includes(struck)) ?? ''
+  return sites.length > 1 && sitesIn(sentence).length > 0 ? sitesIn(sentence) : sites
+}
