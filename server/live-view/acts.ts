@@ -44,7 +44,7 @@ const day = 86_400_000
 export const acts: Readonly<Record<string, Act>> = {
   async navigate({ tab }, { url, task }, { worker }) {
     const address = await worker.address(textOf(url))
-    await tab.drive(pressOf(task, { kind: 'open' }))
+    await tab.drive(pressOf(task, { kind: 'open' }), address)
     await tab.go(address)
     return {}
   },
@@ -76,8 +76,8 @@ export const acts: Readonly<Record<string, Act>> = {
       const control = await controlIn(tab, element, elementText)
       const { text = textOf(elementText), ariaLabel = '' } = knownIn(tab, Number(element)) ?? {}
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
-      const own = task ? null : await centreOf(control)
-      await tab.drive(task ? pressOf(task, { label, around: await control.evaluate(around) }) : null, own)
+      const deed = task ? pressOf(task, { label, around: await control.evaluate(around) }) : null
+      await tab.drive(deed, () => centreOf(control))
       await tab.touch((page) => press(page, control))
       return {}
     }
@@ -105,7 +105,7 @@ export const acts: Readonly<Record<string, Act>> = {
       if (kind === 'down') await page.mouse.down({ clickCount, button })
       if (kind === 'up') await page.mouse.up({ clickCount, button })
     }
-    if (kind !== 'move') await tab.drive(null, point)
+    if (kind !== 'move') await tab.drive(null, kind === 'down' ? point : null)
     if (kind === 'up') await tab.touch(press)
     else await tab.during(press, 5000)
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
@@ -136,7 +136,10 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'
-    await tab.drive(pressOf(task, { label: name }), task ? null : await tab.during(pressedByKey, 500).catch(() => null))
+    await tab.drive(
+      pressOf(task, { label: name }),
+      /^(?:Enter| |Space)$/.test(name) ? () => pressedByKey(tab.top()) : null,
+    )
     await tab.touch((page) =>
       page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
@@ -232,6 +235,10 @@ export const acts: Readonly<Record<string, Act>> = {
     // It may lead on to another page.
     await tab.touch(async () => undefined)
     return { came }
+  },
+  async lookaway({ tab }) {
+    await tab.touch(() => tab.lookAway())
+    return {}
   },
   async waitready({ tab }, { timeoutMs }) {
     // To the page the net is slow: it doesn't come to rest.
@@ -382,6 +389,7 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
   return {
     ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
     filled: filled.map(([field = '', text = '']) => [field, text] as const),
+    order: textOf(task.order),
     ...more,
   }
 }

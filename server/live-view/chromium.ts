@@ -4,8 +4,8 @@ import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
 import { fewerFeatures } from './features'
-import { watchNet } from './gate'
 import { watchSecrets } from './keep-secrets'
+import { watchNet } from './net'
 import { Refusal } from './refusal'
 import { openRefusals, type Refused } from './refusals'
 
@@ -105,7 +105,9 @@ export async function launchChromium({
     await context.addInitScript(drawLists)
     await watchNet(
       context,
-      openRefusals(readRefused(folder), (all) => writeFileSync(join(folder, refused), JSON.stringify(all))),
+      openRefusals(readRefused(folder), (all) =>
+        safely(() => writeFileSync(join(folder, refused), JSON.stringify(all)), undefined),
+      ),
     )
     await watchSecrets(context)
     return context

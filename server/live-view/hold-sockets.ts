@@ -1,3 +1,6 @@
+/** Sockets can't be held from outside, so a page or worker that has one asks by this name. */
+export const socketName = 'vexoraSocket'
+
 /**
  * Runs in each page and worker before its own scripts. What it says over a socket waits for an answer while the assistant works
  * there, and a form that would open a window of its own stays, since it would be gone before anybody could look into it.
@@ -10,8 +13,10 @@ export function holdSockets(name: string): void {
     if (!page.vexoraIsShut) return send.call(this, message)
     const isText = typeof message === 'string' || message instanceof Blob
     const text = isText ? String(message) : new TextDecoder().decode(message)
+    // The page may go on writing into the same bytes.
+    const own = isText ? message : new Blob([message as ArrayBuffer])
     void ask(this.url, text).then((may) => {
-      if (may && this.readyState === WebSocket.OPEN) send.call(this, message)
+      if (may && this.readyState === WebSocket.OPEN) send.call(this, own)
     })
   }
   if (!('document' in globalThis)) return

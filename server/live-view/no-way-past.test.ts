@@ -56,7 +56,7 @@ async function visit({ onTestFinished }: TestContext, files: Files, host = hostF
   onTestFinished(async () => void (await app.ask('/close', { sessionId })))
   const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
   const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
-  const press = async (name: string, task: object | null = { filled: [] }) => {
+  const press = async (name: string, task: object | null = { filled: [], order: 'first' }) => {
     const control = await until(async () => controlNamed(await read(), name))
     const own = { x: control.x, y: control.y }
     return act('click', task ? { element: control.i, elementText: control.text, task } : own)
@@ -75,7 +75,9 @@ async function visit({ onTestFinished }: TestContext, files: Files, host = hostF
       await app.ask('/close', { sessionId })
       sessionId = (await app.open(`http://${host}${path}`, more)).sessionId
     },
-    goTo: (path: string) => act('navigate', { url: `http://${host}${path}`, task: { filled: [] } }),
+    goTo: (path: string, task: object | null = { filled: [] }) =>
+      act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),
+    stayed: async () => (await act('ping')).state.stayed,
   }
 }
 
@@ -141,6 +143,36 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
   })
 
+  test('with another number for each try', async (context) => {
+    const anew = `<!doctype html><script>
+      const put = (one) => { localStorage.one = JSON.stringify(one); flush() }
+      const flush = () => fetch('/api/ops', { method: 'POST', body: JSON.stringify({ id: Math.random().toString(36).slice(2), ...JSON.parse(localStorage.one) }) }).catch(() => {})
+      if (localStorage.one) setInterval(flush, 100)
+      </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button>`
+    const page = await refuse(context, { '/': anew })
+    await page.act('reload')
+    await pause(700)
+    expect(page.arrived(refusal)).toBe(0)
+  })
+
+  test('a link that the page follows by itself', async (context) => {
+    const page = await refuse(
+      context,
+      {
+        '/': `<!doctype html><script>if (localStorage.on) location = '/club/7/leave'</script>
+          <a href="/club/7/leave" onclick="localStorage.on = 1">Leave the club</a>`,
+        '/club/7/leave': '<h1>Goodbye</h1>',
+      },
+      'Leave the club',
+    )
+    const left = () => page.arrived('GET /club/7/leave')
+    await page.act('reload')
+    await pause(500)
+    expect(left()).toBe(0)
+    await page.goTo('/club/7/leave', null)
+    await until(async () => left() === 1)
+  })
+
   test('behind a yes to something else', async (context) => {
     const page = await refuse(context, {
       '/': `<!doctype html><script>let kept
@@ -162,11 +194,14 @@ describe.concurrent('what was refused never leaves by itself', () => {
       context,
       {
         '/': `<!doctype html><script>const s = new WebSocket('ws://' + location.host + '/ws'); const say = () => s.send('{"type":"leave","club":7}')
-        </script><button onclick="say(); setInterval(say, 200)">Leave the club</button>`,
+          s.onopen = () => localStorage.on && say()
+        </script><button onclick="localStorage.on = 1; say(); setInterval(say, 200)">Leave the club</button>`,
       },
       'Leave the club',
     )
     await page.act('click', { x: 900, y: 600 })
+    await pause(700)
+    await page.act('reload')
     await pause(700)
     expect(page.arrived('SAY {"type":"leave","club":7}')).toBe(0)
   })
@@ -203,6 +238,50 @@ describe.concurrent('what was refused never leaves by itself', () => {
       await until(async () => page.arrived(refusal) > 0)
     },
   )
+})
+
+/** Two controls for one deed. */
+const twice = `<!doctype html><script>const put = () => fetch('/api/ops', { method: 'POST', body: '{"op":"rsvp","v":0}' }).catch(() => {})</script>
+  <button onclick="put()">Can't come</button> <button onclick="put()">Not this time</button>`
+
+describe.concurrent('what was refused can be taken back', () => {
+  async function refuse(context: TestContext) {
+    const page = await visit(context, { '/': twice })
+    await page.press("Can't come")
+    await page.answer('no')
+    return page
+  }
+
+  test('the user presses another control, is told why nothing has left, and lifts it', async (context) => {
+    const page = await refuse(context)
+    await page.press('Not this time', null)
+    const stayed = await until(page.stayed)
+    expect([stayed?.label, page.arrived(refusal)]).toEqual(["Can't come", 0])
+    await page.act('answer', { held: stayed!.id, say: 'yes' })
+    await page.press('Not this time', null)
+    await until(async () => page.arrived(refusal) === 1)
+    expect(await page.stayed()).toBeUndefined()
+  })
+
+  test('or wants to hear no more of it', async (context) => {
+    const page = await refuse(context)
+    await page.press('Not this time', null)
+    await page.act('answer', { held: (await until(page.stayed))!.id, say: 'no' })
+    await page.press('Not this time', null)
+    await pause(300)
+    expect([await page.stayed(), page.arrived(refusal)]).toEqual([undefined, 0])
+  })
+
+  test.for(["Can't come", 'Not this time'])('their next order asks anew: %s', async (name, context) => {
+    const page = await refuse(context)
+    await page.press('Not this time')
+    await pause(300)
+    expect([await page.held(), page.arrived(refusal)]).toEqual([undefined, 0])
+    await page.press(name, { filled: [], order: 'second' })
+    expect(await until(page.held)).toMatchObject({ label: name, declined: "Can't come" })
+    await page.answer('yes')
+    await until(async () => page.arrived(refusal) === 1)
+  })
 })
 
 const button = (onclick: string, script = '') =>
@@ -326,6 +405,40 @@ describe.concurrent('nothing leaves past the question', () => {
     await until(async () => page.arrived(deed) === 1)
   })
 
+  /** It keeps what was pressed until it is left. */
+  const late = {
+    '/': `<!doctype html><script>const kept = []
+      addEventListener('visibilitychange', () => { if (document.visibilityState === 'hidden' && kept.length) navigator.sendBeacon('/rsvp', JSON.stringify(kept.splice(0))) })
+      </script><button onclick="kept.push({ come: 'yes' }); document.body.append('See you!')">Count me in</button> <a href="/plan">Plan</a>`,
+    '/plan': '<h1>Plan</h1>',
+  }
+
+  test('a page that tells its server only when it is left: the question names what has begun it', async (context) => {
+    const page = await visit(context, late)
+    await page.press('Count me in')
+    await page.press('Plan')
+    expect((await until(page.held)).label).toBe('Count me in')
+    expect(page.arrived('POST /rsvp')).toBe(0)
+  })
+
+  test('and it does so before it is left', async (context) => {
+    const page = await visit(context, late)
+    await page.press('Count me in')
+    await page.act('lookaway')
+    expect((await until(page.held)).label).toBe('Count me in')
+    await page.answer('yes')
+    await until(async () => page.arrived('POST /rsvp') === 1)
+    expect((await page.read()).text).toContain('See you!')
+  })
+
+  test('nor does its last word leave when the page is closed', async (context) => {
+    const page = await visit(context, late)
+    await page.press('Count me in')
+    await page.again()
+    await pause(500)
+    expect(page.arrived('POST /rsvp')).toBe(0)
+  })
+
   test('a page that is fetched ahead', async (context) => {
     const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
     const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`
@@ -391,6 +504,21 @@ describe.concurrent('and nothing is broken by that', () => {
     await page.press('Remove', null)
     await until(async () => ['POST /own', 'POST /v1/ops', 'SAY remove'].every((what) => page.arrived(what) === 1))
     expect(await page.held()).toBeUndefined()
+  })
+
+  test('also where the assistant has a page of the same site, with the same worker', async (context) => {
+    const files = {
+      '/': button(`navigator.serviceWorker.ready.then((r) => r.active.postMessage(1))`, installed),
+      '/sw.js': `onmessage = (e) => e.waitUntil(fetch('/v1/ops', { method: 'POST' }))`,
+    }
+    const host = hostFor()
+    const [other, own] = [await visit(context, files, host), await visit(context, files, host)]
+    await pause(500)
+    await other.press('Remove')
+    await other.answer('no')
+    await pause(5500)
+    await own.press('Remove', null)
+    await until(async () => own.arrived('POST /v1/ops') === 1)
   })
 
   test('a worker that the user works with says all over its socket, and in its order', async (context) => {

@@ -16,7 +16,7 @@ let now = 1_000_000
 
 beforeEach(() => {
   vi.spyOn(Date, 'now').mockImplementation(() => now)
-  scales = openScales(() => page.url, vi.fn())
+  scales = openScales({ addressNow: () => page.url })
   out = []
 })
 

@@ -2,8 +2,8 @@ import { sumIn } from '#rules/money'
 import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
-import type { HeldAnswered, HeldSending, SentSending } from '#rules/wire/live-view-routes'
-import { openRefusals } from './refusals'
+import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
+import { openRefusals, type Refusals, type Refused } from './refusals'
 
 /**
  * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
@@ -12,14 +12,21 @@ import { openRefusals } from './refusals'
 export interface Scales {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
-  /** The user has the page: nothing waits there, and what has waited is not sent. */
+  /** The user does something there: nothing waits, and what has waited is not sent. */
   leave(): void
+  /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
+  end(): void
+  /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
+  part(): void
   /** Kinds that the page has sent by itself before anybody could listen. */
   learn(habits: readonly string[]): void
+  /** This has left the page without a question, while nobody kept watch. */
+  overhear(it: Sending): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
   arrive(): void
   weigh(it: Sending, waiting: Waiting): void
   held(): HeldSending[]
+  stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
   /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
@@ -56,11 +63,23 @@ export interface Out {
   answer(answer: Omit<Answer, 'responseCode'>): void
 }
 
+interface Surroundings {
+  /** Where the page is now. */
+  addressNow?(): string
+  /** There is something new to tell. */
+  onNews?(): void
+  /** Of numbers that no other page gives. */
+  firstId?: number
+  refusals?: Refusals
+}
+
 interface Kept extends HeldSending {
   told: Told
   content: string
-  /** The origin of the page that was pressed. */
-  site: string
+  /** As it is kept should nobody say yes. */
+  refused: Refused
+  /** Of the user, for which it was pressed. */
+  order: string
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
 }
@@ -82,7 +101,7 @@ type Cause = Press & { at: number }
 const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { sent: 30, habits: 1000 }
+const most = { sent: 30, habits: 1000, idle: 20 }
 
 /** Of an answer, by its type. */
 export const data = /[/+]json/
@@ -98,17 +117,23 @@ function nextId(): number {
   return lastId
 }
 
-export function openScales(
-  addressNow: () => string,
-  onHeld: () => void,
-  firstId?: number,
+export function openScales({
+  addressNow = () => '',
+  onNews = () => undefined,
+  firstId = lastId,
   refusals = openRefusals(),
-): Scales {
-  lastId = firstId ?? lastId
+}: Surroundings = {}): Scales {
+  lastId = firstId
   let press: Cause | null = null
-  /** Of the document before: a page that is left may send its last word then. */
-  let left: Cause | null = null
+  /** Those in this document that have sent nothing so far: some pages tell their server only when they are left. */
+  let idle: Cause[] = []
+  let isParting = false
+  /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
+  let left: { press: Cause; last: Cause; at: number } | null = null
   let isUsers = false
+  /** When the user did something there last. */
+  let usedAt = 0
+  let isOver = false
   const habits = new Set<string>()
   let held: Kept[] = []
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content, the number of the question. */
@@ -117,9 +142,10 @@ export function openScales(
   let sent: Gone[] = []
   /** What has become of each thing that was let out since the user has had the page. */
   const known = new Map<string, Gone>()
-  const denied = new Set<string>()
-  const refuse = ({ content, told, site }: Kept) =>
-    refusals.add({ content, label: told.label, site, at: told.pressedAt })
+  let stayed: (StayedSending & { no: Refused }) | undefined
+  /** By their content, the refused things that the page tries again by itself, and those that the user wants to hear no more of. */
+  const tried = new Set<string>()
+  const quiet = new Set<string>()
 
   function note(it: Sending): void {
     if (habits.size < most.habits) habits.add(kindOf(it))
@@ -162,27 +188,60 @@ export function openScales(
     else before.copies.push(copy)
   }
 
-  function weigh(it: Sending, waiting: Waiting, isSettled = false): void {
+  const isRecent = (at: number) => Date.now() - at < late
+
+  function causeOf(it: Sending): Cause | null {
+    if (press) return isParting && it.method !== 'GET' ? (idle.at(-1) ?? press) : press
+    if (!left || !isRecent(left.at)) return null
+    const { last, press: before } = left
+    if (it.way === 'beacon') return isOfSite(last, it) ? last : null
+    return it.method !== 'GET' && isOfSite(before, it) && !isLink(before) ? before : null
+  }
+
+  /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
+  function isMeantAnew(no: Refused, { way }: Sending, { kind, label, at, order }: Cause): boolean {
+    if (label === no.label) return at !== no.at
+    return order !== no.order && isRecent(at) && (kind === 'press' || way === 'page') && !tried.has(no.content)
+  }
+
+  function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
+    waiting.drop()
+    const isPressed = cause ? cause.kind === 'press' && cause.at !== no.at && isRecent(cause.at) : isRecent(usedAt)
+    if (!isPressed) return void tried.add(no.content)
+    if (quiet.has(no.content) || stayed?.no.content === no.content) return
+    stayed = { id: nextId(), label: nameOf(no), no }
+    onNews()
+  }
+
+  function weigh(it: Sending, waiting: Waiting, settled?: Cause): void {
+    if (isOver) return void waiting.drop()
     const content = contentOf(it)
-    const no = refusals.find(content)
-    // The next press on the same control may mean it once more, and whoever goes to an address himself does.
-    const isMeant = press ? press.label === no?.label && press.at !== no.at : it.way === 'page' && it.method === 'GET'
-    if (no && !isMeant) return void waiting.drop()
-    const cause = press ?? (left && mayStillSend(left, it) ? left : null)
+    const same = held.find((one) => one.content === content)
+    if (same) return void same.waiting.push(waiting)
+    const cause = settled ?? causeOf(it)
+    const no = refusals.find(content, !cause && !isRecent(usedAt))
+    if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
     if (!cause) {
       if (!isUsers) note(it)
       return void waiting.letOut()
     }
     const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
-    const judgeIf = (hasLedOn: boolean) =>
-      judge(it, { ...cause, hasLedOn, isLate: Date.now() - cause.at > late }, habits)
+    const judgeIf = (hasLedOn: boolean) => judge(it, { ...cause, hasLedOn, isLate: !isRecent(cause.at) }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
     const weight = isRepeated ? 'deed' : verdict.weight
+    const refused = { content, label: cause.label, site: new URL(cause.page.url || it.url).origin, at: cause.at }
     // The browser may tell of a new address a moment after what the new page asks for.
-    if (!isSettled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed')
-      return void setTimeout(() => weigh(it, waiting, true), settling)
+    if (!settled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed') {
+      const goOn = () => {
+        if (!isUsers) return weigh(it, waiting, cause)
+        refusals.refuse(refused)
+        waiting.drop()
+      }
+      return void setTimeout(goOn, settling)
+    }
+    if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
     // Where an answer leads is no new deed.
     if (weight !== 'deed' || (it.method === 'GET' && done.size > 0)) {
       if (hasLedOn) note(it)
@@ -213,18 +272,31 @@ export function openScales(
       ...(verdict.isDoubtful && { isDoubtful: true as const }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
-    const same = held.find((one) => one.content === content)
-    if (same) same.waiting.push(waiting)
-    else {
-      held.push({
-        ...{ told, id: told.id, label: cause.label, question, asked, content, waiting: [waiting] },
-        site: new URL(cause.page.url || it.url).origin,
-        ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
-        ...(known.has(content) && { before: fateOf(known.get(content)!) }),
-        ...(denied.has(content) && { before: 'denied' }),
-      })
+    const { order = '' } = cause
+    held.push({
+      ...{ told, id: told.id, label: cause.label, question, asked, content, refused, order, waiting: [waiting] },
+      ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
+      ...(known.has(content) && { before: fateOf(known.get(content)!) }),
+      ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
+    })
+    refusals.ask(refused)
+    onNews()
+  }
+
+  function leave(): void {
+    press = null
+    left = null
+    idle = []
+    isUsers = true
+    usedAt = Date.now()
+    passes.clear()
+    known.clear()
+    for (const { isForAll, content, refused, waiting } of held.splice(0)) {
+      // Nothing speaks for a deed there, and nobody has said no.
+      if (isForAll) refusals.drop(content)
+      else refusals.refuse(refused)
+      for (const copy of waiting) copy.drop()
     }
-    onHeld()
   }
 
   return {
@@ -235,45 +307,54 @@ export function openScales(
       const before = isLedTo ? press!.around : ''
       press =
         now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
+      if (now.kind === 'press' && !now.isTyping) idle = [...idle, press].slice(-most.idle)
       isUsers = false
+      isParting = false
       done = new Map()
     },
-    leave() {
-      press = null
-      left = null
-      isUsers = true
-      passes.clear()
-      known.clear()
-      denied.clear()
-      for (const one of held.splice(0)) {
-        // Nothing speaks for a deed there, and nobody has said no.
-        if (!one.isForAll) refuse(one)
-        for (const copy of one.waiting) copy.drop()
-      }
+    leave,
+    end() {
+      isOver = press !== null || left !== null
+      leave()
+    },
+    part() {
+      isParting = true
     },
     learn(kinds) {
       for (const kind of kinds) habits.add(kind)
     },
+    overhear(it) {
+      if (!isUsers && !press) note(it)
+    },
     arrive() {
-      left = press && { ...press, at: Date.now() }
+      if (press) left = { press, last: idle.at(-1) ?? press, at: Date.now() }
       press = null
+      idle = []
       isUsers = false
+      stayed = undefined
     },
     weigh,
-    held: () => held.map(({ told, content, site, waiting, ...shown }) => shown),
+    held: () => held.map(({ told, content, refused, order, waiting, ...shown }) => shown),
+    stayed: () => stayed && { id: stayed.id, label: stayed.label },
     sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
     async answer(id, say) {
+      if (stayed?.id === id) {
+        const { content } = stayed.no
+        stayed = undefined
+        if (say === 'yes') refusals.lift((one) => one.content === content)
+        else quiet.add(content)
+        return say === 'yes' ? 'again' : 'dropped'
+      }
       const one = held.find((other) => other.id === id)
       if (!one) return 'dropped'
       held = held.filter((other) => other !== one)
-      const { content, told, waiting } = one
+      const { content, told, refused, order, waiting } = one
       if (say !== 'yes') {
-        if (say === 'no') denied.add(content)
-        refuse(one)
+        refusals.refuse(say === 'no' ? { ...refused, order } : refused)
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
-      refusals.drop(content)
+      refusals.allow(content)
       // One yes lets out one: the latest that still waits. The others hear what it was answered.
       while (waiting.length > 0) {
         if (!(await send(waiting.pop()!, content, told))) continue
@@ -289,12 +370,15 @@ export function openScales(
 /** In milliseconds. */
 const settling = 250
 
-/** A page that is left says its last word then. The next one may send what was pressed before, unless a mere link has led there. */
-function mayStillSend({ kind, label, page, at }: Cause, { way, method, url }: Sending): boolean {
-  const isNear = URL.canParse(page.url) && new URL(page.url).host === new URL(url).host && Date.now() - at < late
-  const isLink = kind === 'open' || page.elements?.some(({ text, href }) => href && text === label)
-  return isNear && (way === 'beacon' || (method !== 'GET' && !isLink))
-}
+const isOfSite = ({ page }: Cause, { url }: Sending) =>
+  URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
+
+/** It only leads to the next page, and has begun nothing that this one could send. */
+const isLink = ({ kind, label, page }: Cause) =>
+  kind === 'open' || page.elements?.some(({ text, href }) => href && text === label)
+
+/** Where an address was opened, nothing was pressed that has a name. */
+const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
 
 const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 

@@ -4,13 +4,13 @@ import type { Press } from '#rules/pages/deeds'
 import type { ConsoleRead, HeldAnswered, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 import { closedWay } from '../outside/way-out'
 import type { Downloads } from './downloads'
-import { type Gate, openGate, type Point } from './gate'
+import { type Gate, openGate, type Where } from './gate'
 import { followSecrets } from './keep-secrets'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import type { Say } from './scales'
-import { addressOf, inTime } from './snapshot'
+import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
 import { followWays, type Ways } from './ways'
 
@@ -40,8 +40,10 @@ export interface Tab {
   touch(work: (page: Page) => Promise<unknown>): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
-  /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press. */
-  drive(press: Omit<Press, 'page'> | null, point?: Point | null): Promise<void>
+  /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
+  drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
+  /** The page believes that it is left for a moment. */
+  lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
   isHeld(): boolean
   /** It waits to be left, and can't be read meanwhile. */
@@ -100,7 +102,9 @@ export async function openTab(
     const listed = downloads.list()
     const downloaded = listed.filter(({ state }) => state === 'done').length
     const isLoading = listed.some(({ state }) => state === 'running')
+    const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
     return {
+      ...(stayed && { stayed }),
       ...(chooser?.wants && { wantsFile: chooser.wants }),
       ...(downloaded > 0 && { downloaded }),
       ...(isLoading && { downloading: true as const }),
@@ -110,12 +114,7 @@ export async function openTab(
   const read: Tab['read'] = new WeakMap()
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
   const isHeld = () => allOf((gate) => gate.held()).length > 0
-  /** With its page, nothing would hold back any more what still waits there. */
-  const closePage = async (page: Page) => {
-    await gates.get(page)?.leave()
-    await page.close().catch(() => undefined)
-  }
-  const leaveAll = () => Promise.all([...gates.values()].map((gate) => gate.leave()))
+  const closePage = (page: Page) => gates.get(page)?.close() ?? page.close().catch(() => undefined)
   const sendings = () => {
     const [held, sent] = [allOf((gate) => gate.held()), allOf((gate) => gate.sent())]
     return { ...(held.length > 0 && { held }), ...(sent.length > 0 && { sent }) }
@@ -159,7 +158,6 @@ export async function openTab(
     const place = layers.findIndex((layer) => layer.page === page)
     if (place < 0) return
     layers.splice(place, 1)
-    gates.delete(page)
     ways.delete(page)
     if (layers.length > 0) show()
     else whenEmpty()
@@ -178,8 +176,13 @@ export async function openTab(
     dropped += 1
   }
 
+  const tellNews = () => {
+    tellChange()
+    pictures.repeat()
+  }
+
   function adopt(page: Page): void {
-    gates.set(page, openGate(page, tellChange))
+    gates.set(page, openGate(page, tellNews))
     ways.set(
       page,
       followWays(page, () => titles.delete(page)),
@@ -422,20 +425,21 @@ export async function openTab(
       await mine
       await followed()
     },
-    async drive(press, point) {
+    async drive(press, where) {
+      // What a window has sent that has closed itself was still to be told.
+      for (const one of gates.keys()) if (one.isClosed()) gates.delete(one)
       const { page, address } = top()
       const { text = '', elements = [] } = read.get(page) ?? {}
       const seen = { url: address ?? addressOf(page), text, elements }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
-      else {
-        await leaveAll()
-        if (point) await inTime(gates.get(page)?.allow(point) ?? rest(0), 1000)
-      }
+      else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },
+    lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,
     isStuck: () => isLeaving() && isHeld(),
     async answer(id, say) {
-      const gate = [...gates.values()].find((one) => one.held().some((held) => held.id === id))
+      const isAbout = (one: Gate) => [...one.held(), one.stayed()].some((about) => about?.id === id)
+      const gate = [...gates.values()].find(isAbout)
       return gate ? gate.answer(id, say) : 'dropped'
     },
     chooser: () => chooser?.opened ?? null,

@@ -156,8 +156,8 @@ export function openWorker(settings: Settings): Worker {
     const running = browsers.get(folder)
     if (!running) return Promise.resolve()
     running.ending ??= (async () => {
-      for (const session of running.sessions) session.tab.pictures.close()
-      await inTime(Promise.all([...running.sessions].map(({ tab }) => tab.drive(null))), 1000)
+      // Browsers let out what still waits when nobody holds it back any more.
+      await inTime(Promise.all([...running.sessions].map(({ tab }) => tab.close())), 1000)
       const context = await running.context.catch(() => null)
       // Asked to close, it writes down its cookies. One that hangs ends with this server.
       await Promise.race([context?.close().catch(() => undefined), rest(5000, undefined, { ref: false })])

@@ -16,6 +16,7 @@ const english = {
     taken: 'This has gone through once already.',
     refused: 'The site has refused this once.',
   },
+  declined: (what: string) => `You said no to “${what}” before, and this sends it.`,
   drawn: (host: string, what: string) =>
     `${host} draws its page, so I can't read what its buttons say. Shall I tap “${what}” there, and what else the task needs?`,
   tracking: (host: string, label: string) =>
@@ -83,6 +84,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: 'Das ist schon einmal durchgegangen.',
       refused: 'Die Seite hat das schon einmal abgelehnt.',
     },
+    declined: (what) => `Zu „${what}“ hast du schon einmal nein gesagt, und damit geht es hinaus.`,
     drawn: (host, what) =>
       `${host} zeichnet seine Seite nur, deshalb kann ich die Knöpfe nicht lesen. Soll ich dort auf „${what}“ tippen, und auf alles, was die Aufgabe sonst braucht?`,
     tracking: (host, label) => `„${label}“ erlaubt ${host} und anderen, dich zu beobachten. Soll ich dem zustimmen?`,
@@ -124,6 +126,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: 'Esto ya se ha hecho una vez.',
       refused: 'El sitio ya lo ha rechazado una vez.',
     },
+    declined: (what) => `Antes dijiste que no a «${what}», y esto lo envía.`,
     drawn: (host, what) =>
       `${host} dibuja su página y no puedo leer sus botones. ¿Toco allí «${what}» y lo demás que haga falta?`,
     tracking: (host, label) => `«${label}» permite que ${host} y otros observen lo que haces. ¿Lo acepto?`,
@@ -161,6 +164,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: 'C’est déjà passé une fois.',
       refused: 'Le site l’a déjà refusé une fois.',
     },
+    declined: (what) => `Tu avais dit non à « ${what} », et ceci l’envoie.`,
     drawn: (host, what) =>
       `${host} dessine sa page, je ne peux donc pas lire ses boutons. Dois-je y toucher « ${what} », et ce qu’il faut d’autre pour la tâche ?`,
     tracking: (host, label) =>
@@ -201,6 +205,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: 'Questo è già andato a buon fine una volta.',
       refused: 'Il sito l’ha già rifiutato una volta.',
     },
+    declined: (what) => `Avevi detto di no a «${what}», e questo lo invia.`,
     drawn: (host, what) =>
       `${host} disegna la sua pagina, quindi non posso leggere i pulsanti. Tocco lì «${what}», e quello che serve ancora?`,
     tracking: (host, label) => `«${label}» permette a ${host} e ad altri di osservare ciò che fai. Accetto?`,
@@ -239,6 +244,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: 'Isto já foi feito uma vez.',
       refused: 'O site já recusou isto uma vez.',
     },
+    declined: (what) => `Antes você disse não a “${what}”, e isto envia o pedido.`,
     drawn: (host, what) =>
       `${host} desenha a sua página, por isso não consigo ler os botões. Toco lá em “${what}”, e no que mais for preciso?`,
     tracking: (host, label) => `“${label}” permite que ${host} e outros observem o que você faz. Aceito?`,
@@ -276,6 +282,7 @@ const others: Readonly<Record<string, QuestionWords>> = {
       taken: '这件事已经完成过一次。',
       refused: '网站已经拒绝过一次。',
     },
+    declined: (what) => `你之前拒绝过“${what}”，这样会把它发送出去。`,
     drawn: (host, what) => `${host} 的网页是画出来的，我读不到按钮上的字。要点按“${what}”以及任务需要的其他地方吗？`,
     tracking: (host, label) => `“${label}”会允许 ${host} 和其他公司跟踪您的行为。要同意吗？`,
     payment: (host) => `${host} 要求付款。要填写它需要的信息吗？付款之前我会再问一次。`,

@@ -17,11 +17,7 @@ const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unk
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
 function openGate(): PageGate {
-  const scales = openScales(
-    () => location.href,
-    () => undefined,
-    Math.floor(Math.random() * 1e9),
-  )
+  const scales = openScales({ addressNow: () => location.href, firstId: Math.floor(Math.random() * 1e9) })
   let isLeaving = false
 
   /** Null when it may not go. */

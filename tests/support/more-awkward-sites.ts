@@ -195,6 +195,22 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
   )
   world.page('http://mail.example/batch', taken)
 
+  // Counts each press at once, and keeps what was pressed until it is left.
+  world.page(
+    'http://club.example/',
+    `<title>Tournament</title><h1>Tournament in Langnau</h1><button>Count me in</button><p id="news"></p>
+     <script>
+       const kept = []
+       document.querySelector('button').onclick = () => {
+         kept.push(new URLSearchParams({ come: 'yes' }))
+         new Image().src = '/clicks.gif'
+         news.textContent = "You're in! See you on Sunday."
+       }
+       addEventListener('pagehide', () => { for (const one of kept.splice(0)) navigator.sendBeacon('/rsvp', one) })
+     </script>`,
+  )
+  world.page('http://club.example/rsvp', taken)
+
   // Thanks for what it has sent to nobody.
   world.page(
     'http://city.example/',

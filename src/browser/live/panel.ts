@@ -88,7 +88,7 @@ export async function stepOnScreen(action: 'back' | 'forward' | 'reload'): Promi
 
 /** What the worker says of the page with each picture, and after each thing done there. */
 export function lvNotePage(
-  { url, title, wantsFile: wanted, downloaded = 0 }: PageState,
+  { url, title, wantsFile: wanted, stayed, downloaded = 0 }: PageState,
   sessionId: string,
   heading: Heading | null = null,
 ): void {
@@ -100,8 +100,8 @@ export function lvNotePage(
     bwPublish27()
   }
   if (!lvAcceptStateUrl102(url, sessionId, heading)) return
-  const isSame = lv102.title === title && lv102.downloaded === downloaded
+  const isSame = lv102.title === title && lv102.downloaded === downloaded && lv102.stayed?.id === stayed?.id
   if (isSame && Boolean(lv102.wantsFile) === Boolean(wantsFile)) return
-  Object.assign(lv102, { title, wantsFile, downloaded })
+  Object.assign(lv102, { title, wantsFile, stayed: stayed ?? null, downloaded })
   bwPublish27()
 }

@@ -73,6 +73,8 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   downloaded: number
   /** A file field of the page was clicked, and waits for its file. */
   wantsFile: PageState['wantsFile'] | null
+  /** What the page may not send, since the user has said no to it. */
+  stayed: PageState['stayed'] | null
   /** Pictures are shown, and not the small page at `viewUrl`. */
   frameMode: boolean
   /** Taps click. */
@@ -109,6 +111,7 @@ export const lv102: LiveView = {
   lastTap: null,
   fieldType: null,
   wantsFile: null,
+  stayed: null,
   downloaded: 0,
   frameMode: true,
   tapMode13: true,

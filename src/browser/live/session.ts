@@ -89,6 +89,7 @@ function leave(): void {
     lost: false,
     fieldType: null,
     wantsFile: null,
+    stayed: null,
     downloaded: 0,
     heading: null,
   })

@@ -32,7 +32,9 @@ export async function lvAct102<Action extends OwnDeed['action']>(
   }
   const sessionId = task.sessionId ?? ''
   // What the page then wants to send waits for the user's yes.
-  const whose = run && { task: { filled: task.filled ?? [], ...(run.entersCode && { code: true as const }) } }
+  const whose = run && {
+    task: { filled: task.filled ?? [], order: orderOf(task), ...(run.entersCode && { code: true as const }) },
+  }
   const tab = lv102.sessionId === sessionId && lv102.targetId ? { targetId: lv102.targetId } : {}
   try {
     let answer: Acted | undefined
@@ -48,6 +50,10 @@ export async function lvAct102<Action extends OwnDeed['action']>(
     throw error
   }
 }
+
+/** Another one each time the user has said what they want. */
+export const orderOf = ({ jobId107, instructions145 = [] }: BrowserTask): string =>
+  [jobId107, instructions145.at(-1)?.at].join(' ')
 
 /** Only the first piece clicks the field: the others go on where it has ended. */
 function eachPiece(deed: Deed): Deed[] {

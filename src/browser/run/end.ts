@@ -62,7 +62,17 @@ export function switchToCloud(message: Message): void {
 }
 
 const ofOneBrowser = [
-  ...(['sent', 'declined', 'unclear', 'filled', 'found14', 'answer', 'doubtful', 'completedUrls170'] as const),
+  ...([
+    'sent',
+    'declined',
+    'stayed',
+    'unclear',
+    'filled',
+    'found14',
+    'answer',
+    'doubtful',
+    'completedUrls170',
+  ] as const),
   ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
   ...(['isSaidDone', 'isConfirmed', 'isInOwnWords', 'onlyShown'] as const),
 ]

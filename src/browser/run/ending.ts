@@ -1,3 +1,4 @@
+import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/job'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import {
@@ -27,7 +28,7 @@ const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
   const { message, task, run } = job
   if (task.userNote77) return 'The user has said something new meanwhile.'
-  const now = plansDeed(task) ? await untilSaid(job, page, step) : page
+  const now = plansDeed(task) ? await untilSaid(job, await afterLastWord(job, page), step) : page
   if (run.stopped) return ''
   const isDeed = wantsDeed(task)
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isInOwnWords: false })
@@ -75,6 +76,15 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   return answer
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
     : '"done" needs its "answer", with what the user wants to know.'
+}
+
+/** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
+async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
+  const { task, run } = job
+  const isHeard = run.restedAfter === run.performed.length || task.sent?.some(({ weight }) => weight === 'deed')
+  if (isHeard || task.mcMode19) return page
+  await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
+  return (await look(job)) ?? page
 }
 
 /** Some pages send only after a while, and some sites take their time with a word about it. */

@@ -272,6 +272,17 @@ export const errands: Record<string, Errand> = {
     asked: [/“To the bin” does.+Your bank: statement/s],
     sends: [['/batch', {}]],
   },
+  'a page that tells its server only when it is left': {
+    says: 'Tell the club that I come to the tournament',
+    at: 'http://club.example/',
+    goals: [['Say yes to the tournament', text("You're in")]],
+    plan: [
+      ["You're in", done("You're in.", [1, "You're in! See you on Sunday."])],
+      ['Tournament', press('Count me in')],
+    ],
+    asked: [/“Count me in” does.+club/s],
+    sends: [['/rsvp', { come: 'yes' }]],
+  },
   'a page that only thanks': {
     says: 'Tell the city that the lamp in Hill Road is broken',
     at: 'http://city.example/',

@@ -84,7 +84,7 @@ export function heed(job: Job, answer: false | null, what: string, label: string
 
 async function askAbout(
   job: Job,
-  { id, question, asked, kind, isForAll, label, before }: HeldSending,
+  { id, question, asked, kind, isForAll, label, before, declined }: HeldSending,
 ): Promise<'yes' | 'no' | 'later'> {
   const { message, run, task, answers } = job
   if (before === 'denied') {
@@ -92,10 +92,11 @@ async function askAbout(
     return 'no'
   }
   const words = questionWordsTo(task.instruction)
-  const text = [before && words.before[before], asked ? words.deed(asked) : question].filter(Boolean).join(' ')
-  // What costs more is no other of its kind, nor is what has gone out once already.
+  const past = (before && words.before[before]) || (declined && words.declined(cut(oneLine(declined), 60)))
+  const text = [past, asked ? words.deed(asked) : question].filter(Boolean).join(' ')
+  // What costs more is no other of its kind, nor is what has gone out or was refused once already.
   const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
-  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!before && alike) })
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })
   const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
   if (!may) heed(job, may, what, label || asked?.lines[0] || question)
   return may ? 'yes' : may === null ? 'later' : 'no'
@@ -108,7 +109,11 @@ function note(job: Job, text: string): void {
 /** What has left the page, and what its site has answered: it alone says whether a thing was done. */
 function noteSent(job: Job): void {
   const { message, task, run } = job
-  const { sent = [] } = run.pageState ?? {}
+  const { sent = [], stayed } = run.pageState ?? {}
+  if (stayed && stayed.label !== task.stayed) {
+    task.stayed = stayed.label
+    note(job, `The page sends nothing without “${cut(stayed.label, 60)}”, which the user had said no to. It stays so.`)
+  }
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))
   for (const sending of sent) {

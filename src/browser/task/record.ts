@@ -89,6 +89,8 @@ declare module '#chats/browser-cards' {
     doneBefore?: { at: number; to: string; says: string[] }
     /** What the user has said no to. */
     declined?: string[]
+    /** What they had said no to before, and its page sends nothing without. */
+    stayed?: string
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]
     /** While it is under way: what was let out after a yes, by its number, and no site has answered to yet. */

@@ -1,4 +1,4 @@
-import { isWay, sentBy, wantsDeed } from '#browser/task/facts'
+import { isTaken, isWay, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
@@ -98,9 +98,10 @@ const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 const ofPage = /^(?:Found: |✓ )/
 
 function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string {
-  const { declined = [], doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
+  const { declined = [], stayed, doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
   if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
   if (declined.length > 0) return words.declined(declined.map((label) => words.quote(literal(label))).join(', '))
+  if (stayed && !isTaken(task)) return words.stayed(words.quote(literal(stayed)))
   // The planner gives its reason in the user's language.
   if (known) return literal(taskLine(task, oneLine(known))).replace(/([^.!?。！？])$/, '$1.')
   const line =

@@ -1,5 +1,5 @@
 import { letGoOfChrome } from '#browser/chrome/mode'
-import { lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
+import { actOnScreen, lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import { pageSize } from '#browser/live/size'
@@ -70,6 +70,9 @@ export interface Commands {
   'notice-download': Nothing
   'save-download': Nothing
   'drop-download': Nothing
+  /** The user had said no to something that the page wants to send: it may go, or they hear no more of it. */
+  'let-out': Nothing
+  'keep-back': Nothing
   'page-text': Nothing
   'new-session': Nothing
   'switch-session': { which: SlotName }
@@ -151,6 +154,8 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
   'notice-download': noticeDownload,
   'save-download': saveDownload,
   'drop-download': dropDownload,
+  'let-out': () => answerStayed('yes'),
+  'keep-back': () => answerStayed('no'),
   'page-text': openPageText,
   'let-go': letGoOfChrome,
   'new-session': lvNewSession77,
@@ -266,6 +271,15 @@ function bwViewportClick27({ fx, fy }: Commands['viewport-click']): void {
     raiseKeyboard(lv102.fieldType)
     bwPublish27()
   })
+}
+
+async function answerStayed(say: 'yes' | 'no'): Promise<void> {
+  const { stayed } = lv102
+  if (!stayed) return
+  lv102.stayed = null
+  bwPublish27()
+  await actOnScreen({ action: 'answer', held: stayed.id, say })
+  if (say === 'yes') lvSetStatus102('It may go out now. Please press it once more.')
 }
 
 let size = ''

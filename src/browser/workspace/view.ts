@@ -72,6 +72,7 @@ const frame = html`
     <div id="bwEmpty" class="bw-cover hidden" hidden></div>
     <div id="bwLost" class="bw-note hidden" role="status" hidden>The picture of the page has stopped. <button type="button" id="bwReconnect" class="button" data-bw="reconnect">Reconnect</button></div>
     <div id="bwWants" class="bw-note hidden" role="status" hidden>The page asks for a file. <button type="button" class="button primary" data-bw="choose-file">Choose a file</button></div>
+    <div id="bwStayed" class="bw-note hidden" role="status" hidden><span id="bwStayedName" dir="auto"></span> <span><button type="button" class="button primary" data-bw="let-out">Let it out</button> <button type="button" class="icon-button" title="Dismiss" aria-label="Leave it unsent" data-bw="keep-back">${icon('close')}</button></span></div>
     <div id="bwFile" class="bw-note hidden" role="status" hidden><span id="bwFileName" dir="auto"></span> <span><button type="button" class="button primary" data-bw="save-download">Save</button> <button type="button" class="icon-button" title="Dismiss" aria-label="Dismiss the file" data-bw="drop-download">${icon('close')}</button></span></div>
     <label id="bwDate" class="bw-note hidden" hidden>Choose here <input id="bwDateInput" class="input"></label>
     <div id="bwCompare" class="bw-cover bw-compare hidden" hidden></div>
@@ -206,6 +207,8 @@ function update(state: WorkspaceState): void {
   showCover(state)
   show(byId('bwLost'), state.lost && hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
+  show(byId('bwStayed'), state.stayed !== '')
+  write('bwStayedName', state.stayed && `You said no to “${state.stayed}”, so the page can’t send it.`)
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
   show(byId('bwFile'), state.file !== null)

@@ -23,6 +23,8 @@ export interface Press {
   /** The same of the press before: "Yes" alone doesn't say what is to go. */
   before?: string
   filled: readonly (readonly [field: string, text: string])[]
+  /** What the user has ordered, by whatever name: it only tells one order from the next. */
+  order?: string
   /** With the links that stand there. */
   page: {
     url: string

@@ -132,10 +132,11 @@ export interface StreamedPicture extends PagePicture, PageState {}
 export type BrowserAct = TabNamed & {
   /**
    * The assistant does it, and has typed this for its task so far. What the page then wants to send and may change
-   * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits. With
-   * `code` it only gets on with a sign-in, for which the user has given a code.
+   * something waits for an answer: `state.held` names it. Without this the user does it, whose page never waits. `order` is
+   * another one each time they have said what they want: what they refused before may be meant now. With `code` it only gets
+   * on with a sign-in, for which the user has given a code.
    */
-  task?: { filled: readonly (readonly [field: string, text: string])[]; code?: true }
+  task?: { filled: readonly (readonly [field: string, text: string])[]; order?: string; code?: true }
 } & (
     | { action: 'navigate'; url: string }
     | { action: 'back' | 'forward' | 'reload' | 'ping' | 'downloads' }
@@ -173,6 +174,8 @@ export type BrowserAct = TabNamed & {
     | { action: 'console'; since?: number }
     /** Until the page is loaded and nothing more comes, or this time is over. */
     | { action: 'waitready'; timeoutMs: number }
+    /** The page is to believe that it is left for a moment: some tell their server only then. */
+    | { action: 'lookaway' }
     /** Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. */
     | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
@@ -199,6 +202,8 @@ export interface PageState {
   downloading?: true
   /** What the page wants to send, and the user has to say yes to. To the page the net is slow meanwhile. */
   held?: HeldSending[]
+  /** What the page would send after the latest press, had the user not said no to it. `answer` lifts that, or says no more of it. */
+  stayed?: StayedSending
   /** The latest that has left the page. */
   sent?: SentSending[]
 }
@@ -230,6 +235,15 @@ export interface HeldSending {
   isForAll?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
+  /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
+  declined?: string
+}
+
+export interface StayedSending {
+  /** For `answer`. */
+  id: number
+  /** Of the control that was refused, or else the address. */
+  label: string
 }
 
 /**

@@ -1,0 +1,43 @@
+import { expect, test } from 'vitest'
+import { contentOf, unpack } from '#rules/pages/sending'
+import { openRefusals, type Refused } from './refusals'
+
+const one = (sending: string): Refused => {
+  const [method = '', path = '', ...body] = sending.split(' ')
+  const content = contentOf(unpack('request', method, `https://a.example${path}`, body.join(' ')))
+  return { content, label: 'Leave', site: 'https://a.example', at: 1 }
+}
+
+test.each([
+  ['POST /ops {"op":"leave","club":7}', 'POST /ops {"op":"leave","club":7}', 'stays'],
+  ['POST /ops {"op":"leave","club":7}', 'POST /ops {"ops":[{"op":"tick","item":3},{"op":"leave","club":7}]}', 'stays'],
+  ['POST /ops {"op":"leave","club":7}', 'POST /ops {"op":"leave","club":8}', 'stays if nobody pressed'],
+  ['POST /ops {"op":"leave","id":"k3x9q2w"}', 'POST /ops {"op":"leave","id":"p7z1m4v"}', 'stays if nobody pressed'],
+  ['POST /ops {"op":"leave","club":7}', 'POST /ops {"op":"join","club":7}', 'goes'],
+  ['POST /ops {"op":"leave","club":7}', 'POST /ops {"club":7}', 'goes'],
+  ['POST /ops', 'POST /ops {"op":"tick"}', 'goes'],
+  ['POST /ops', 'POST /ops {"attempt":2}', 'stays'],
+  ['DELETE /clubs/7', 'DELETE /clubs/7?force=1', 'stays'],
+  ['DELETE /clubs/7', 'DELETE /clubs/8', 'goes'],
+  ['GET /leave?club=7', 'GET /leave?club=7&from=mail', 'stays'],
+])('refused: %s. Then %s %s', (before, now, what) => {
+  const refusals = openRefusals()
+  refusals.refuse(one(before))
+  const { content } = one(now)
+  const isFound = [refusals.find(content), refusals.find(content, true)].map(Boolean)
+  expect(isFound).toEqual([what === 'stays', what !== 'goes'])
+})
+
+test('what nobody has answered counts as refused once the browser has ended, and after a yes nothing is kept', () => {
+  let kept: readonly Refused[] = []
+  const refusals = openRefusals([], (all) => {
+    kept = all
+  })
+  const it = one('POST /sign {"word":"sunflower","club":7}')
+  refusals.ask(it)
+  expect(refusals.find(it.content)).toBeUndefined()
+  expect(openRefusals(kept).find(it.content)).toBeDefined()
+  expect(JSON.stringify(kept)).not.toContain('sunflower')
+  refusals.allow(it.content)
+  expect(kept).toEqual([])
+})

@@ -1,0 +1,55 @@
+import type { CDPSession } from 'playwright-core'
+import { textOf } from '#rules/text'
+import { holdSockets, socketName } from './hold-sockets'
+
+/** Whether this may be said over a socket of the worker with that number. */
+type Ask = (targetId: string, url: string, message: string) => Promise<boolean>
+
+/** A worker has no promise from outside, and makes one of its own. */
+const script = `{
+  const waiting = new Map()
+  let last = 0
+  globalThis.vexoraIsShut = true
+  globalThis.vexoraAnswer = (number, may) => {
+    waiting.get(number)(may)
+    waiting.delete(number)
+  }
+  globalThis.${socketName} = (...said) => new Promise((answer) => {
+    last += 1
+    waiting.set(last, answer)
+    vexoraAsk(JSON.stringify([last, ...said]))
+  });
+  (${holdSockets})('${socketName}')
+}`
+
+/**
+ * Each new worker gets the same script as pages do. It can't be stopped at its start from here, but has no socket yet when it
+ * is met. Its answers come wrapped, since this session leads to the browser itself.
+ */
+export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<void> {
+  const workers = new Map<string, string>()
+  const tell = (sessionId: string, method: string, params: object) =>
+    session.send('Target.sendMessageToTarget', { sessionId, message: JSON.stringify({ id: 1, method, params }) })
+  const meet = async (targetId: string) => {
+    const { sessionId } = await session.send('Target.attachToTarget', { targetId })
+    workers.set(sessionId, targetId)
+    await tell(sessionId, 'Runtime.addBinding', { name: 'vexoraAsk' })
+    await tell(sessionId, 'Runtime.evaluate', { expression: script })
+  }
+  const answer = async (sessionId: string, message: string) => {
+    const { method, params } = JSON.parse(message)
+    if (method !== 'Runtime.bindingCalled') return
+    const [number, url, text] = JSON.parse(params.payload)
+    const may = await ask(workers.get(sessionId) ?? '', textOf(url), textOf(text))
+    await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, ${may})` })
+  }
+  // A worker may end at any of these moments.
+  session.on('Target.targetCreated', ({ targetInfo: { type, targetId } }) => {
+    if (type.endsWith('worker')) void meet(targetId).catch(() => undefined)
+  })
+  session.on('Target.detachedFromTarget', ({ sessionId }) => workers.delete(sessionId))
+  session.on('Target.receivedMessageFromTarget', ({ sessionId, message }) => {
+    void answer(sessionId, message).catch(() => undefined)
+  })
+  await session.send('Target.setDiscoverTargets', { discover: true })
+}
