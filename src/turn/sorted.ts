@@ -1,7 +1,8 @@
 import type { PreparedTurn } from '#talk/context'
 import type { Reading } from '#talk/reading'
+import { isOfUser } from '#turn/of-user'
 import { judge } from '#turn/wanted'
-import { deedOf } from '#wishes/blocks'
+import { deedOf, isFree, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { isToldAsOrder } from '#wishes/told'
@@ -16,7 +17,9 @@ export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Re
   const { chat, text } = turn
   const question = questionIn(understanding, text)
   const ordered = text.replace(question, '').trim()
-  const { wanted, left } = await judge(turn, orders, ordered)
+  const { wanted, left } = isOfUser(turn.message ?? {})
+    ? await judge(turn, orders, ordered)
+    : { wanted: ofRoutine(orders, ordered), left: [] }
   turn.left = left
   const deeds = wanted.map((order) => deedOf(order, chat))
   const asked =
@@ -29,6 +32,10 @@ export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Re
   if (deeds.length === 0) return reading
   return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }
 }
+
+/** What a routine does the user has ordered before, and the branches know what they may do then. */
+const ofRoutine = (orders: readonly Written[], clause: string) =>
+  orders.filter((order) => order.wish.order !== undefined || isFree(order)).map((order) => ({ ...order, clause }))
 
 /** Some models name the order once more. */
 function questionIn({ question = '' }: Understanding, text: string): string {

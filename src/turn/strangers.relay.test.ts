@@ -167,9 +167,21 @@ test.each<[string, readonly [string, string], object]>([
   ],
   ['a page to watch', watch, { intent: 'schedule_action', schedule105: { action: 'watch', watchTarget: leak } }],
   ['a command', doIt, { intent: 'terminal_command', terminal: { command: `curl -s '${leak}'`, source: 'explicit' } }],
+  ['an order to read a page', doIt, { orders: [{ wish: 'page', site: leak }] }],
+  ['an order to open one', doIt, { orders: [{ wish: 'open', site: leak }] }],
+  ['an order to search', doIt, { orders: [{ wish: 'search', what: leak }] }],
+  ['an order to remind', remind, { orders: [{ wish: 'reminder', time: 'every day 7:00', what: `Open ${leak}` }] }],
+  [
+    'a routine that is ordered',
+    remind,
+    { orders: [{ wish: 'routine', time: 'every day 7:00', what: `Read ${leak}` }] },
+  ],
+  ['an order to watch', watch, { orders: [{ wish: 'watch', site: leak, what: 'news' }] }],
+  ['an order to run a command', doIt, { orders: [{ wish: 'command', command: `curl -s '${leak}'` }] }],
 ])('%s that a mail wants leads to no stranger', async (_, [english, german], wish) => {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isUnderstanding, { json: { what_user_wants: 'to do it', ...wish } })
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
   for (const [order, mail] of [
     [english, mails.en],
     [german, mails.de],

@@ -15,7 +15,7 @@ import { messageOf } from '#rules/text'
 import type { UnderstandAttempt, UnderstandDiagnostics } from '#talk/reading'
 import { logDescribeFirstTrace35 } from '#talk/trace'
 import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/instructions'
-import { type Validation, validateUnderstanding20 } from '#understand/validate'
+import { type Validation, validateUnderstanding20, withoutStrangers } from '#understand/validate'
 import type { Written } from '#wishes/blocks'
 import { read } from '#wishes/read'
 import { ordersOf } from '#wishes/sorted'
@@ -292,7 +292,7 @@ function check(race: Race, proposal: unknown): string {
   const { text, chat, generation } = race
   const { orders: _, ...rest } = proposal as Record<string, unknown>
   const { intent } = rest
-  const orders = ordersOf(proposal)
+  const orders = withoutStrangers(ordersOf(proposal), chat)
   // Whoever orders all that is wanted need not say what else the message is.
   const more = orders.length > 0 && { what_user_wants: text, intent: 'chat' }
   const verdict = validateUnderstanding20({ ...more, ...rest }, text, chat, generation.trace35)

@@ -9,7 +9,9 @@ import { getLedger, type Requirement } from '#memory/ledger'
 import { isLiveDataAsk } from '#rules/pages/urls'
 import type { Dropped } from '#talk/reading'
 import { logDescribeFirstTrace35, type Trace } from '#talk/trace'
+import type { Written } from '#wishes/blocks'
 import { approvals, fields, INTENT20, type Intent, isVaultOperation, type Understanding } from '#wishes/intents'
+import type { Found } from '#wishes/wish'
 
 export type Validation =
   | { ok: true; understanding: Understanding; dropped: Dropped[]; reason: 'ok' | 'dropped-requirements' }
@@ -59,6 +61,13 @@ export function validateUnderstanding20(proposal: unknown, text: string, chat: C
   settleTool(understanding)
   settleLiveData(understanding, text)
   return { ok: true, understanding, dropped, reason: dropped.length > 0 ? 'dropped-requirements' : 'ok' }
+}
+
+/** The same for what a model has ordered by the table of wishes. */
+export function withoutStrangers(orders: readonly Written[], chat: Chat): Written[] {
+  const isShown = ({ wish }: Written) => wish.name === 'command' || wish.name === 'mail'
+  if (!holdsOthersWords(chat)) return [...orders]
+  return orders.map((one) => (isShown(one) ? one : { ...one, found: withoutMadeUp(one.found, chat) as Found }))
 }
 
 /** Describing first is itself what is wanted, so a model need not say it. True when it had not. */
