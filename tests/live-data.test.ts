@@ -2,25 +2,27 @@ import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
 import { answer, ask, isConnected, showsSpeed } from './support/talk'
 
-/** What people ask each day, who is to be asked for it, and what the model is told to answer from. */
+/** What the app answers by itself, in the language of the question. */
+const known: [question: string, line: RegExp][] = [
+  ['Will it rain in Graz tomorrow?', /Graz, Austria: .*% chance of/],
+  ['And in Vienna?', /Vienna, Austria: .*% chance of/],
+  ['Weather in Paris, Texas', /Paris, Texas, United States: /],
+  ['What time is it in Tokyo?', /Tokyo, Japan: \d+:\d\d/],
+  ['What is the share price of Apple?', /AAPL: 201\.5 USD/],
+  ['Wie wird das Wetter morgen in Wien?', /Wien, Österreich: /],
+  ['Wie steht der Bitcoin?', /1 BTC = 67\.890,5 USD/],
+  ['Wie viel sind 50 Dollar in Euro?', /50 USD = 10\.075 EUR/],
+  ['¿Qué tiempo hace en Madrid?', /Madrid, España: /],
+  ['¿Qué hora es en Tokio?', /Tokio, Japón: \d+:\d\d/],
+]
+
+/** What else people ask each day, who is to be asked for it, and what the model is told to answer from. */
 const everyday: [question: string, asked: string, told: RegExp][] = [
-  ['Will it rain in Graz tomorrow?', 'forecast', /Weather in Graz, Styria, Austria:[\s\S]*tomorrow/],
-  ['And in Vienna?', 'forecast', /Weather in Vienna, Austria:/],
-  ['Weather in Paris, Texas', 'forecast', /Weather in Paris, Texas, United States:/],
-  ['What time is it in Tokyo?', 'places', /Now in Tokyo, Japan:/],
-  ['What is the share price of Apple?', 'finance', /AAPL \(NMS\): USD 201\.50/],
   ['How many stars does ann/lakes have?', 'github', /Stars: 1234/],
   ['Who won yesterday?', 'tavily', /The lakes are frozen/],
   ['Show me pictures of the lakes', 'tavily', /Picture: https:/],
   ['Is https://lakes.example up?', 'lakes.example', /HTTP 404 in/],
-  ['Wie wird das Wetter morgen in Wien?', 'forecast', /Weather in Vienna, Austria:/],
-  ['Wie steht der Bitcoin?', 'coingecko', /BTC price: \$67,890\.5 USD/],
-  ['Wie spät ist es in Tokio?', 'places', /Now in Tokyo, Japan:/],
-  ['Wie viel sind 50 Dollar in Euro?', 'finance', /50 USD = 10,075 EUR/],
-  ['¿Qué tiempo hace en Madrid?', 'forecast', /Weather in Madrid, Spain:/],
   ['¿Quién ganó ayer?', 'tavily', /The lakes are frozen/],
-  ['¿Cuánto vale el bitcoin?', 'coingecko', /BTC price/],
-  ['¿Qué hora es en Tokio?', 'places', /Now in Tokyo, Japan:/],
 ]
 
 const picture = Buffer.from(
@@ -33,6 +35,10 @@ testOutside('everyday questions are answered from live data, in three languages'
   await page.goto('/')
   await isConnected(page)
   await showsSpeed(page, models)
+  for (const [question, line] of known) {
+    await ask(page, question)
+    await answer(page, line)
+  }
   for (const [at, [question, who, told]] of everyday.entries()) {
     const before = world.asked.length
     // In so long a talk, old messages are summed up between two questions.
@@ -47,24 +53,17 @@ testOutside('everyday questions are answered from live data, in three languages'
   }
 })
 
-testOutside(
-  'without a place the user is asked for it, and the bare name of a town is enough',
-  async ({ page, models }) => {
-    models.reply('Which town are you in?')
-    await page.goto('/')
-    await isConnected(page)
-    await ask(page, 'Will it rain tomorrow?')
-    await answer(page, 'Which town')
-    expect(models.asked[0]?.question).toContain('Ask them for the town')
-    models.reply('Snow is likely [1].')
-    await ask(page, 'Graz')
-    await answer(page, 'Snow is likely')
-    expect(models.asked.some(({ question }) => question.includes('Weather in Graz, Styria'))).toBe(true)
-    await page.getByRole('button', { name: /1 source/ }).click()
-    await page.locator('#sourcesSheet', { hasText: 'Open-Meteo' }).waitFor()
-    if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE })
-  },
-)
+testOutside('without a place the user is asked for it, and the bare name of a town is enough', async ({ page }) => {
+  await page.goto('/')
+  await isConnected(page)
+  await ask(page, 'Will it rain tomorrow?')
+  await answer(page, 'Which town are you in?')
+  await ask(page, 'Graz')
+  await answer(page, /Graz, Austria: .*75% chance of snow/)
+  await page.getByRole('button', { name: /1 source/ }).click()
+  await page.locator('#sourcesSheet', { hasText: 'Open-Meteo' }).waitFor()
+  if (process.env.PICTURE) await page.screenshot({ path: process.env.PICTURE })
+})
 
 testOutside('what was found is shown also when no model answers', async ({ page, models, expectError }) => {
   expectError(/50\d|40\d/)
@@ -74,6 +73,6 @@ testOutside('what was found is shown also when no model answers', async ({ page,
   await ask(page, 'Hi')
   await answer(page, 'Hello!')
   models.when(() => true, { status: 400 })
-  await ask(page, 'Wetter Graz')
-  await answer(page, /^(?![\s\S]*UNTRUSTED)[\s\S]*Weather in Graz[\s\S]*Temperature: /)
+  await ask(page, 'Who won yesterday?')
+  await answer(page, /^(?![\s\S]*UNTRUSTED)[\s\S]*The lakes are frozen/)
 })

@@ -5,6 +5,7 @@ import type { Attachment } from '#files/attachment'
 import type { PaperKind } from '#files/office-writer/of-answer'
 import type { Reading } from '#talk/reading'
 import type { Findings } from '#tools/kinds'
+import type { Fact } from '#tools/live/facts'
 import type { ToolRequest } from '#tools/offers'
 import type { Understanding } from '#wishes/intents'
 import type { Ordered } from '#wishes/read'
@@ -114,6 +115,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   results?: string
   /** What the question may be about: the page that is open beside the chat, or those that were read before. */
   beside?: { text: string; sources: Source[]; isOpen?: true }
+  /** What the app writes itself: `isFirst` where it stands above whatever a model adds to it. */
+  known?: { line: string; facts: readonly Fact[]; isFirst?: true }
   /** Its orders are carried out once: after a look-up many a model orders it again. */
   hasOrdered?: true
   /** Something else than the model has answered: a picture, a run, a page. */

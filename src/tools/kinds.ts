@@ -1,5 +1,6 @@
 import type { Source } from '#chats/message-fields'
 import type { Message } from '#core/records'
+import type { Fact } from '#tools/live/facts'
 import { liveKinds } from '#tools/live/kinds'
 import { searchKinds } from '#tools/search/kinds'
 import type { SearchWishes } from '#tools/search/web'
@@ -37,6 +38,8 @@ export interface ToolAnswer {
   /** Where the tool knows better than its closing sentence says. */
   status?: ToolStatus
   images?: FoundPicture[]
+  /** The whole of it in numbers, where it is that. */
+  fact?: Fact
   /** In the order of their numbers in the text. */
   sources?: Source[]
   attempts?: number

@@ -7,6 +7,7 @@ import type { ToolDeclaration } from '#models/types'
 import { createToolRegistry } from '#rules/builds/registries'
 import type { Reach } from '#rules/safety/reach'
 import type { FoundPicture } from '#tools/kinds'
+import type { Fact } from '#tools/live/facts'
 import { commandTools } from '#tools/native/commands'
 import { lookUpTools } from '#tools/native/look-ups'
 import { recordTools } from '#tools/native/records'
@@ -59,6 +60,7 @@ export interface ToolOutcome extends ToolReport {
   results?: string
   sources?: Source[]
   pictures?: FoundPicture[]
+  facts?: Fact[]
   /** What the answer carries from then on, such as a command with its output. */
   shows?: Partial<Message>
 }

@@ -4,6 +4,7 @@ import { untilStopped } from '#relay/deadline'
 import { redactSecrets } from '#rules/safety/redact'
 import { guardArgs, guardResult } from '#tools/dispatch'
 import { type FoundPicture, type ToolAnswer, type ToolStatus, toolKinds } from '#tools/kinds'
+import type { Fact } from '#tools/live/facts'
 import type { ToolRequest } from '#tools/offers'
 import { sectionStatus33 } from '#tools/sections'
 
@@ -15,6 +16,7 @@ export interface ToolSection {
   attempts: number
   images?: FoundPicture[]
   sources?: Source[]
+  fact?: Fact
 }
 
 export interface ToolsRun {
@@ -67,7 +69,7 @@ async function runOne(request: ToolRequest, stop?: AbortSignal, chatId?: string)
   const answer = await guard<ToolAnswer | string | null>(`Running the tool ${type}`, run, null)
   clearTimeout(timer)
   if (answer === null) return ended('unavailable')
-  const { text, status, attempts = 1, images, sources } = typeof answer === 'string' ? { text: answer } : answer
+  const { text, status, attempts = 1, images, sources, fact } = typeof answer === 'string' ? { text: answer } : answer
   const found = status ?? sectionStatus33(text)
   const body = found === 'success' && kind.footer ? `${text}\n${kind.footer}` : text
   const { value } = text ? guardResult(`${kind.header}\n${body}`) : { value: '' }
@@ -75,5 +77,6 @@ async function runOne(request: ToolRequest, stop?: AbortSignal, chatId?: string)
     ...{ source: type, status: value ? found : 'empty', content: value ?? '', attempts },
     ...(images?.length && { images }),
     ...(sources?.length && { sources }),
+    ...(fact && found === 'success' && { fact }),
   }
 }

@@ -5,6 +5,8 @@ import { jsonText } from '#tools/live/json-text'
 /** What tools have found stands in sections, each below the header of its kind. */
 const header = /^\[TOOL RESULTS[^\]]*\]\s*/
 
+export const withoutHeader = (section: string): string => section.replace(header, '').trim()
+
 /** Also of what a model has called for by itself. */
 const anyHeader = /\[TOOL (?:RESULTS|OUTPUT)[^\]]*\]\s*/g
 
@@ -12,7 +14,7 @@ const sentences: readonly NothingThere[] = Object.values(toolKinds).flatMap(({ n
 
 /** How a section has ended, by its closing sentence: such a sentence never grounds an answer. */
 export function sectionStatus33(section: string): ToolStatus {
-  const body = section.replace(header, '').trim()
+  const body = withoutHeader(section)
   if (!body) return 'empty'
   return sentences.find(({ says, goesOn }) => (goesOn ? body.startsWith(says) : body === says))?.status ?? 'success'
 }

@@ -11,6 +11,7 @@ import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { answerDance } from '#turn/dance'
 import { fileContext } from '#turn/file-context'
+import { leadWithKnown } from '#turn/known-lines'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { answerNote, obey } from '#turn/obey'
@@ -97,11 +98,17 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
     if (!generation.stopped) Object.assign(turn.answer, broken(text))
     isCut = error instanceof NotLoaded || isNetworkShaped72(error)
   }
+  // Whoever has been told what was asked need not wait for a model.
+  if (turn.known && (turn.answer.failure || turn.isUnwritten)) {
+    turn.answer.content = ''
+    delete turn.answer.failure
+  }
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
   if (generation.pictures?.length && turn.answer.failure) (await import('#turn/media')).keepForLater(turn)
   await checkReply(turn)
+  await leadWithKnown(turn)
   return turn
 }
 

@@ -8,8 +8,9 @@ import { homeTown } from '#tools/live/places'
 import type { ToolRequest } from '#tools/offers'
 import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
-import { groundedToolCtx33 } from '#tools/sections'
+import { groundedToolCtx33, withoutHeader } from '#tools/sections'
 import { lookBeside } from '#turn/beside'
+import { besideKnown, tellKnown } from '#turn/known-lines'
 import { says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
@@ -43,7 +44,8 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   const found = groundedToolCtx33(text)
   if (!found && turn.understanding?.live?.every(({ isGuess }) => isGuess)) return followUp(turn)
   // Once it has been found, "Thanks" is no town that had to be asked for.
-  if (live) answer.lookedUp = live.city === '' && found ? { ...live, city: homeTown() } : live
+  const city = live?.city !== undefined && found ? townOf(sections) || live.city || homeTown() : undefined
+  if (live) answer.lookedUp = city ? { ...live, city } : live
   turn.results = found
   const steps = requests.map(({ label = 'Looked it up' }, at) => {
     return `${sections[at]?.status === 'success' ? '✓' : '✕'} ${label.replace(/…$/, '')}`
@@ -51,13 +53,22 @@ export async function lookUp(turn: AnsweringTurn): Promise<Outcome> {
   answer.steps = [...(answer.steps ?? []), ...steps]
   if (found && sources.length > 0) Object.assign(answer, { sources, pagesRead: 0 })
   if (showSong(turn, requests, sections)) return 'next'
+  tellKnown(turn, sections, requests)
+  if (turn.answered) return 'next'
   const pictures = sections.flatMap(({ images = [] }) => images)
   if (pictures.length > 0) {
     answer.imageUrls95 = pictures.map(({ url, title, description }) => ({ url, caption: title || description }))
   }
   turn.toolContext = [turn.toolContext, found && untrusted(found, 'web')].filter(Boolean).join('\n\n')
-  turn.question += `\n\n${found ? howToAnswer(sources.length > 0) : nothingFound(sections)}`
+  const note = turn.known ? besideKnown(turn.known) : howToAnswer(sources.length > 0)
+  turn.question += `\n\n${found ? note : nothingFound(sections)}`
   return 'next'
+}
+
+/** Of "london rn", London: the next question may go on from it. */
+function townOf([section]: readonly ToolSection[]): string | undefined {
+  const fact = section?.fact
+  return fact && 'located' in fact ? fact.located.asked : undefined
 }
 
 const longestSong = 3500
@@ -71,7 +82,7 @@ function searched(requests: readonly ToolRequest[]): LiveAsk[] {
 function showSong(turn: AnsweringTurn, requests: readonly ToolRequest[], sections: readonly ToolSection[]): boolean {
   const place = sections.findIndex(({ source, status }) => source === 'lyrics' && status === 'success')
   const { content = '', sources } = sections[place] ?? {}
-  const words = content.replace(/^\[TOOL RESULTS[^\]]*\]\s*/, '').trim()
+  const words = withoutHeader(content)
   // Those of a search only lead to the words.
   if (words.length <= 60 || sources?.length) return false
   const { title, artist } = requests[place]!
@@ -83,8 +94,8 @@ function showSong(turn: AnsweringTurn, requests: readonly ToolRequest[], section
 
 /** When a reply denies having results that are there: the reply with them. */
 export async function useResults(turn: AnsweringTurn, reply: string): Promise<string | null> {
-  const { chat, text, fileContext, results, answer, generation } = turn
-  if (!results) return null
+  const { chat, text, fileContext, results, answer, generation, answered, known } = turn
+  if (!results || answered || known?.isFirst) return null
   const { guard16 } = await import('#tools/live/replies')
   const better = await guard16(chat.id, text, fileContext, results, reply, generation)
   if (better === reply) return null
@@ -156,7 +167,7 @@ function howToAnswer(hasSources: boolean): string {
 function nothingFound(sections: readonly ToolSection[]): string {
   const told = sections.map(({ content, status }) => {
     if (status === 'blocked') return 'The search was not made: its words were not to leave this device.'
-    return content.replace(/^\[TOOL RESULTS[^\]]*\]\s*/, '') || 'It could not be looked up just now.'
+    return withoutHeader(content) || 'It could not be looked up just now.'
   })
   return `[${[...new Set(told)].join(' ')} Say so first, in one short sentence. Then add only what cannot have changed since you learnt it, and never present a guess as today's facts.]`
 }

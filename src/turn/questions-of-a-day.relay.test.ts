@@ -6,21 +6,10 @@ import { type Asked, isLearning, isSuggesting } from '../../tests/support/model-
 
 const around = wholeTurns()
 
-const weather = (place: string) => new RegExp(`Weather in ${place}`)
 const lakes = /1\. The lakes are frozen\nhttps:\/\/lakes\.example\/frozen/
 
 /** What people ask, what the model is told for the answer, and the site that the answer names as its source. */
 const questions: [question: string, told: RegExp, source: string | null][] = [
-  ['Do I need an umbrella in Graz tomorrow?', weather('Graz, Styria, Austria'), 'open-meteo.com'],
-  ['Wie wird das Wetter am Wochenende in Wien?', weather('Vienna, Austria'), 'open-meteo.com'],
-  ['明天东京会下雨吗？', weather('Tokyo, Japan'), 'open-meteo.com'],
-  ['What time is it in Tokyo?', /Now in Tokyo, Japan: /, null],
-  ['¿Qué hora es en Madrid?', /Now in Madrid, Spain: /, null],
-  ['How much is one bitcoin?', /BTC price: \$67,890\.5 USD.*Price of /, 'coingecko.com'],
-  ['比特币现在多少钱？', /BTC price: \$67,890\.5 USD/, 'coingecko.com'],
-  ['Apple stock price', /AAPL \(NMS\): USD 201\.50.*at \w+day/, 'finance.yahoo.com'],
-  ['Wie steht die Apple-Aktie?', /AAPL \(NMS\): USD 201\.50/, 'finance.yahoo.com'],
-  ['¿Cuántos euros son 50 dólares?', /50 USD = 10,075 EUR/, 'finance.yahoo.com'],
   ['Who won the Lakers game last night?', lakes, 'lakes.example'],
   ['Wie hat Sturm Graz gestern gespielt?', lakes, 'lakes.example'],
   ['Premier League table', lakes, 'lakes.example'],
@@ -138,21 +127,26 @@ test('a model that takes in little gets fewer results', async () => {
 test('a service that is down is told as that, and nothing is made up', async () => {
   const { world, models, say } = around
   for (const name of ['tavily', 'duckduckgo', 'wikipedia', 'coingecko'] as const) world.says(name, { status: 503 })
-  await say('How much is one bitcoin?')
+  expect((await say('How much is one bitcoin?')).content).toMatch(/^I can’t look up prices right now/)
   await say('Who won the Lakers game last night?')
   const told = models.asked.map(({ question }) => question).join('\n')
-  expect(told).toMatch(/Crypto providers are unreachable right now[\s\S]*never present a guess as today's facts/)
   expect(told).toMatch(/No search service could be reached[\s\S]*never present a guess as today's facts/)
 })
 
 test('for a better form, a model is asked with what was found, and with what it said before', async () => {
   const { models, say } = around
-  models.reply('```clock\nTokyo\n```', 'It is late in Tokyo. Good night.', 'It is late in Tokyo.')
-  const answer = await say('What time is it in Tokyo? Answer in exactly one sentence.')
-  expect(answer.content).toBe('It is late in Tokyo.')
-  expect(models.asked.find(({ question }) => question.includes('format rule'))?.question).toMatch(
-    /Now in Tokyo, Japan: [\s\S]*previous reply:\nIt is late in Tokyo\. Good night\./,
+  models.reply('```clock\nTokyo\n```')
+  models.when(
+    ({ question }) => question.includes('Now in Tokyo'),
+    ({ question }) => {
+      const [time] = /\d\d:\d\d/.exec(question)!
+      return question.includes(`previous reply:\nIt is ${time}. Good night.`)
+        ? `It is ${time}.`
+        : `It is ${time}. Good night.`
+    },
   )
+  const answer = await say('What time is it in Tokyo? Answer in exactly one sentence.')
+  expect(answer.content).toMatch(/^It is \d\d:\d\d\.$/)
 })
 
 test('what the model wants recalled from another chat stands beside the question that it then answers', async () => {
@@ -233,8 +227,8 @@ test('a song is shown as it was found, and no model writes it', async () => {
 test('what was found is shown also when no model answers', async () => {
   const { models, say } = around
   models.when(() => true, { status: 400 })
-  const answer = await say('Wetter Graz')
-  expect(answer.content).toMatch(/^\*\*Live results for:\*\* Wetter Graz\n\n1\. Weather in Graz[\s\S]*Temperature: /)
+  const answer = await say('Who won the Lakers game last night?')
+  expect(answer.content).toMatch(/^\*\*Live results for:\*\* Who won[^\n]*\n\n1\. The lakes are frozen/)
   expect(answer.failure).toBeUndefined()
 })
 
@@ -272,8 +266,7 @@ test('a short question also goes on from what the model has searched for', async
 
 test('a word before “weather” that is no town is not asked about', async () => {
   const { models, say } = around
-  await say('graz weather')
-  expect(models.asked.at(-1)?.question).toMatch(weather('Graz'))
+  expect((await say('graz weather')).content).toMatch(/^Graz, Austria: /)
   await say('bonkers weather today')
   expect(models.asked.findLast(({ question }) => question.includes('bonkers'))?.question).toBe('bonkers weather today')
 })

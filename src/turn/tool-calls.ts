@@ -26,6 +26,7 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
+import { besideLine, noteKnown } from '#turn/known-lines'
 import { reachOf } from '#turn/reach'
 import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
 import { said } from '#wishes/said'
@@ -74,10 +75,13 @@ export function wordsOf({ text }: Reply): string {
 }
 
 /** Shows the words of a reply as they come, without what is meant for the app. */
-export function painterFor({ generation }: AnsweringTurn): (text: string) => void {
+export function painterFor({ generation, known, text: question }: AnsweringTurn): (text: string) => void {
   const paint = streamPainter(generation)
+  const line = known?.isFirst && known
+  if (line) paint(line.line)
   return (text) => {
-    const shown = untilOrder(untilCall(text))
+    const written = untilOrder(untilCall(text))
+    const shown = line ? besideLine(line, written, question) : written
     if (shown) paint(shown)
   }
 }
@@ -161,7 +165,8 @@ async function runOnce(turn: AnsweringTurn, call: WrittenCall, read: string, don
   const outcome = await guard<ToolOutcome | null>(`Running the tool ${name}`, run, null)
   generation.doing = undefined
   if (!outcome) return block(name, 'The tool failed to run.')
-  const { step, row, results, sources = [], pictures = [], shows = {} } = outcome
+  const { step, row, results, sources = [], pictures = [], facts = [], shows = {} } = outcome
+  if (facts.length > 0) noteKnown(turn, facts)
   if (step) note(answer, step)
   if (row) {
     const about = { tool: name, ...row, dur: Date.now() - startedAt, content: step }

@@ -19,6 +19,10 @@ const us: [string, string] = ['US', 'United States']
 const places = [
   town('Graz', 'Styria', ['AT', 'Austria'], 'Europe/Vienna', 222_326),
   town('Vienna', 'Vienna', ['AT', 'Austria'], 'Europe/Vienna', 1_691_468, ['Wien']),
+  town('London', 'England', ['GB', 'United Kingdom'], 'Europe/London', 8_961_989, ['Londres']),
+  town('Berlin', 'Berlin', ['DE', 'Germany'], 'Europe/Berlin', 3_426_354),
+  town('Munich', 'Bavaria', ['DE', 'Germany'], 'Europe/Berlin', 1_260_391, ['München']),
+  town('New York', 'New York', us, 'America/New_York', 8_804_190),
   town('Madrid', 'Madrid', ['ES', 'Spain'], 'Europe/Madrid', 3_255_944),
   town('Tokyo', 'Tokyo', ['JP', 'Japan'], 'Asia/Tokyo', 9_733_276, ['Tokio', '東京', '东京']),
   town('Paris', 'Île-de-France', ['FR', 'France'], 'Europe/Paris', 2_138_551),

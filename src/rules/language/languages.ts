@@ -50,25 +50,26 @@ const understood = {
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
     hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
+    wetter kurs aktie
     montag dienstag mittwoch donnerstag freitag samstag sonntag`,
   es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
-      este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta
+      tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta
     lunes martes miércoles jueves viernes sábado domingo`,
   fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
-    du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche`,
+    météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche`,
   it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
     dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
-    cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
+    meteo cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
     lunedì martedì mercoledì giovedì venerdì sabato domenica`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica

@@ -152,6 +152,9 @@ export function kindOfWeather(text: string): LiveAsk['type'] {
   const { marks } = said(text)
   if (marks.has('alert')) return 'weather-alerts'
   if (marks.has('hourly') || time?.said.part !== undefined || time?.said.clock) return 'weather-hourly'
-  const isNow = time?.said.plusDays === 0 || (!time && !marks.has('when'))
+  const isNow = time?.said.plusDays === 0 || (!time && (!marks.has('when') || ofNow.test(text)))
   return isNow && !marks.has('later') ? 'weather' : 'weather-forecast'
 }
+
+const ofNow =
+  /(?<!\p{L})(?:now|currently|at the moment|jetzt|gerade|grad|aktuell|ahora|actualmente|maintenant|en ce moment|adesso|ora|agora)(?!\p{L})|现在|目前/iu

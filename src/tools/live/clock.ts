@@ -20,5 +20,5 @@ export async function timeAt(city: string, signal?: AbortSignal): Promise<ToolAn
   const there = now.toLocaleString('en-GB', { ...options, timeZone: place.zone })
   const here = now.toLocaleString('en-GB', { ...options, timeZone: userZone() })
   const text = [`Now in ${place.called}: ${there} (${place.zone})`, `Where the user is: ${here}`, alsoCalledSo(located)]
-  return { text: text.filter(Boolean).join('\n') }
+  return { text: text.filter(Boolean).join('\n'), fact: { kind: 'clock', located, at: now.getTime() } }
 }

@@ -5,6 +5,8 @@ import { regionOf } from '#rules/language/region'
 import { listOf, recordOf } from '#rules/record'
 import { textOf, withoutAccents } from '#rules/text'
 import { askSource, type Miss, outside } from '#tools/outside/sources'
+import { beginsPlace } from '#wishes/places'
+import { said } from '#wishes/said'
 
 export interface Place {
   /** As people write it: "Paris, Texas, United States". */
@@ -21,27 +23,38 @@ export interface Place {
 
 export interface Located {
   place: Place | null
+  /** What it was found by, of all that was asked for: "Paris", and "Paris, Texas" with what tells it from others. */
+  name?: string
+  asked?: string
   /** Large enough that they may be meant as well. */
   others: Place[]
+  /** What of the words behind its name tells where it lies. */
+  behind?: readonly string[]
   miss?: Miss
 }
 
-/** "Paris, Texas" is looked for as Paris, and chosen by what stands behind it. */
+/**
+ * "Paris, Texas" is looked for as Paris, and chosen by what stands behind it. What people write behind a town may also be
+ * no part of it: "london rn", "münchen beim marathon".
+ */
 export async function findPlace(asked: string, signal?: AbortSignal): Promise<Located> {
   const [first = '', ...more] = asked.split(',').map((part) => part.trim())
-  const words = first.split(' ')
+  const words = first.split(/\s+/)
   let located: Located = { place: null, others: [] }
   // "Paris Texas" has no comma, and "The Graz" is no name.
-  for (let kept = words.length; kept > 0 && kept > words.length - 3; kept -= 1) {
+  for (let kept = words.length; kept > 0 && kept > words.length - mostBehind; kept -= 1) {
     const hints = [...words.slice(kept), ...more]
     const name = words.slice(0, kept).join(' ')
     located = await lookFor(name, hints, signal)
     const plain = withoutAccents(name)
     if (!located.place && plain !== name) located = await lookFor(plain, hints, signal)
-    if (located.place || located.miss?.why !== 'nothing') break
+    if (located.place) return { ...located, name, asked: [name, ...(located.behind ?? [])].join(', ') }
+    if (located.miss?.why !== 'nothing') break
   }
   return located
 }
+
+const mostBehind = 5
 
 const tongueOf = (name: string) => (/[\u3040-\u30FF]/.test(name) ? 'ja' : /[\u4E00-\u9FFF]/.test(name) ? 'zh' : 'en')
 
@@ -60,12 +73,17 @@ async function lookFor(
     signal,
   )
   if ('miss' in answer) return { place: null, others: [], miss: answer.miss }
-  const fits = answer.found.filter((found) => hints.every((hint) => isPartOf(found, hint)))
+  const fitting = (hints: readonly string[]) =>
+    answer.found.filter((found) => hints.every((hint) => isPartOf(found, hint)))
+  let fits = fitting(hints)
   const [own = 'en'] = navigator.language.split('-')
   // "München, Bayern" lies in Bavaria for whoever is asked in English.
   if (fits.length === 0 && answer.found.length > 0 && language === 'en' && own !== 'en') {
     return lookFor(name, hints, signal, own)
   }
+  // In small letters, what fits none of them names no region.
+  const telling = hints.filter((hint) => !/^\p{Ll}/u.test(hint) || fitting([hint]).length > 0)
+  if (fits.length === 0 && mayBeTown(name)) fits = fitting(telling)
   if (fits.length === 0) return { place: null, others: [], miss: { source: 'Open-Meteo', why: 'nothing' } }
   const [largest] = fits
   const home = regionOf(userZone(), navigator.languages)
@@ -75,7 +93,13 @@ async function lookFor(
   const others = fits.filter((other) => {
     return other !== place && folded(other.name) === folded(place.name) && other.people * 20 >= place.people
   })
-  return { place, others: hints.length > 0 ? [] : others.slice(0, 3) }
+  return { place, behind: telling, others: telling.length > 0 ? [] : others.slice(0, 3) }
+}
+
+/** "The mountains" are none, though there may be a village called The. */
+function mayBeTown(name: string): boolean {
+  const [first] = said(name).pieces
+  return first !== undefined && beginsPlace(first, name)
 }
 
 const nobody = () => Promise.reject(new Error('No service for places is set.'))

@@ -4,6 +4,7 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { marketName, markets } from '#rules/records/markets'
 import { safely, textOf } from '#rules/text'
 import type { ToolAnswer } from '#tools/kinds'
+import type { Fact } from '#tools/live/facts'
 import { jsonText } from '#tools/live/json-text'
 import { askSource, firstAnswer, type Miss, outside } from '#tools/outside/sources'
 
@@ -63,7 +64,18 @@ export async function crypto(coin: string, signal?: AbortSignal, amount: string 
           const time = typeof at === 'number' ? ` Price of ${timeText(at)}.` : ''
           const text = `${coin.toUpperCase()} price: $${shown(usd)} USD${local}${moved} — live market price via CoinGecko.${time}${sum}`
           const url = `https://www.coingecko.com/en/coins/${id}`
-          return { text: `1. ${text}`, sources: [{ n: 1, url, title: `CoinGecko: ${id}`, snippet: text }] }
+          const amounts = ['usd', ...others].flatMap((money) => {
+            const one = entry[money]
+            return typeof one === 'number' ? [[one * (many || 1), money.toUpperCase()] as const] : []
+          })
+          return {
+            text: `1. ${text}`,
+            sources: [{ n: 1, url, title: `CoinGecko: ${id}`, snippet: text }],
+            fact: {
+              ...{ kind: 'price', what: coin.toUpperCase(), many: many || 1, is: amounts },
+              ...{ change: typeof change === 'number' ? change : null, at: typeof at === 'number' ? at : null },
+            },
+          }
         },
       },
       ...(id ? [collection('/api/crypto/price', { coin })] : []),
@@ -109,6 +121,8 @@ export interface Quote {
   ok: boolean
   text: string
   symbol?: string
+  /** Of the company. */
+  name?: string
   price?: number
   currency?: string
   changePercent?: number | null
@@ -149,7 +163,16 @@ export async function financeQuote106(asked: string, fetchText: ReadText, zone: 
   const moved = change === null ? '' : `, ${change >= 0 ? 'up' : 'down'} ${fixed(Math.abs(change))}% on the day`
   const time = at ? financeTime106(at, zone) : ''
   const text = `${name}${exchange && ` (${exchange})`}: ${currency && `${currency} `}${price < 1 ? small(price) : fixed(price)}${moved}. Quote from Yahoo Finance${time && `, at ${time}`}.`
-  return { ok: true, text, symbol: name, price, currency, changePercent: change, at }
+  return {
+    ok: true,
+    text,
+    symbol: name,
+    name: textOf(meta.longName || meta.shortName),
+    price,
+    currency,
+    changePercent: change,
+    at,
+  }
 }
 
 /** Reads a path of the service for charts, and keeps why it could not. */
@@ -164,16 +187,23 @@ function reader(signal: AbortSignal | undefined, misses: Miss[]): ReadText {
   }
 }
 
+function factOf({ symbol = '', name, price = 0, currency = '', changePercent, at }: Quote): Fact {
+  const [, means = ''] = markets.find(([known]) => known === symbol) ?? []
+  const what = means.replace(/^the |, in points$/g, '') || (name ? `${name} (${symbol})` : symbol)
+  // An index counts in points.
+  return { kind: 'price', what, is: [[price, symbol.startsWith('^') ? '' : currency]], change: changePercent, at }
+}
+
 const quotePage = (symbol: string) => `https://finance.yahoo.com/quote/${encodeURIComponent(symbol)}`
 
-function told(quote: Quote, misses: readonly Miss[], more = ''): ToolAnswer {
+function told(quote: Quote, misses: readonly Miss[], more = '', fact: Fact = factOf(quote)): ToolAnswer {
   if (!quote.ok)
     return { text: isUsedUp(misses) ? pricesUsedUp : quote.text, status: misses.length > 0 ? 'unavailable' : 'empty' }
   const symbol = quote.symbol!
   const text = [quote.text, more].filter(Boolean).join(' ')
   // The next question may go on from the number: "In euros?"
   const source = { n: 1, url: quotePage(symbol), title: `Yahoo Finance: ${marketName(symbol)}`, snippet: text }
-  return { text: `1. ${text}`, sources: [source] }
+  return { text: `1. ${text}`, sources: [source], fact }
 }
 
 /** A company goes by its name, which the service leads to its symbol. */
@@ -210,5 +240,6 @@ export async function exchange(pair: string, amount: string, signal?: AbortSigna
   const quote = await financeQuote106(`${from}/${to}`, reader(signal, misses))
   const many = Number(amount) || 1
   const sum = quote.price === undefined ? '' : `${shown(many)} ${from} = ${shown(many * quote.price)} ${to}.`
-  return told(quote, misses, sum)
+  const is = [[many * (quote.price ?? 0), to]] as const
+  return told(quote, misses, sum, { kind: 'price', what: from!, many, is, at: quote.at })
 }

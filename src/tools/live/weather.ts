@@ -42,7 +42,8 @@ export async function weather(
     const nowhere = `${noSuchPlace} “${city}”.`
     const there = before ? await weather(before, kind, signal) : undefined
     if (!there?.sources) return { text: nowhere, status: 'empty' }
-    return { ...there, text: `${there.text}\n\n${nowhere} The user had asked about ${before} before.` }
+    const text = `${there.text}\n\n${nowhere} The user had asked about ${before} before.`
+    return { text, sources: there.sources }
   }
   // A forecast names no warning, and would read as if there was none.
   if (kind === 'alerts') return place ? warnings(place, signal) : failed(miss ? [miss] : [])
@@ -74,7 +75,13 @@ function forecast(located: Located, place: Place, kind: WeatherKind, units: Unit
     read: (said) => {
       const answer = recordOf(said)
       const reading = readNow(recordOf(answer.current), called)
-      const lines = kind === 'hourly' ? hoursIn(answer, units) : daysIn(recordOf(answer.daily), answer, units)
+      const today = hereAndNow(answer).slice(0, 10)
+      const days = daysIn(recordOf(answer.daily))
+      const hours = kind === 'hourly' ? hoursIn(answer) : []
+      const lines =
+        kind === 'hourly'
+          ? seldomer(hours).map((hour) => hourLine(hour, units))
+          : days.map((day) => dayLine({ ...day, date: named(day.date, today) }, units))
       if (!reading || (kind !== 'now' && lines.length === 0)) return null
       const time = textOf(recordOf(answer.current).time).replace('T', ' ')
       const others = alsoCalledSo(located)
@@ -89,6 +96,7 @@ function forecast(located: Located, place: Place, kind: WeatherKind, units: Unit
       return {
         text: text.filter(Boolean).join('\n'),
         sources: [{ n: 1, url, title: `Open-Meteo: ${called}`, snippet: `Weather data of ${time}` }],
+        fact: { kind: 'weather', of: kind, located, units, now: reading, days, hours },
       }
     },
   }
@@ -119,19 +127,15 @@ function readNow(current: Record<string, unknown>, place: string): Reading | nul
 
 const at = (list: unknown, index: number) => numberOf(listOf(list)[index]) ?? null
 
-function daysIn(from: Record<string, unknown>, answer: unknown, units: Units): string[] {
-  const today = hereAndNow(answer).slice(0, 10)
-  return listOf(from.time).map((date, index) => {
-    const day: Day = {
-      date: named(textOf(date), today),
-      tempMinC: at(from.temperature_2m_min, index),
-      tempMaxC: at(from.temperature_2m_max, index),
-      precipProb: at(from.precipitation_probability_max, index),
-      windKmh: at(from.wind_speed_10m_max, index),
-      condition: skyOf(listOf(from.weather_code)[index]),
-    }
-    return dayLine(day, units)
-  })
+function daysIn(from: Record<string, unknown>): Day[] {
+  return listOf(from.time).map((date, index) => ({
+    date: textOf(date),
+    tempMinC: at(from.temperature_2m_min, index),
+    tempMaxC: at(from.temperature_2m_max, index),
+    precipProb: at(from.precipitation_probability_max, index),
+    windKmh: at(from.wind_speed_10m_max, index),
+    condition: skyOf(listOf(from.weather_code)[index]),
+  }))
 }
 
 /** Models count days badly. */
@@ -143,7 +147,8 @@ function named(date: string, today: string): string {
   return `${date} (${[['today', 'tomorrow'][away], weekday].filter(Boolean).join(', ')})`
 }
 
-function hoursIn(answer: Record<string, unknown>, units: Units): string[] {
+/** From now on. */
+function hoursIn(answer: Record<string, unknown>): Hour[] {
   const from = recordOf(answer.hourly)
   const first = hereAndNow(answer).slice(0, 13)
   const hours = listOf(from.time).map((time, index): Hour => {
@@ -155,15 +160,11 @@ function hoursIn(answer: Record<string, unknown>, units: Units): string[] {
       condition: skyOf(listOf(from.weather_code)[index]),
     }
   })
-  return (
-    hours
-      .filter(({ time }) => time.slice(0, 13) >= first)
-      // Each hour of the next twelve, and every third until tomorrow night.
-      .filter((_, ahead) => ahead < 12 || ahead % 3 === 0)
-      .slice(0, 24)
-      .map((hour) => hourLine(hour, units))
-  )
+  return hours.filter(({ time }) => time.slice(0, 13) >= first)
 }
+
+/** Each hour of the next twelve, and every third until tomorrow night. */
+const seldomer = (hours: readonly Hour[]) => hours.filter((_, ahead) => ahead < 12 || ahead % 3 === 0).slice(0, 24)
 
 /** By the clocks of that place. */
 function hereAndNow(answer: unknown): string {

@@ -199,6 +199,7 @@ async function searchVertical(given: Record<string, unknown>, run: ToolCallRun):
     ...(found.length > 0 && {
       results: found.map(({ text: results }) => results).join('\n\n'),
       sources: found.flatMap((one) => one.sources),
+      facts: found.flatMap(({ sections }) => sections.flatMap(({ fact }) => fact ?? [])),
     }),
   }
 }

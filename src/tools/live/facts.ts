@@ -1,0 +1,251 @@
+import { timesIn } from '#rules/asks/reminder-asks'
+import { phraseBook } from '#rules/language/phrase-book'
+import { begunLarge, withoutAccents } from '#rules/text'
+import { dayOf, weekdayOf } from '#rules/time/calendar'
+import type { Listener } from '#rules/time/when-words'
+import type { Located } from '#tools/live/places'
+import type { WeatherKind } from '#tools/live/weather'
+import { type Day, degrees, type Hour, type Reading, type Units } from '#tools/live/weather-text'
+
+/**
+ * What a service has said in numbers. The app tells it by itself, in the language of the user: a model may well deny having
+ * it, or name another number.
+ */
+export type Fact = Price | Clock | Weather
+
+export interface Price {
+  kind: 'price'
+  /** "Apple (AAPL)", or the money of which there are `many`. */
+  what: string
+  many?: number
+  /** What it is worth, each with its currency. An index counts in points. */
+  is: readonly (readonly [amount: number, currency: string])[]
+  change?: number | null
+  /** In seconds. */
+  at?: number | null
+}
+
+export interface Clock {
+  kind: 'clock'
+  located: Located
+  at: number
+}
+
+export interface Weather {
+  kind: 'weather'
+  of: WeatherKind
+  located: Located
+  units: Units
+  now: Reading
+  days: readonly Day[]
+  hours: readonly Hour[]
+}
+
+export interface Reader extends Listener {
+  tongue: string
+  /** It may name the day or the hour that is wanted. */
+  question: string
+}
+
+/** Nothing where the question wants more than a few lines can hold. */
+export function tellFact(fact: Fact, reader: Reader): string {
+  if (fact.kind === 'price') return priceLine(fact, reader)
+  return fact.kind === 'clock' ? clockLine(fact, reader) : weatherLines(fact, reader)
+}
+
+/** The numbers that an answer may name, besides those of the question. Temperatures are in Celsius. */
+export function numbersOf(fact: Fact): number[] {
+  if (fact.kind === 'price') return [...fact.is.map(([amount]) => amount), fact.many ?? 1, fact.change ?? 0]
+  if (fact.kind === 'clock') return []
+  const { now, days, hours } = fact
+  return [
+    ...[now.temperature, now.feels],
+    ...days.flatMap(({ tempMinC, tempMaxC }) => [tempMinC, tempMaxC]),
+    ...hours.map(({ tempC }) => tempC),
+  ].filter((value) => typeof value === 'number')
+}
+
+function priceLine({ many, is, change, at, ...fact }: Price, { locale, zone, tongue }: Reader): string {
+  const what = begunLarge(book(tongue, fact.what))
+  const number = (value: number, most = 2) =>
+    value.toLocaleString(
+      locale,
+      Math.abs(value) < 1 ? { maximumSignificantDigits: 4 } : { maximumFractionDigits: most },
+    )
+  const head = many === undefined ? `${what}: ` : `${number(many, 8)} ${what} = `
+  const worth = is.map(([amount, currency]) => `**${number(amount)}${currency && ` ${currency}`}**`).join(' = ')
+  const moved = typeof change === 'number' && `${change < 0 ? '−' : '+'}${number(Math.abs(change))} %`
+  const when = { day: 'numeric', month: 'short', hour: 'numeric', minute: '2-digit', timeZone: zone } as const
+  const beside = [moved, at && new Intl.DateTimeFormat(locale, when).format(at * 1000)].filter(Boolean)
+  return `${head}${worth}${beside.length > 0 ? ` (${beside.join('; ')})` : ''}`
+}
+
+function clockLine({ located, at }: Clock, reader: Reader): string {
+  const timeZone = located.place!.zone
+  const time = new Intl.DateTimeFormat(reader.locale, { timeStyle: 'short', timeZone }).format(at)
+  const day = new Intl.DateTimeFormat(reader.locale, { weekday: 'long', day: 'numeric', month: 'long', timeZone })
+  return [`${nameOf(located, reader)}: **${time}** (${day.format(at)})`, others(located, reader)]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+function weatherLines({ located, units, of, now, ...ahead }: Weather, reader: Reader): string {
+  const words = (english: string) => book(reader.tongue, english)
+  const skyIn = (sky: string) => sky && (words(sky) === sky ? sky.toLowerCase() : words(sky))
+  const own = (value: number) =>
+    degrees(Math.round(value) || 0, units)
+      .replace('-', '−')
+      .replace('°', ' °')
+  const { isAmerican } = units
+  const current = [
+    `**${own(now.temperature)}**`,
+    skyIn(now.sky),
+    now.feels !== undefined && words(`feels like ${own(now.feels)}`),
+    now.wind !== undefined &&
+      words(`wind ${isAmerican ? `${Math.round(now.wind * 0.621371)} mph` : `${Math.round(now.wind)} km/h`}`),
+  ]
+  const range = ({ tempMinC: low, tempMaxC: high }: Day) =>
+    low !== null && high !== null && `**${own(low) === own(high) ? own(low) : words(`${own(low)} to ${own(high)}`)}**`
+  const chance = ({ precipProb, condition }: Day) =>
+    precipProb !== null &&
+    words(`${Math.round(precipProb)}% chance of ${condition.startsWith('Snow') ? 'snow' : 'rain'}`)
+  const names = new Intl.DateTimeFormat(reader.locale, {
+    weekday: 'long',
+    day: 'numeric',
+    month: 'short',
+    timeZone: 'UTC',
+  })
+  const line = (day: Day, hours = '') =>
+    `${names.format(Date.parse(day.date))}${hours}: ${joined([range(day), skyIn(day.condition), chance(day)])}`
+  const hours = of === 'hourly' ? hoursAsked(reader.question, ahead) : []
+  const days = of === 'now' ? ahead.days.slice(0, 1) : daysAsked(reader.question, ahead.days)
+  const [first, last] = [hours[0], hours.at(-1)]
+  if (of === 'hourly' && !(first && last)) return ''
+  const lines =
+    first && last
+      ? [line(inOne(hours), `, ${first.time.slice(11, 16)}–${last.time.slice(11, 13)}:59`)]
+      : days.map((day) => line(day))
+  const place = `${nameOf(located, reader)}: `
+  const head = of === 'now' ? place + joined(current) : lines.length === 1 ? place + lines.shift() : place.trim()
+  const list = lines.map((one) => `- ${one}`).join('\n')
+  return [head, list, others(located, reader)].filter(Boolean).join('\n\n')
+}
+
+const weekend = /week-?end|wochenende|fin de semana|fine settimana|fim de semana|周末|週末/i
+
+/** Whether a question says of which days it is. */
+export const namesDay = (question: string): boolean => weekend.test(question) || timesIn(question).length > 0
+
+/** "On Saturday", "tomorrow", "in three days". Without any, all that are known. */
+function daysAsked(question: string, days: readonly Day[]): readonly Day[] {
+  const times = timesIn(question).map(({ said }) => said)
+  const weekdays = [...times.flatMap((said) => said.weekdays ?? []), ...(weekend.test(question) ? [6, 7] : [])]
+  const away = times.flatMap(({ plusDays, fullDays }) => plusDays ?? fullDays ?? [])
+  const asked = days.filter(({ date }, at) => away.includes(at) || weekdays.includes(weekdayOf(dayOf(date)!)))
+  return asked.length > 0 ? asked : days
+}
+
+/** "This evening" lasts from three hours before its middle until three hours after it. */
+function hoursAsked(question: string, { days, hours }: Pick<Weather, 'days' | 'hours'>): readonly Hour[] {
+  const [time] = timesIn(question)
+  const { clock, part } = time?.said ?? {}
+  const middle = part ?? clock?.h
+  if (middle === undefined) return []
+  // "At five" is said of the afternoon.
+  const hour = clock && !clock.isExact && middle < 8 ? middle + 12 : middle
+  const around = clock ? 0 : 3
+  const asked = daysAsked(question, days)
+  const { date } = (asked.length < days.length && asked[0]) || days[0]!
+  return hours.filter((one) => {
+    return one.time.startsWith(date) && Math.abs(Number(one.time.slice(11, 13)) - hour) <= around
+  })
+}
+
+const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(', ')
+
+/** An evening, as people speak of it: from the coldest hour to the warmest, with the sky of the wettest. */
+function inOne(hours: readonly Hour[]): Day {
+  const known = hours.flatMap(({ tempC }) => tempC ?? [])
+  const wettest = hours.reduce((one, other) => ((other.precipProb ?? 0) > (one.precipProb ?? 0) ? other : one))
+  return {
+    date: hours[0]!.time.slice(0, 10),
+    tempMinC: known.length > 0 ? Math.min(...known) : null,
+    tempMaxC: known.length > 0 ? Math.max(...known) : null,
+    precipProb: wettest.precipProb,
+    condition: wettest.condition,
+  }
+}
+
+/** "Wien, Österreich" for who has asked for "wien". */
+function nameOf({ place, name = '', behind = [] }: Located, { tongue }: Reader): string {
+  const { name: known, region, countryCode, country } = place!
+  const folded = (text: string) => withoutAccents(text).toLowerCase()
+  const isSame = !name || folded(name) === folded(known)
+  const typed =
+    name === name.toLowerCase()
+      ? name.replace(/(?<![\p{L}'’])\p{L}(?=\p{L}{2})/gu, (letter) => letter.toUpperCase())
+      : name
+  const land = countryCode && new Intl.DisplayNames([tongue], { type: 'region', fallback: 'none' }).of(countryCode)
+  return [isSame ? known : typed, behind.length > 0 && region, land || country].filter(Boolean).join(', ')
+}
+
+const others = ({ others: more }: Located, { tongue }: Reader) =>
+  more.length > 0 && book(tongue, `There is also ${more.map(({ called }) => called).join('; ')}.`)
+
+/** Why there is no such fact, by what a model is told of it. */
+const misses: readonly (readonly [RegExp, string])[] = [
+  [/^No place was found with the name “(.+)”\.$/, 'I found no place called “<1>”.'],
+  [/^It is not known where the user is\./, 'Which town are you in?'],
+  [
+    /^(?:Weather providers are|The weather service has) /,
+    'I can’t look up the weather right now. Please ask again in a few minutes.',
+  ],
+  [
+    /^The service that knows the time zones /,
+    'I can’t look up the time there right now. Please ask again in a few minutes.',
+  ],
+  [
+    /^(?:Crypto providers are|The price service) /,
+    'I can’t look up prices right now. Please ask again in a few minutes.',
+  ],
+]
+
+/** What is said in place of a fact that could not be had. Nothing where something else has gone wrong. */
+export function tellMiss(told: string, tongue: string): string {
+  const [says, line = ''] = misses.find(([says]) => says.test(told)) ?? []
+  return book(
+    tongue,
+    line.replace('<1>', () => says!.exec(told)?.[1] ?? ''),
+  )
+}
+
+const book = phraseBook(`
+I found no place called “<1>”. | Einen Ort namens „<1>“ habe ich nicht gefunden. | No he encontrado ningún lugar llamado «<1>». | Je n’ai trouvé aucun lieu appelé « <1> ». | Non ho trovato nessun luogo chiamato «<1>». | Não encontrei nenhum lugar chamado “<1>”. | 没有找到名为“<1>”的地方。
+Which town are you in? | In welcher Stadt bist du? | ¿En qué ciudad estás? | Dans quelle ville es-tu ? | In quale città sei? | Em que cidade você está? | 你在哪个城市？
+I can’t look up the weather right now. Please ask again in a few minutes. | Das Wetter kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar el tiempo. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter la météo pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare il meteo. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar o tempo. Pergunte de novo daqui a alguns minutos. | 现在查不到天气，请过几分钟再问。
+I can’t look up the time there right now. Please ask again in a few minutes. | Die Uhrzeit dort kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar la hora de allí. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter l’heure là-bas pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare l’ora di lì. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar a hora de lá. Pergunte de novo daqui a alguns minutos. | 现在查不到那里的时间，请过几分钟再问。
+I can’t look up prices right now. Please ask again in a few minutes. | Preise kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar precios. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter les prix pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare i prezzi. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar preços. Pergunte de novo daqui a alguns minutos. | 现在查不到价格，请过几分钟再问。
+gold, for an ounce | Gold, je Unze | Oro, por onza | Or, l’once | Oro, all’oncia | Ouro, por onça | 黄金（每盎司）
+silver, for an ounce | Silber, je Unze | Plata, por onza | Argent, l’once | Argento, all’oncia | Prata, por onça | 白银（每盎司）
+Brent oil, for a barrel | Brent-Öl, je Fass | Petróleo Brent, por barril | Pétrole Brent, le baril | Petrolio Brent, al barile | Petróleo Brent, por barril | 布伦特原油（每桶）
+Clear | klar | despejado | ciel dégagé | sereno | céu limpo | 晴
+Mainly clear | meist klar | casi despejado | plutôt dégagé | per lo più sereno | quase limpo | 大致晴朗
+Partly cloudy | teils bewölkt | algo nublado | partiellement nuageux | parzialmente nuvoloso | parcialmente nublado | 局部多云
+Overcast | bedeckt | cubierto | couvert | coperto | encoberto | 阴
+Fog | Nebel | niebla | brouillard | nebbia | nevoeiro | 雾
+Drizzle | Nieselregen | llovizna | bruine | pioviggine | chuvisco | 毛毛雨
+Freezing drizzle | gefrierender Nieselregen | llovizna helada | bruine verglaçante | pioviggine gelata | chuvisco gelado | 冻毛毛雨
+Rain | Regen | lluvia | pluie | pioggia | chuva | 雨
+Freezing rain | gefrierender Regen | lluvia helada | pluie verglaçante | pioggia gelata | chuva gelada | 冻雨
+Snow | Schnee | nieve | neige | neve | neve | 雪
+Rain showers | Regenschauer | chubascos | averses | rovesci | aguaceiros | 阵雨
+Snow showers | Schneeschauer | chubascos de nieve | averses de neige | rovesci di neve | aguaceiros de neve | 阵雪
+Thunderstorm | Gewitter | tormenta | orage | temporale | trovoada | 雷暴
+Thunderstorm with hail | Gewitter mit Hagel | tormenta con granizo | orage avec grêle | temporale con grandine | trovoada com granizo | 雷暴伴冰雹
+feels like <1> | gefühlt <1> | sensación de <1> | ressenti <1> | percepiti <1> | sensação de <1> | 体感 <1>
+wind <1> | Wind <1> | viento <1> | vent <1> | vento <1> | vento <1> | 风速 <1>
+<1>% chance of rain | Regenrisiko <1> % | <1> % de probabilidad de lluvia | <1> % de risque de pluie | <1>% di probabilità di pioggia | <1>% de probabilidade de chuva | 降雨概率 <1>%
+<1>% chance of snow | Schneerisiko <1> % | <1> % de probabilidad de nieve | <1> % de risque de neige | <1>% di probabilità di neve | <1>% de probabilidade de neve | 降雪概率 <1>%
+There is also <1>. | Es gibt auch <1>. | También existe <1>. | Il y a aussi <1>. | C’è anche <1>. | Também existe <1>. | 另外还有<1>。
+<1> to <2> | <1> bis <2> | de <1> a <2> | de <1> à <2> | da <1> a <2> | de <1> a <2> | <1> 到 <2>
+`)
