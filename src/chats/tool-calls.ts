@@ -15,6 +15,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { allChats, wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
+import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 
@@ -105,7 +106,7 @@ async function readChat(call: Record<string, unknown>, chatId: string): Promise<
   const found: ChatExcerpts = readChat103(chatsFor(chatId), reference, { count: call.count })
   if (found.error) return unresolved('read_chat', reference, found)
   takeOver(chatId, [found.chatId])
-  const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${text}`)
+  const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${withoutSecrets(text)}`)
   return {
     step: `✓ Read "${found.title}"`,
     output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
@@ -183,9 +184,12 @@ export async function searchOtherChats(query: string, chatId: string): Promise<{
 }
 
 function matchesAsText({ facts, conversations }: MemoryMatches): string {
-  const known = facts.map(({ text, source }) => `- ${text} (from: ${source})`)
+  const known = facts.map(({ text, source }) => `- ${withoutSecrets(text)} (from: ${source})`)
   const said = conversations.map(({ title, excerpts }) =>
-    [`"${title}":`, ...excerpts.map(({ text, at }) => `  - ${dayText(partsIn(at, userZone()))}: ${text}`)].join('\n'),
+    [
+      `"${title}":`,
+      ...excerpts.map(({ text, at }) => `  - ${dayText(partsIn(at, userZone()))}: ${withoutSecrets(text)}`),
+    ].join('\n'),
   )
   const none = '(none)'
   return `Facts remembered:\n${known.join('\n') || none}\n\nPast conversations:\n${said.join('\n') || none}`

@@ -1,7 +1,7 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { lifeLog98List } from '#memory/life-log'
-import { liveNotes } from '#memory/notes'
+import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { contentWords104 } from '#rules/language/titles'
 import { metricNamed } from '#rules/records/measures'
@@ -56,8 +56,8 @@ interface Place {
 function lineAbout(what: string): Place | null {
   const words = [...contentWords104(what)]
   const lines = liveNotes(state.notes74).flatMap((note) => {
-    // What it says would stand in what is noted of the message.
-    if (note.isSecret) return []
+    // A model is told the line, and what it is to say would stand in what is noted of the message.
+    if (isSecretNote(note)) return []
     const all = note.text.split('\n').filter((line) => line.trim())
     // The title of a single line may name it: "Boiler code", with 4471 below.
     return all.map((line) => ({ note, line, said: contentWords104(all.length === 1 ? `${note.title} ${line}` : line) }))

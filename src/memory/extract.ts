@@ -12,7 +12,7 @@ import { isTemporary, saidOutright, withoutPreference } from '#memory/learn'
 import { nameOf, saysName, withName } from '#memory/names'
 import { exampleFact, type Learnt, provenIn } from '#memory/proof'
 import { offerBack } from '#memory/way-back'
-import { factTokens, ownWords, plain, shared } from '#memory/words'
+import { factTokens, holdsSecret, ownWords, plain, shared } from '#memory/words'
 import { docPaste85 } from '#models/reply-guards'
 import { anyOf } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -96,7 +96,7 @@ async function learnFrom(text: string, chatId: string | null, takenBack?: AbortS
 async function askAndKeep(text: string, chatId: string | null, takenBack?: AbortSignal): Promise<Outcome> {
   const cleared = untilCleared()
   const drafts = draftsIn(text)
-  const known = allKnown().filter((one) => !drafts.some((draft) => one.text.endsWith(draft)))
+  const known = allKnown().filter(({ text }) => !holdsSecret(text) && !drafts.some((draft) => text.endsWith(draft)))
   const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
   if (cleared.aborted || takenBack?.aborted) return 'passed over'
   if (!learnt) return 'unanswered'

@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { coreMemory } from '#memory/memory'
+import { holdsSecret } from '#memory/words'
 
 /** What a model is told of the user, all of it: which fact a question needs can't be seen from its words. */
 export interface Told {
@@ -18,7 +19,7 @@ const mostSince = 10
  * true or was to be forgotten is gone at once.
  */
 export function toldOf(chat: Chat | null): Told {
-  const now = [...coreMemory().split('\n').slice(1), ...state.facts]
+  const now = [...coreMemory().split('\n').slice(1), ...state.facts].filter((line) => !holdsSecret(line))
   const known = chat && firstTold.get(chat)
   if (known?.every((line) => now.includes(line)) && now.length - known.length <= mostSince) {
     return { known, since: now.filter((line) => !known.includes(line)) }

@@ -117,6 +117,19 @@ function holdsCard(text: string): boolean {
 
 /** What is remembered goes to every model, which is no place for a key or a password. */
 export function holdsSecret(text: string): boolean {
+  const before = judged.get(text)
+  if (before !== undefined) return before
+  const isOne = looksSecret(text)
+  if (judged.size >= mostJudged) judged.clear()
+  judged.set(text, isOne)
+  return isOne
+}
+
+/** Each turn asks it of all that is remembered. */
+const judged = new Map<string, boolean>()
+const mostJudged = 1000
+
+function looksSecret(text: string): boolean {
   return (
     text.includes(struck) ||
     secretsIn(text).length > 0 ||

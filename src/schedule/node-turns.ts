@@ -1,3 +1,4 @@
+import { forModels } from '#chats/confided'
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
 import { guard } from '#core/guard'
@@ -51,7 +52,8 @@ export async function submitNodeTurn86(
   nodeBase: string,
   signal: AbortSignal | null = null,
 ): Promise<{ ok: true } | { error: true }> {
-  const payload = { messages, model: model || null, pin, chatId, userMsgId20 }
+  const read = messages.map((message) => ({ ...message, content: forModels(message.content) }))
+  const payload = { messages: read, model: model || null, pin, chatId, userMsgId20 }
   const id = newId('job_')
   const body = { type: 'turn', payload, idempotency_key: id }
   if (!nodeBase || JSON.stringify(body).length > longestTurn) return { error: true }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import '#browser/offers'
 import '#documents/offers'
 import '#schedule/offers'
+import { newChat } from '#chats/new-chat'
 import { rowPieces } from '#chats/row-parts'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -71,4 +72,19 @@ test.each([
   expect(around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
+})
+
+test('what was told before messages were struck out reaches no model either', async () => {
+  const old = (content: string) => ({ role: 'user' as const, content, ts: Date.now() - 7 * 86_400_000 })
+  const here = newChat('Boiler', { messages: [old('The boiler drips. My wifi password is Bergsee!2024')] })
+  const other = newChat('Flat', { messages: [old('The boiler in the flat: door code is 4471. Mr Oduya knows it')] })
+  Object.assign(state.chats, { [here.id]: here, [other.id]: other })
+  state.currentChatId = here.id
+  state.facts = ['The door code of the flat with the boiler is 8842']
+  around.models.when(() => true, 'Plain words.')
+  await around.say('What did I tell you last week about the boiler?', here.id)
+  await around.say('And what is wrong with the boiler in the flat?', here.id)
+  const asked = JSON.stringify(around.models.asked)
+  expect(asked).toContain('Mr Oduya')
+  expect(['Bergsee!2024', '4471', '8842'].filter((secret) => asked.includes(secret))).toEqual([])
 })

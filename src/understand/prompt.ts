@@ -13,6 +13,7 @@ import { getLedger } from '#memory/ledger'
 import { holdsSecret } from '#memory/words'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/background'
 import { nowNote } from '#models/context-lines'
+import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
 import { isStillAsked, vaultModelWaitForChat87 } from '#vault/pending'
@@ -86,7 +87,9 @@ function place({ chat, messageId }: Situation): string {
     .slice(-6)
     .map(({ role, id20, content, mails }) => {
       // Their words are those of strangers, and this model says what is sent to whom.
-      const said = mails?.length ? `(showed ${mails.length} of the user's mails)` : (content ?? '').slice(0, 300)
+      const said = mails?.length
+        ? `(showed ${mails.length} of the user's mails)`
+        : withoutSecrets((content ?? '').slice(0, 300))
       return `${role === 'user' ? 'USER' : 'VEXORA'} [${id20}]: ${said}`
     })
   return [
