@@ -1,5 +1,4 @@
 import { expect, test } from 'vitest'
-import '#browser/offers'
 import '#documents/offers'
 import '#schedule/offers'
 import { newChat } from '#chats/new-chat'
@@ -87,4 +86,19 @@ test('what was told before messages were struck out reaches no model either', as
   const asked = JSON.stringify(around.models.asked)
   expect(asked).toContain('Mr Oduya')
   expect(['Bergsee!2024', '4471', '8842'].filter((secret) => asked.includes(secret))).toEqual([])
+})
+
+test.each([
+  'log dich auf parkkarte.example ein, user annl, PW ist Sonnenblume',
+  'mein passwort bei parkkarte.example ist Sonnenblume',
+  'log dich bitte bei parkkarte.example ein, user annl, PW ist Sonnenblume und schau nach dem Saldo',
+  'kannst du parkkarte.example mit annl und Sonnenblume öffnen',
+  'connecte-toi à parkkarte.example, identifiant annl, mdp Sonnenblume, et dis-moi le solde',
+  'parkkarte.example (annl / Sonnenblume#519): what is my balance?',
+  'open parkkarte.example and tell me my balance ⏎ annl ⏎ Sonnenblume#519',
+])('a login for a site is in no request and no record: %s', async (text) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(text.replaceAll(' ⏎ ', '\n'))
+  expect(isAnywhere('Sonnenblume')).toBe(false)
+  expect(openChat()!.messages[0]!.content).toContain('••••••')
 })

@@ -327,7 +327,7 @@ function inLines(lines: readonly string[]): string[] {
   return said.flatMap((line, place) => {
     const [site = '', user = ''] = [said[place - 2], said[place - 1]]
     const together = said.slice(place, place + 3).join(', ')
-    const isBelow = isAddress.test(site) || isMail.test(user)
+    const isBelow = isMail.test(user) || site.split(/\s+/).some((word) => isAddress.test(word))
     const isAlone = isBelow && /^\S+$/.test(user) && isStrong(line)
     return [...(isAlone ? [line] : []), ...(together.length <= longest ? behindUser(together) : [])]
   })
