@@ -29,13 +29,11 @@ testOutside('a question about a page is answered from what it says', async ({ pa
 
 testOutside('a page that can’t be read is never guessed', async ({ page, models, world }) => {
   world.page('https://bank.example/mine', { status: 410, text: '<p>Your savings have moved.</p>' })
-  models.reply('That page is an error page, so I could not read it.')
+  models.reply('It says how to save.')
   await page.goto('/')
   await isConnected(page)
   await ask(page, 'https://bank.example/mine')
-  await answer(page, 'is an error page')
-  expect(models.asked[0]?.question).toContain('could not be read just now: it is an error page')
-  expect(models.asked[0]?.question).not.toContain('savings')
+  await answer(page, /^I couldn’t read bank\.example\/mine: there is no such page(?![\s\S]*sav)/)
 })
 
 testOutside(

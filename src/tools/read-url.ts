@@ -4,6 +4,7 @@ import { passagesFor } from '#files/for-model'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
+import { tellingOf, tongueOf } from '#rules/language/languages'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
 import { extractUrls, isBareUrlTurn } from '#rules/pages/urls'
@@ -13,6 +14,7 @@ import { untrusted } from '#rules/wire/model-calls'
 import type { Findings } from '#tools/kinds'
 import { cardOf, fetchPageRich88, type PageRead } from '#tools/search/pages'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
+import { tellUnread } from '#tools/unread'
 
 interface Wanted {
   /** The product that the page is to show. */
@@ -27,6 +29,7 @@ interface Answerable {
   handled: boolean
   findings?: Findings
   note?: string
+  told?: string
   /** The page could be read only in a browser that the user sees and can sign in with. */
   forBrowser?: string
 }
@@ -36,8 +39,8 @@ const mostOfPages = 24_000
 const mostPages = 5
 
 /**
- * Reads the pages that a message names, for the model to answer from them and from nothing else. What can't be read is
- * told as such, with the reason.
+ * Reads the pages that a message names, for the model to answer from them and from nothing else. What can't be read the
+ * app tells by itself, with the reason.
  */
 export async function readUrlDeterministic20(
   chat: Chat,
@@ -58,6 +61,11 @@ export async function readUrlDeterministic20(
     const text = await passagesFor(read.fullText ?? read.text, question, Math.floor(room))
     return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${offerOf(read)}${text}`, 'page')}`
   })
+  const heard = tellingOf(
+    extractUrls(question).reduce((rest, url) => rest.replace(url, ' '), question),
+    chat.messages,
+  )
+  const nameOf = ({ url, read }: (typeof reads)[number]) => ({ name: shown(url), read })
   const steps = reads.map(
     ({ url, read }) => `${read.text ? '✓' : '✕'} ${read.text ? 'Read' : 'Could not read'} ${shown(url)}`,
   )
@@ -70,6 +78,7 @@ export async function readUrlDeterministic20(
   return {
     handled: false,
     ...(forBrowser && { forBrowser }),
+    ...(missing.length > 0 && { told: tellUnread(missing.map(nameOf), tongueOf(heard)) }),
     findings: {
       text: (await Promise.all(pages)).join('\n\n'),
       sources: found.map(({ url, read }, at): Source => {
@@ -81,9 +90,9 @@ export async function readUrlDeterministic20(
     note: [
       (isBareUrlTurn(question) || !/\s/.test(question.trim())) && 'Summarise this page.',
       found.length > 0 && howToAnswer(found.length > 1, productCheck && more.length === 0 ? storeName106(address) : ''),
-      ...missing.map(({ url, read }) => notRead(url, read)),
+      missing.length > 0 &&
+        `[The user has been told that these pages could not be read: ${missing.map(({ url }) => url).join(', ')}. Never guess what they say.]`,
       named.length > mostPages && `[Only the first ${mostPages} pages were read. Say so.]`,
-      missing.length > 0 && productCheck && notSoldOut,
       product && found.length > 0 && `The page is meant to show this product: ${product}. If it shows another, say so.`,
     ]
       .filter(Boolean)
@@ -152,20 +161,6 @@ export function offerOf({ offer, text, title }: PageRead): string {
   const shown = offerVsPage106(offer, text, title)
   const note = shown && ` Note: the page itself shows ${shown}, and the page text wins.`
   return `${offerLine106(offer)}${note}\n\n`
-}
-
-const notSoldOut =
-  'A page that could not be read says nothing about whether the product is in stock: never say it is out of stock.'
-
-function notRead(url: string, { state, error, via }: PageRead): string {
-  const why =
-    error === 'dns resolution failed'
-      ? 'has an address that does not exist'
-      : // It was never asked.
-        via === 'gate'
-        ? 'has an address that this app does not read, such as one in a private network'
-        : pageStateLabel(state)
-  return `[The page at ${url} could not be read just now: it ${why}. Say that plainly first. Never guess what it says, and never take its address for its content; suggest to check the address or to paste the text here.]`
 }
 
 const titleOf = ({ title, text }: PageRead) => (title && !text.startsWith(title) ? `${title}\n\n` : '')

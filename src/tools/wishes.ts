@@ -126,7 +126,12 @@ function pageIn(clause: string): string | null {
   // Whoever says "open", or in which browser, wants to have it there.
   if (!url || (named.length > 1 && !rest) || (rest && says(rest, 'open')) || browserChoiceIn(clause)) return null
   const isForLater = says(rest, 'remind', 'alarm', 'put', 'keep')
-  return !rest || (isAsked(clause) && !says(rest, ...work)) || (says(rest, 'words', 'read') && !isForLater) ? url : null
+  const isOfPrice = productAsk(clause) !== null && !isToldAsOrder(clause)
+  return !rest ||
+    ((isAsked(clause) || isOfPrice) && !says(rest, ...work)) ||
+    (says(rest, 'words', 'read') && !isForLater)
+    ? url
+    : null
 }
 
 const playsMedia =

@@ -92,7 +92,7 @@ const longestDenial = 250
 
 /** What can be shown of a reply while it is written. */
 export function besideLine({ line, facts }: Known, reply: string, question: string): string {
-  const isFit = reply.length > longestDenial && agreementOf(reply, facts, question) !== 'other'
+  const isFit = facts.length === 0 || (reply.length > longestDenial && agreementOf(reply, facts, question) !== 'other')
   return isFit ? `${line}\n\n${reply}` : line
 }
 
@@ -103,10 +103,10 @@ export async function leadWithKnown(turn: AnsweringTurn): Promise<void> {
   const reply = answer.content.trim()
   const agreement = agreementOf(reply, known.facts, text)
   if (!known.isFirst && agreement !== 'other') return
-  const isLong = reply.length > 2 * longestDenial
-  const isFit = isLong || agreement === 'same' || (agreement === 'silent' && (await isAnswer(turn, reply)))
+  const isOpen = known.facts.length === 0 || reply.length > 2 * longestDenial
+  const isFit = isOpen || agreement === 'same' || (agreement === 'silent' && (await isAnswer(turn, reply)))
   // "In one sentence" leaves no room for two.
-  if (constraints85(text)) answer.content = isFit ? reply : known.line
+  if (constraints85(text) && known.facts.length > 0) answer.content = isFit ? reply : known.line
   else answer.content = [known.line, isFit && reply].filter(Boolean).join('\n\n')
 }
 

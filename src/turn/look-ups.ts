@@ -14,7 +14,7 @@ import { besideKnown, tellKnown } from '#turn/known-lines'
 import { says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
-export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note }: Dispatch): void {
+export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told }: Dispatch): void {
   const { text = '', sources = [], steps = [], seen, ownTabs } = findings ?? {}
   Object.assign(turn.answer, {
     steps: [...(turn.answer.steps ?? []), ...steps],
@@ -24,6 +24,11 @@ export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note
   })
   turn.toolContext = [turn.toolContext, text].filter(Boolean).join('\n\n')
   turn.question = [turn.question, vaultToolCtx, note].filter(Boolean).join('\n\n')
+  if (told && text) turn.known = { line: told, facts: [], isFirst: true }
+  else if (told) {
+    turn.answer.content = told
+    turn.answered = true
+  }
 }
 
 /** Looks up what the message asks for, before a model answers from it. */

@@ -107,8 +107,8 @@ test('what a page shows to nobody but the user is looked up in the browser, wher
   models.reset()
   // Without one the answer says how it is.
   late.isBrowserReady = async () => false
-  await say(`What does this article say? ${wall}`)
-  expect(models.asked[0]?.question).toContain('it needs a sign-in to be read. Say that plainly first')
+  const { content } = await say(`What does this article say? ${wall}`)
+  expect(content).toMatch(/^I couldn’t read members\.example: it can only be read after signing in\./)
 })
 
 test('a model that takes in little gets fewer results', async () => {
