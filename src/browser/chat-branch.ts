@@ -4,8 +4,10 @@ import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { canSearch, usePage } from '#browser/page-deeds'
 import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
+import { isFull } from '#browser/run/budget'
 import { tasksAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
+import { tellWaiting } from '#browser/tasks-told'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/trigger'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
@@ -40,6 +42,7 @@ function taskInPage(chat: Chat): Message | undefined {
   return tasksAtWork(chat.id).find(({ lvTask }) => !page || lvTask?.sessionId === page.sessionId)
 }
 
+const isUsers = ({ role }: Message) => role === 'user'
 const hostOf = (url: string) => lvHost102(lvNormUrl102(url))
 
 /** They change nothing in its page, or end it. */
@@ -47,7 +50,7 @@ const besideTask = new Set(['close', 'hide', 'show', 'switch'])
 
 /** Carries out what a message wants of the browser, and says in the chat what came of it. */
 export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
-  const asked = intent.again ?? chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+  const asked = intent.again ?? chat.messages.findLast(isUsers)?.content ?? ''
   const running = taskMeant(intent, chat)
   if (running && lvFeedInstruction145(running, asked)) {
     await postAssistant20(chat, wordsIn(chat).takesUp(running.lvTask?.host ?? ''))
@@ -134,7 +137,8 @@ async function open(
     const inEnglish = lv102.lastOpenError42 || 'I could not open that page just now.'
     const why = (meant ? words.didYouMean?.(meant) : words.notOpened?.[lv102.notOpened ?? 'browser']) ?? inEnglish
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
-    return { content: why }
+    const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, chat.messages.findLast(isUsers)?.content ?? '')
+    return { content: waiting ? `${why}\n\n${waiting}` : why }
   }
   if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
   const { sessionId, profile } = lv102

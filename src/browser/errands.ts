@@ -61,9 +61,12 @@ export function siteAsked(text: string): string {
     says(rest, ...ofPlace) && said(rest).pieces.length <= 5 && !isToldAsOrder(rest) && !/[.!]\s*$/.test(text)
   // "Rate the lamp" gives stars, and asks for none.
   const isRated = /^rate$/i.test(first?.text ?? '')
-  const isAsked = /[?？]/.test(rest) || (!isRated && (isShort || is(first, 'asks', 'tell', 'check', 'price')))
+  // "Was steht auf" asks, and "show me" may only want it open.
+  const isLookedAt = is(first, 'show') && !is(first, 'open')
+  const isAsked =
+    /[?？]/.test(rest) || (!isRated && (isShort || isLookedAt || is(first, 'asks', 'tell', 'check', 'price')))
   // A whole address is read as it stands.
-  if (!site || site.includes('/') || !isAsked || is(first, 'compose') || says(rest, ...ofOthers)) return ''
+  if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const isThere = leadsToSite.test(text.slice(0, text.indexOf(site))) || standsBeside(text, site)
@@ -82,12 +85,18 @@ function standsBeside(text: string, site: string): boolean {
 
 /** What a place tells of itself. */
 const ofPlace: readonly Mark[] = ['price', 'fresh', 'venue', 'ticket', 'contact']
-const leadsToSite = /(?<!\p{L})(?:at|on|auf|bei|en|sur|chez|a|ad|su|em|no|na)\s+$/iu
+const leadsToSite =
+  /(?<!\p{L})(?:at|on|according to|auf|bei|laut|en|según|sur|chez|selon|a|ad|su|secondo|em|no|na|segundo)\s+$/iu
 /** What is done with the answer, or elsewhere. */
 const ofOthers: readonly Mark[] = [
   ...(['remind', 'alarm', 'put', 'keep', 'know', 'watch', 'mail', 'share'] as const),
   ...(['before', 'past', 'offline', 'up', 'errand', 'onsite'] as const),
 ]
+/** "What does the note on board.example say?" asks for one that is there. */
+function isForOthers(text: string): boolean {
+  const isThere = isQuestion(text) && !isToldAsOrder(text)
+  return said(text).pieces.some((piece) => is(piece, ...ofOthers) && !(isThere && is(piece, 'notes')))
+}
 /** Nobody is asked about themselves. */
 const ofSite =
   /(?<!\p{L})(?:safe|legit|legitimate|real|fake|scam|trust\w*|reliable|sicher|seriös|echt|betrug|vertrauen\w*|segur[oa]|fiable|estafa|sûr|arnaque|sicur[oa]|affidabile|truffa|confiável|golpe)(?!\p{L})/iu

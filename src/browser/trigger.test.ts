@@ -347,6 +347,13 @@ test.each(
   museum.example | How much is the entry at museum.example?
   museum.example | Ciao! Sai quanto costa l'ingresso a museum.example per due adulti?
   museum.example | Scusa, mi puoi dire quanto costa entrare su museum.example? Grazie!
+  zettelbox.example | was steht auf dem gartenplan-zettel auf zettelbox.example
+  zettelbox.example | what does the garden note on zettelbox.example say?
+  listas.example | qué hay en mi lista de la compra en listas.example
+  verein.example | wann ist das nächste Training laut verein.example?
+  - | Note the price of the lamp on lamps.example
+  - | Can you put what's on lamps.example on my list?
+  - | show me lamps.example
   kinoeck.example | Was läuft neu? kinoeck.example
   kinoeck.example | kinoeck.example, wann fängt der neue Film an?
   seminarhaus.example | Wann fängt mein Töpferkurs an? seminarhaus.example

@@ -3,8 +3,11 @@ import '#browser/offers'
 import { lvBranch2 } from '#browser/chat-branch'
 import { lvHistoryLoad13, lvRecordHistory13 } from '#browser/history'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { lvActive32 } from '#browser/task/latest'
+import { newChat } from '#chats/new-chat'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 
@@ -90,6 +93,24 @@ test('where a model merely opens the site, what is asked beside it is answered f
   const answer = await around.say('Öffne doch mal kinoeck.example. Wann fängt der neue Film an?')
   expect(around.models.asked.at(-1)!.question).toContain('Der neue Film beginnt um 20:15')
   expect(answer.content).toBe('Um 20:15.')
+})
+
+test.each([
+  ['show me my browser tasks', 'Waiting for you · in the chat “Trip”'],
+  ['Which browser tasks are running?', 'Waiting for you · in the chat “Trip”'],
+  ['Zeig mir meine Browser-Aufgaben', 'Wartet auf dich · im Chat „Trip“'],
+  ['¿Qué tareas hay en el navegador?', 'Te espera · en el chat «Trip»'],
+  ['show me my tasks', null],
+])('“%s” tells which tasks are there, and where: %s', async (text, where) => {
+  const lvTask = { jobId107: 'j', status: 'needs-you', displayTitle107: 'Find a train', host: 'rail.example' } as const
+  const message: Message = { role: 'assistant', content: '', ts: 1, id: 'm1', lvTask }
+  state.chats.trip = Object.assign(newChat('Trip', { id: 'trip' }), { messages: [message] })
+  lvActive32.set('trip', message)
+  const { content } = await around.say(text)
+  if (where) expect(content.split('\n')[1]).toBe(`- **Find a train** · rail.example · ${where}`)
+  else expect(content).not.toContain('rail.example')
+  lvActive32.clear()
+  expect(around.models.asked).toEqual([])
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
 import { mayBeForPage, stepHere } from '#browser/trigger'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { saysOnly } from '#wishes/answers'
 import { firstOf, is, type Mark, said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -17,7 +18,32 @@ function siteSearched(clause: string): string | undefined {
   return is(verb, 'search') && is(on, 'little') && is(site, 'site') ? site!.text : undefined
 }
 
+/** "Show me my browser tasks": they are no entries of a list that the user keeps. */
+const ofBrowser =
+  /browser[ -]?(?:tasks?|jobs?|aufgaben?|aufträge?)|(?:tasks?|jobs?|aufgaben?|aufträge?|tareas|tâches|attività|compiti|tarefas)(?: \p{L}+){0,3} (?:browser|navegador|navigateur)|浏览器(?:里|中|中?正在进行)?的?任务/iu
+const inWork =
+  /(?<!\p{L})(?:running|active|open|waiting|under way|there|lauf(?:en|ende?n?)|offene?n?|gerade|now|jetzt)(?!\p{L})/giu
+
+function asksForTasks(clause: string): boolean {
+  if (!ofBrowser.test(clause)) return false
+  const rest = clause.replace(ofBrowser, ' ').replace(inWork, ' ').replace(/[?？]/g, ' ')
+  return !/[\p{L}\p{N}]/u.test(rest) || saysOnly(rest, 'show', 'tell', 'words', 'asks', 'own', 'little', 'open', 'list')
+}
+
 export const wishes: Wish[] = [
+  {
+    name: 'errands',
+    told: { errands: 'show: what the assistant does in the browser now, and did there before' },
+    signs: ['browser task'],
+    sure: ['*'],
+    isSure: (_, clause) => asksForTasks(clause),
+    needsNoOrder: () => true,
+    reads: () => true,
+    act: async (_, chat) => {
+      const said = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      return (await import('#browser/tasks-told')).tellTasks(chat, said)
+    },
+  },
   {
     name: 'open',
     told: { site: 'site to open, also to do something there' },

@@ -26,9 +26,11 @@ export async function tellBudget(message: Message): Promise<string> {
   return ''
 }
 
+export const isFull = (why: string): boolean => /as many pages open/i.test(why)
+
 /** Another page may close soon. False where the reason is another one. */
 export async function waitForPlace(message: Message, run: Run, why: string): Promise<boolean> {
-  if (!/429|rate limit|no browser engine|as many pages open/i.test(why)) return false
+  if (!isFull(why) && !/429|rate limit|no browser engine/i.test(why)) return false
   const told = Number(/retryAfter\s*[=:]?\s*(\d+)/i.exec(why)?.[1])
   const wait = told ? Math.min(Math.max(told, waits.shortest), waits.longest) : usual.wait
   lvLine5(

@@ -2,7 +2,7 @@ import { mcTrouble } from '#browser/chrome/trouble'
 import { idlePageOf } from '#browser/live/session'
 import { isCutOff } from '#browser/live/worker'
 import { isKeptFromRunning } from '#browser/permissions'
-import { tellBudget, waitForPlace } from '#browser/run/budget'
+import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
 import { giveVerdict, hearEnd } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
@@ -40,6 +40,7 @@ import {
 import { lvReportResult14 } from '#browser/task/report'
 import { lvRt5 } from '#browser/task/runs'
 import { goalFor } from '#browser/task/steering'
+import { tellWaiting } from '#browser/tasks-told'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
@@ -118,6 +119,7 @@ async function openPage({ message, chat, task, run }: Job): Promise<Ending | nul
   let why = await openPageFor(message, chat)
   if (why && !run.stopped && (await waitForPlace(message, run, why))) why = await openPageFor(message, chat)
   if (run.stopped) return null
+  if (isFull(why)) task.othersWaiting = tellWaiting(chat, task.instruction ?? '')
   if (why) return { failReason: task.mcFailed19 ? 'mychrome' : 'no session', line: `Couldn't finish: ${why}` }
   const host = lvHost102(getSession(task.sessionId ?? '')?.url ?? '') || task.host
   const isFromBefore =

@@ -45,6 +45,17 @@ test('whoever finds the code late can still paste it, and is asked before it goe
   expect([await taken, lvCodePeek107(message)]).toEqual([message, '481516'])
 })
 
+test('whoever signs in by hand can paste the code before they have said that they are done', async () => {
+  invalidateLiveviewTask20(message)
+  const { host } = message.lvTask!
+  message.lvTask = { jobId107: 'job107-b', status: 'needs-you', wallKind77: 'sign-in', host }
+  delete message.codeWait74
+  lvActive32.set(chat.id, message)
+  const taken = takeCode(chat.id, '552931')
+  await answering('share')
+  expect([await taken, lvCodePeek107(message)]).toEqual([message, '552931'])
+})
+
 test('a code that is not to be shared is forgotten, and another one can follow', async () => {
   const taken = takeCode(chat.id, '481516')
   await answering('cancel')

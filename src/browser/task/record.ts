@@ -102,6 +102,8 @@ declare module '#chats/browser-cards' {
     /** Instructions that no plan has read yet. */
     userNote77?: string
     instructions145?: { text: string; at: number }[]
+    /** No page could be opened for it, since these hold theirs: as it is told. */
+    othersWaiting?: string
     /** Why it failed, in a word or a sentence. */
     failReason?: string | null
     /** Why a run that looked complete is not called so. */

@@ -48,6 +48,7 @@ export function replyOf(task: BrowserTask): string {
     status !== 'completed' &&
       takenBefore.length > 0 &&
       words.before(takenBefore.map((one) => namedIn(one, words)).join(', ')),
+    task.othersWaiting,
     mayRetry && nextStep(task, words),
     answer && !isDeed && sourceOf(task),
   ]
