@@ -19,7 +19,7 @@ const settled = ['chat', 'question']
 export const routerPrompt = `You sort messages that a user sends to a personal assistant. Answer with one JSON object and nothing else.
 {"intent":"chat"}: small talk, thanks, opinions, or writing that is wanted in the reply itself.
 {"intent":"question"}: a question about general knowledge that has been true for years.
-{"intent":"unsure"}: everything else. That is above all whatever needs the web, today's facts, a file, a picture, an app or program to build, a reminder, something to be noted, logged or tracked, the user's own goals, notes or meetings, a saved login, mail to be read or sent, a browser or another tool, whatever refers to something said before, and whatever you doubt.`
+{"intent":"unsure"}: everything else. That is above all whatever the assistant could do, keep or look up for the user, also where it is only told ("we are out of milk", "ran 5 km"), whatever needs today's facts, a file or what is known of the user, whatever refers to something said before, and whatever you doubt.`
 
 export const route: Capability = (relay, { models }) => {
   let misses = 0

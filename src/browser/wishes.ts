@@ -5,7 +5,7 @@ import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { saysOnly } from '#wishes/answers'
 import { firstOf, is, type Mark, said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
+import type { Order, Wish } from '#wishes/wish'
 
 /** What says no more than that the site is to be opened. */
 const opens: readonly Mark[] = ['site', 'open', 'browser', 'little', 'please', 'and', 'end', 'when']
@@ -28,6 +28,10 @@ function asksForTasks(clause: string): boolean {
   if (!ofBrowser.test(clause)) return false
   const rest = clause.replace(ofBrowser, ' ').replace(inWork, ' ').replace(/[?？]/g, ' ')
   return !/[\p{L}\p{N}]/u.test(rest) || saysOnly(rest, 'show', 'tell', 'words', 'asks', 'own', 'little', 'open', 'list')
+}
+
+const ways: Readonly<Record<string, NonNullable<Order['lifecycle']>['action']>> = {
+  ...{ close: 'close', hide: 'minimize', switch: 'switch' },
 }
 
 export const wishes: Wish[] = [
@@ -69,7 +73,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'step',
-    told: { step: 'what to do in the page that is open in the browser' },
+    told: { step: 'what to do in the page that is open in the browser, or: close, hide or switch' },
     isNear: (chat, message) => mayBeForPage(message, chat),
     sure: ['*'],
     isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
@@ -77,7 +81,10 @@ export const wishes: Wish[] = [
     needsNoOrder: (_, clause) => !isNegated(clause),
     isPossible: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
     offer: 'Do it on the page',
-    order: (_, clause) => ({ intent: 'browser_lifecycle', lifecycle: { instruction: clause } }),
+    order: ({ step = '' }, clause) => ({
+      intent: 'browser_lifecycle',
+      lifecycle: { action: ways[step.toLowerCase()], instruction: clause },
+    }),
   },
   {
     name: 'history',

@@ -65,8 +65,9 @@ async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
-  // A look-up harms nobody. "My brother made slides all Sunday" wants none.
-  if (isMeant && (isTold || wish.reads?.(found))) return null
+  // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that.
+  const isSorted = toolContext === undefined
+  if (wish.reads?.(found) ? isMeant || isSorted : isMeant && isTold) return null
   if (isSteered && !isFree(order)) return 'a page or a mail may want it'
   // Milk and eggs of one sentence are put on the list, or not, in one go.
   const asked = `${wish.name} ${found.way ?? ''} ${clause}`

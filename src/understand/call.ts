@@ -15,7 +15,7 @@ import { isAboutPages } from '#tools/pages-before'
 import { readAlone } from '#understand/by-words'
 import { untilCommandsKnown } from '#understand/commands'
 import { type Result, type Services, understandAttempt32 } from '#understand/failover'
-import { VAULT_FOCUS } from '#understand/instructions'
+import { isCited, VAULT_FOCUS } from '#understand/instructions'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { likelyAnswer } from '#understand/task-answer'
 import { vaultProvider87 } from '#vault/own-models'
@@ -105,7 +105,7 @@ async function askModels(
   let result = await guard('Understanding a message', () => attempt(prompt), failed)
   if (result.ok && mayHaveMissedService(result, text) && !generation.stopped) {
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
-    if (second.ok && (second.understanding.modelAsk87 || second.understanding.apiAsk88)) result = second
+    if (second.ok && hasFound(second)) result = second
   }
   if (result.ok && result.understanding.intent !== 'clarify') {
     const { understanding, orders, dropped } = result
@@ -118,9 +118,12 @@ async function askModels(
   return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
 }
 
-function mayHaveMissedService({ understanding, orders }: Result & { ok: true }, text: string): boolean {
-  const { modelAsk87, apiAsk88, vaultModelAnswer87 } = understanding
-  return orders.length === 0 && !modelAsk87 && !apiAsk88 && !vaultModelAnswer87 && namesService(text)
+const hasFound = ({ understanding, orders }: Result & { ok: true }) =>
+  Boolean(understanding.modelAsk87 || understanding.apiAsk88) || orders.some(({ wish }) => isCited(wish.name))
+
+function mayHaveMissedService(result: Result & { ok: true }, text: string): boolean {
+  const isDone = result.orders.length > 0 || result.understanding.vaultModelAnswer87
+  return !isDone && !hasFound(result) && namesService(text)
 }
 
 /** The message names a service with models that the user may have a key for. */

@@ -27,10 +27,10 @@ const picture = { name: 'lake.png', type: 'image/png', dataUrl: 'data:image/png;
 
 test('a model is told all that can be ordered, and the two cited rules stand at their numbers', () => {
   const told = sortingRules()
-  for (const name of ['list', 'weather', 'qr']) expect(told).toMatch(new RegExp(`^- ${name} \\{`, 'm'))
+  for (const name of ['list', 'weather', 'qr']) expect(told).toMatch(new RegExp(`^\\(\\d+\\) ${name} \\{`, 'm'))
   expect(UNDERSTAND_SYS20).toContain(describeFirstExample)
-  expect(told).toMatch(/^\(31\) "modelAsk87"/m)
-  expect(told).toMatch(/^\(32\) "apiAsk88"/m)
+  expect(told).toMatch(/^\(31\) .*modelAsk87/m)
+  expect(told).toMatch(/^\(32\) .*apiAsk88/m)
   expect(INTENT20).toHaveLength(48)
 })
 

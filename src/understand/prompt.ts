@@ -15,7 +15,7 @@ import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#model
 import { nowNote } from '#models/context-lines'
 import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut } from '#rules/text'
-import { attachmentManifestForUnderstanding20, priorImageLine20 } from '#talk/attachments'
+import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
 import { isStillAsked, vaultModelWaitForChat87 } from '#vault/pending'
 
 /** A message with everything that may give it its meaning. */
@@ -50,6 +50,12 @@ const sections: Section[] = [
   { what: 'a question of the browser', text: browserQuestion },
   { what: 'the open page', text: openPage },
   { what: 'an offered model', text: modelOffer },
+  {
+    what: 'a command that waits',
+    text: ({ chat }) =>
+      (chat.conv20?.pendingTerminal20 || chat.pendingSkill20) &&
+      '\n[COMMAND WAIT]\nA command or skill waits for a yes of the user. If this message gives it, the intent is "terminal_approval".',
+  },
   { what: 'what is there', text: ({ there = [] }) => headed('[THERE]\nThe wishes may mean:', there) },
   { what: 'saved courses', text: studyShelfListLine91 },
   { what: 'goals', text: goals },
@@ -58,14 +64,22 @@ const sections: Section[] = [
   { what: 'connections', text: ({ chat }) => !chat.fileTainted && onOwnLine(connContextLine64()) },
   { what: 'the user’s browser', text: () => onOwnLine(myChromeContextLine143()) },
   { what: 'pages opened before', text: () => onOwnLine(myChromeHistoryContext143()) },
-  { what: 'devices', text: deviceContextLine150 },
+  {
+    what: 'devices',
+    text: () =>
+      deviceContextLine150() +
+      (state.devices150.list.length > 1
+        ? '\nWhere results are to go to one of them, set "device150.target" to its name.'
+        : ''),
+  },
   {
     what: 'attachments',
     text: ({ files, chat }) => `\n[ATTACHMENT MANIFEST]\n${attachmentManifestForUnderstanding20(files, chat)}`,
   },
   {
     what: 'earlier pictures',
-    text: ({ chat, messageId }) => `\n[PRIOR-IMAGE]\n${priorImageLine20(chat, messageId)}`,
+    text: ({ chat, messageId }) =>
+      `\n[PRIOR-IMAGE]\n${priorImageLine20(chat, messageId)}${findPriorImage20(chat, messageId) ? ' If the message is about it, set "refers_to_prior_image" to true.' : ''}`,
   },
   {
     what: 'rules for attachments',

@@ -8,25 +8,26 @@ import type { Wish } from '#wishes/wish'
 
 /** A quick model orders by the same table as one at home, before anything is answered: `{"wish": "list", "way": "add", …}`. */
 
-/** What the sorter is told of in other words: builds and their approvals, and whose model or service is used. */
-const toldByIntent = ['build', 'app', 'describe', 'change', 'model', 'connection']
+/** For these the sorter tells what was stated of the project, each with its proof. */
+const toldByIntent = ['app', 'describe']
 
 const orderable = (): Wish[] =>
   wishesThere().filter(({ name, order, act }) => (order ?? act) && !toldByIntent.includes(name))
 
 const columnsOf = ({ told, more }: Wish) => ({ ...told, ...more })
 
-/** One line for each wish, with its columns. */
-export function wishesTold(): string {
-  const columns = (wish: Wish) => Object.entries(columnsOf(wish)).map(([column, holds]) => `${column}: ${holds}`)
-  return orderable()
-    .map((wish) => `- ${wish.name} {${columns(wish).join('; ')}}`)
-    .join('\n')
+/** Each wish with its columns. */
+export function wishesTold(): { name: string; line: string }[] {
+  return orderable().map((wish) => {
+    const columns = Object.entries(columnsOf(wish)).map(([column, holds]) => `${column}: ${holds}`)
+    return { name: wish.name, line: `${wish.name} {${columns.join('; ')}}` }
+  })
 }
 
 /** What is there by name, and what else a model has to know of the wishes that a message may speak of. */
 export async function toldBeside(message: string, chat: Chat): Promise<string[]> {
-  const meant = orderable().filter((wish) => wish.isCommon || speaksFor(wish, message, chat))
+  const isMeant = (wish: Wish) => (wish.signs ? speaksFor(wish, message, chat) : wish.isNear?.(chat, message))
+  const meant = orderable().filter((wish) => wish.isCommon || isMeant(wish))
   const told = await Promise.all(
     meant.map(async ({ name, names, hint }) => {
       const there = names?.().map(oneLine) ?? []
