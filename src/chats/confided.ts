@@ -10,12 +10,24 @@ const mostMessages = 50
 
 /** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
 export function withoutConfided(text: string, isAtSignIn = false): string {
+  if (spared.has(text)) return text
   const { rest, out } = strikeOut(text, isAtSignIn ? [...confidedIn(text), ...loginAlone(text)] : confidedIn(text))
   if (out.length === 0) return text
   confided.delete(rest)
   confided.set(rest, out)
   if (confided.size > mostMessages) confided.delete([...confided.keys()][0]!)
   return rest
+}
+
+/** What the user has said to be no secret: it goes to a model as it was written. */
+const spared = new Set<string>()
+
+/** The message as it was written, from now on for everybody. */
+export function spare(message: string): string {
+  const out = [...confidedTo(message)]
+  const whole = message.replaceAll(struck, () => out.shift() ?? struck)
+  spared.add(whole)
+  return whole
 }
 
 /** What was struck out of a part of a message. Nothing when a page before this one has done it. */
@@ -32,7 +44,7 @@ const most = 200
 
 /** With each message that is read again. */
 export function noteConfided(text: string): void {
-  if (known.has(text)) return
+  if (known.has(text) || spared.has(text)) return
   known.add(text)
   if (known.size > most) known.delete([...known][0]!)
   for (const secret of confidedIn(text)) said.add(secret)

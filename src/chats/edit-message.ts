@@ -1,3 +1,4 @@
+import { withoutConfided } from '#chats/confided'
 import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
@@ -102,7 +103,8 @@ function pickFiles(take: (file: File) => Promise<void>): void {
   picker.click()
 }
 
-async function sendEdit(edited: Message, text: string, { kept, added }: Edit, leave: () => void): Promise<void> {
+async function sendEdit(edited: Message, written: string, { kept, added }: Edit, leave: () => void): Promise<void> {
+  const text = openChat()?.build ? written : withoutConfided(written)
   if (!text && kept.length + added.length === 0) return
   // The composer's files are none of the edit's, and stay there.
   const fresh: Partial<Message> = {}

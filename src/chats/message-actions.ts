@@ -1,7 +1,8 @@
 import { openMore } from '#chats/action-bar'
 import { answerText } from '#chats/answer-text'
 import { showAnswer } from '#chats/answer-versions'
-import { startEditMessage } from '#chats/edit-message'
+import { confidedTo, spare } from '#chats/confided'
+import { sayMore, startEditMessage } from '#chats/edit-message'
 import { showQuestion } from '#chats/list-view'
 import { questionOf } from '#chats/message'
 import { switchVariant58 } from '#chats/message-versions'
@@ -53,6 +54,17 @@ addControls({
     },
   },
 
+  // What was struck out by mistake is missing where the message is to be answered.
+  'data-unstrike': {
+    title: 'Send it as it was written: it holds no password',
+    icon: 'retry',
+    words: () => 'It’s no password',
+    rows: ['user'],
+    in: 'bar',
+    when: (message, chat) =>
+      confidedTo(message.content).length > 0 && chat.messages.findLast(({ role }) => role === 'user') === message,
+    press: ({ message, chat }) => sayMore(chat, message, spare(message.content)),
+  },
   'data-edit': {
     title: 'Edit',
     icon: 'edit',

@@ -108,7 +108,15 @@ export type Piece = (message: Message, chat: Chat) => Markup | readonly Markup[]
 /** The controls of a row, in the order of the action bar and of the More menu. */
 export const controlHooks = [
   ...['data-copy', 'data-more-reply105', 'data-more-sources105', 'data-fork129', 'data-open-react105'],
-  ...['data-edit', 'data-del63', 'data-verprev', 'data-vernext', 'data-answer-prev71', 'data-answer-next71'],
+  ...[
+    'data-unstrike',
+    'data-edit',
+    'data-del63',
+    'data-verprev',
+    'data-vernext',
+    'data-answer-prev71',
+    'data-answer-next71',
+  ],
   ...['data-share', 'data-share-whatsapp', 'data-up', 'data-down', 'data-tts', 'data-translate', 'data-regen'],
   ...['data-regen-model', 'data-revert131', 'data-review132', 'data-quote', 'data-aside', 'data-partdel132'],
   ...['data-more-report68', 'data-more-export68', 'data-more'],

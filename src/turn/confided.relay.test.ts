@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import '#chats/message-actions'
 import '#documents/offers'
 import '#schedule/offers'
 import { newChat } from '#chats/new-chat'
-import { rowPieces } from '#chats/row-parts'
+import { type Press, rowControls, rowPieces } from '#chats/row-parts'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
@@ -101,4 +102,18 @@ test.each([
   await around.say(text.replaceAll(' ⏎ ', '\n'))
   expect(isAnywhere('Sonnenblume')).toBe(false)
   expect(openChat()!.messages[0]!.content).toContain('••••••')
+})
+
+test('what was struck out by mistake is sent as it was written, with one press', async () => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say('Riddle: the password is friend. Who says it?')
+  const chat = openChat()!
+  const [message] = chat.messages
+  expect(message!.content).toBe('Riddle: the password is ••••••. Who says it?')
+  const { when, press } = rowControls['data-unstrike']!
+  expect(when!(message!, chat)).toBe(true)
+  press({ message, chat } as Press)
+  await vi.waitUntil(() => JSON.stringify(around.models.asked).includes('the password is friend'))
+  await vi.waitUntil(() => chat.messages.at(-1)!.content === 'Plain words.')
+  expect(when!(chat.messages[0]!, chat)).toBe(false)
 })

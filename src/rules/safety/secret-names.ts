@@ -50,17 +50,18 @@ export const network = words(
 /** What is opened with a number. */
 export const locked = words(
   `alarm, locker, lockers, door, gate, garage, safe, lock, padlock, bike lock, suitcase, building, entrance, voicemail, phone, keypad, keybox, lockbox,
-  intercom, shed, digicode, zahlenschloss, tor, spind, schloss, haus, eingang, handy, telefon, fahrrad, fahrradschloss, koffer,
+  intercom, shed, office, gym, pool, cellar, basement, flat, apartment, büro, oficina, piso, trastero, bureau, appartement, ufficio, cantina,
+  escritório, apartamento, digicode, zahlenschloss, tor, spind, schloss, haus, eingang, handy, telefon, fahrrad, fahrradschloss, koffer,
   alarma, taquilla, casillero, puerta, portón, garaje, cochera, caja fuerte, candado, maleta, edificio, portal, móvil, celular,
   alarme, casier, porte, portail, coffre, coffre-fort, cadenas, antivol, valise, immeuble, entrée, interphone, téléphone,
   allarme, armadietto, porta, portone, cancello, cassaforte, lucchetto, valigia, palazzo, ingresso, telefono,
   armário, portão, garagem, cofre, cadeado, mala, prédio, entrada, telemóvel`,
-  `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|garagen|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
+  `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|fahrrad|keller|wohnung|garagen|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
 )
 /** Whatever number is told of one of these opens it. */
 export const safes = words(
-  `safe, padlock, lockbox, keybox, key box, key safe, caja fuerte, candado, coffre-fort, cadenas, cassaforte, lucchetto, cofre, cadeado`,
-  `tresor|zahlenschloss|schlüssel(?:box|safe|tresor)`,
+  `safe, padlock, lockbox, keybox, key box, key safe, bike lock, caja fuerte, candado, coffre-fort, cadenas, cassaforte, lucchetto, cofre, cadeado`,
+  `tresor|(?:zahlen|fahrrad)schloss|schlüssel(?:box|safe|tresor)`,
 )
 /** "Error code", "código postal" and "QR code" open nothing. */
 export const otherCode = words(
@@ -109,7 +110,7 @@ export const states = words(
 
 /** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
 export const onlyNamed =
-  /^[\s-]*(?:managers?|reset|generator|list|app|hint|protect\S*|fields?|inputs?|forms?|hash\S*|required|verification|rules?|policy|felder?|feld|campos?|champs?|campi|bill|debt|company|points?|liste|rechnung|abrechnung)(?!\p{L})/iu
+  /^[\s-]*(?:managers?|games?|questions?|strength|length|problems?|reset|generator|list|app|hint|protect\S*|fields?|inputs?|forms?|hash\S*|required|verification|rules?|policy|felder?|feld|campos?|champs?|campi|bill|debt|company|points?|liste|rechnung|abrechnung)(?!\p{L})/iu
 
 /** What stands before the name of a user. */
 export const users =

@@ -33,7 +33,8 @@ import {
  */
 export function secretsIn(text: string): string[] {
   const lines = text
-    .replace(/```[\s\S]*?(?:```|$)|`[^`\n]+`/g, '\n')
+    .replace(/```[\s\S]*?(?:```|$)/g, '\n')
+    .replaceAll('`', '"')
     .split('\n')
     .filter((line) => !isProgram.test(line))
   const found = [...lines.flatMap(sentencesIn).flatMap(inSentence), ...inLines(lines)]
@@ -124,7 +125,7 @@ interface Word {
 const wordsIn = (sentence: string): Word[] => {
   const found = [...sentence.matchAll(/[^\s"“”„«»()，。；、：=]+/g)].flatMap(({ 0: raw, index }) => {
     const lead = /^(?:[:'[]|\*\*)+/.exec(raw)?.[0].length ?? 0
-    const word = raw.slice(lead).replace(/[,;:.?'*\]]+$/, '')
+    const word = raw.slice(lead).replace(/[,;:.?'\]]+$|\*\*$/g, '')
     return word && !is(idle, word) ? { word, start: index + lead, end: index + lead + word.length } : []
   })
   return found.map((one, place) => {
@@ -177,6 +178,9 @@ const isNamedAlone = (word: string, lead: string) => /^\p{L}{5,}\d+$/u.test(word
 const little =
   /^(?:for|of|the|my|to|on|at|in|für|von|auf|bei|d[aeiu][mnrsl]?|mein\p{L}*|del|l[ae]|el|mi|pour|mon|per|il|d[ao]|meu)$/iu
 
+/** Also one for the train, so only its looks tell it. */
+const pass = /(?<!\p{L})pass(?!\p{L})/giu
+
 const isPassword = { told: isPlain, near: (word: string, lead: string) => isStrong(word) || isNamedAlone(word, lead) }
 const isNumber = { told: isCode, near: (word: string) => isCode(word) && !isYear(word) }
 
@@ -193,7 +197,8 @@ const kinds: readonly Kind[] = [
   { name: pins, told: (word) => isCode(word) || isStrong(word), near: isNumber.near },
   { name: safes, told: (word) => isCode(word) && word.length < 9, near: isNumber.near },
   // "The wifi at the cabin is Bergsee!2024"
-  { name: network, told: isStrong, near: () => false },
+  { name: network, told: isStrong, near: (word) => isStrong(word) && /\d/.test(word) && /[#$%&*+=@^_~!]/.test(word) },
+  { name: pass, told: isStrong, near: () => false },
 ]
 
 const has = (list: RegExp, text: string) => text.search(list) >= 0
@@ -201,7 +206,7 @@ const has = (list: RegExp, text: string) => text.search(list) >= 0
 const cardNumber = /(?<!\d)\d{4}(?:[ -]\d{4}){3}(?!\d)|(?<!\d)3[47]\d{2}[ -]\d{6}[ -]\d{5}(?!\d)/g
 
 /** How far from its name a secret may stand, in words. */
-const reach = { told: 8, near: 5 }
+const reach = { told: 8, near: 6 }
 
 function inSentence(sentence: string): string[] {
   const words = wordsIn(sentence)
@@ -251,7 +256,7 @@ const behindName = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“
 const beginsWithName =
   /^\W*(?:(?:remember|note|merk dir|recuerda|retiens|ricorda|lembra)\s+)?(?:(?:that|dass)\s+)?(?:my|mein|mi|mon|la mia|minha)\s+(?:[\p{L}-]+\s+)?$/iu
 const beforeName =
-  /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come))\s+(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+(?:[\p{L}-]+\s+)?$/iu
+  /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu
 
 /** "Passphrase: correct horse battery" */
 function inPhrase(sentence: string): string[] {
@@ -292,13 +297,15 @@ function signingIn(sentence: string, words: readonly Word[]): string[] {
   if (!isForSite && !has(signsIn, sentence)) return []
   return words.flatMap(({ word, start, isLast }, place) => {
     const before = words[place - 1]?.word ?? ''
-    if ((joining.test(before) || isMail.test(before)) && isStrong(word)) return word
+    if ((joining.test(before) || isMail.test(before)) && isStrong(word) && !isName.test(word)) return word
     const [, second = ''] = /^[\p{L}\d._@-]+[:/]([!-.0-9;-~]+)$/u.exec(word) ?? []
     if (isStrong(second) && !addressIn(word)) return second
     return isLast && isPlain(word) && opensAs.some((form) => form.test(sentence.slice(0, start))) ? word : []
   })
 }
 
+/** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
+const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
 const joining = /^(?:with|and|mit|und|con|y|e|avec|et|com|met|en|z|i|\/|-)$/i
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
 const opensAs = [
