@@ -23,11 +23,13 @@ test.each([
   ['everything about my boat', []],
   ['all of it', []],
   ['everything we talked about', []],
+  // None of these speaks of what is known of the user.
+  ...['everything', 'all that', 'alles, was ich gesagt hab', '忘掉我说的一切'].map((what): [string, string[]] => [
+    what,
+    [],
+  ]),
   ...[
-    'everything',
-    'all',
     'everything you know about me',
-    'everything I have told you',
     'all that you have stored about me',
     'alles, was du über mich weißt',
     'todo lo que sabes de mí',
@@ -37,4 +39,17 @@ test.each([
   ].map((what): [string, string[]] => [what, facts]),
 ])('“%s” is what the user has told of it', (what, known) => {
   expect(knownAs(what).map(({ text }) => text)).toEqual(known)
+})
+
+test.each([
+  ["Anna's birthday is June 4", 'my birthday', "Anna's birthday"],
+  ['Anna hat am 4. Juni Geburtstag', 'meinen Geburtstag', 'Annas Geburtstag'],
+  ["Tom's address is Mill Lane 4", 'my address', "Tom's address"],
+  ['My sister is a vegetarian', "that I'm a vegetarian", 'that my sister is a vegetarian'],
+  ["My dog's name is Rex", 'my name', "the dog's name"],
+  ['我女儿对花生过敏', '我对花生过敏', '女儿对花生过敏'],
+])('“%s” stays after “forget %s”, and goes after “forget %s”', (fact, own, theirs) => {
+  freshState()
+  addFact(fact, { source: 'user', chatId: null })
+  expect([knownAs(own).length, knownAs(theirs).length]).toEqual([0, 1])
 })

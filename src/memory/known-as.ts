@@ -1,13 +1,38 @@
 import { allKnown, type Known } from '#memory/known'
+import { ownerIn } from '#memory/whose'
 import { words } from '#memory/words'
+import { anyOf } from '#rules/phrases'
+import { says } from '#wishes/said'
 
 const all = /^(?:everything|all|anything|alles|todo|tout|tutto|tudo|wszystko)(?!\p{L})|一切|全部|所有(?:事情?)?/iu
 
+/** "About me", "that you know" and "that you have stored" */
+const ofUser = new RegExp(
+  `${
+    anyOf(`about me, of me, on me, you know, you remember, you remembered, you learned, you learnt, you stored, you saved, you have stored,
+    you have saved, you've stored, you've saved, your memory, über mich, von mir weißt, du weißt, du weisst, gemerkt, gespeichert, de mí,
+    sobre mí, de mi, sabes, de moi, sur moi, sais, di me, su di me, sai, de mim, sobre mim, sabe, sabes`).source
+  }|关于我|你知道|你记`,
+  'iu',
+)
+
+/**
+ * Whether it means all that is known of the user. "Forget all that, what is 12 x 14?" only goes on to something else. A model may
+ * have written no more than "everything" of what the message says.
+ */
+export function isEverything(what: string, message: string = what): boolean {
+  return all.test(what.trim()) && telling(what.trim().replace(all, ' ')).length === 0 && ofUser.test(message)
+}
+
 /** What is remembered under the user's words for it. "Everything about my wife" is no more than her. */
 export function knownAs(what: string): Known[] {
+  if (isEverything(what)) return allKnown()
   const wanted = telling(what.trim().replace(all, ' '))
-  if (wanted.length === 0) return all.test(what.trim()) ? allKnown() : []
-  return allKnown().filter(({ text }) => isNamed(text, wanted))
+  // "Forget my birthday" leaves that of Anna.
+  const isOwn = says(what, 'own')
+  const isNamedOwner = (owner: string) => wanted.some((word) => isOneWord(owner, word))
+  const isOther = (known: string) => isOwn && !telling(ownerIn(known)).every(isNamedOwner)
+  return wanted.length === 0 ? [] : allKnown().filter(({ text }) => isNamed(text, wanted) && !isOther(text))
 }
 
 /** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */

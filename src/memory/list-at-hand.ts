@@ -23,8 +23,7 @@ function listAtHand(chat?: Chat): Note | undefined {
 /** "No, take it off" begins anew, and "don't take it off" forbids it. */
 const isAround = (piece: Piece | undefined, next?: Piece) =>
   is(piece, 'mend', 'please', 'and', 'end') || (is(piece, 'no') && is(next, 'end'))
-const also = /\s+(?:too|as well|auch|noch|también|aussi|anche|também)$/iu
-const isLink = (piece: Piece | undefined) => is(piece, 'off', 'onto', 'little') && !is(piece, 'take', 'put')
+const isLink = (piece: Piece | undefined) => is(piece, 'off', 'onto', 'little', 'too') && !is(piece, 'take', 'put')
 
 /**
  * "Actually, take the bread off" and "anzi no, il pane toglilo", right after a list: the change without the name of the
@@ -43,7 +42,7 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
   while (isLink(rest.at(-1))) rest.pop()
   if (!verb || rest.length === 0 || rest.length > mostPieces) return null
   const text = clause.trim()
-  const what = text.slice(rest[0]!.start, rest.at(-1)!.end).replace(also, '')
+  const what = text.slice(rest[0]!.start, rest.at(-1)!.end)
   if (
     isQuestion(text) ||
     isNegated(text.slice(pieces[0]!.start)) ||

@@ -95,8 +95,30 @@ export function logOrder(text: string, label = ''): LogOrder | null {
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
   if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
   const metric = metricNamed(label)
+  // "Lunch was 18.40"
+  const isPrice = !metric && !only.amount.unit && /\d[.,]\d\d$/.test(dateless.slice(0, only.amount.end))
+  if (isPrice)
+    return { isOrdered, entries: [candidateOf({ ...only, metric: 'budget' }, name, daysOf(body, [only])[0]!)] }
   const note = metric ? restOf(dateless, readings, metric) : ''
   return { isOrdered, entries: [candidateOf({ ...only, metric: metric || name }, note, daysOf(body, [only])[0]!)] }
+}
+
+/**
+ * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
+ * anything besides.
+ */
+export function logAsWritten(written: string, message: string): LogOrder | null {
+  const order = logOrder(written)
+  if (!order) return null
+  const said = logOrder(message, 'x')?.entries ?? []
+  const day = dayNamedIn(message, today())
+  const entries = order.entries.map((entry) => {
+    const told = said.find((one) => one.kind === 'budget' && one.amount === (entry.amount ?? entry.value))
+    const isMoney = entry.kind !== 'budget' && !entry.unit && told
+    const date = day && !dayNamedIn(written, today()) ? { date: dayText(day) } : {}
+    return { ...(isMoney ? { ...told, note: entry.metric ?? '' } : entry), ...date }
+  })
+  return { ...order, entries }
 }
 
 /** Of "5 euros on coffee and 12 on lunch", each has its own purpose; of sport, the rest tells nothing. */

@@ -34,6 +34,8 @@ interface Replies {
   noGoals: string
   noTasks: string
   throwAway: (title: string) => string
+  /** All that is remembered of the user. */
+  forgetAll: (count: number) => string
   yesThrow: string
   keepIt: string
   thrown: string
@@ -85,6 +87,7 @@ const english: Replies = {
   noGoals: 'No goals saved yet — tell me one and I will save it.',
   noTasks: 'Nothing tracked right now — tell me something to track and I will keep it.',
   throwAway: (title) => `Throw away "${title}"?`,
+  forgetAll: (count) => `Forget all ${count} things that I remember about you?`,
   yesThrow: 'Yes, throw it away',
   keepIt: 'Keep it',
   thrown: 'Thrown away.',
@@ -137,6 +140,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: 'Du hast noch keine Ziele. Sag mir eins, und ich hebe es auf.',
     noTasks: 'Du hast gerade keine Aufgaben. Sag mir eine, und ich hebe sie auf.',
     throwAway: (title) => `„${title}“ wegwerfen?`,
+    forgetAll: (count) => `Alles vergessen, was ich über dich weiß (${count})?`,
     yesThrow: 'Ja, wegwerfen',
     keepIt: 'Behalten',
     thrown: 'Weggeworfen.',
@@ -180,6 +184,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: 'Aún no tienes metas. Dime una y la guardo.',
     noTasks: 'Ahora no tienes tareas. Dime una y la guardo.',
     throwAway: (title) => `¿Tirar «${title}»?`,
+    forgetAll: (count) => `¿Olvido todo lo que sé de ti (${count})?`,
     yesThrow: 'Sí, tirarla',
     keepIt: 'Conservarla',
     thrown: 'Tirada.',
@@ -224,6 +229,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: 'Tu n’as pas encore d’objectifs. Dis-m’en un et je le garde.',
     noTasks: 'Tu n’as pas de tâches en ce moment. Dis-m’en une et je la garde.',
     throwAway: (title) => `Jeter « ${title} » ?`,
+    forgetAll: (count) => `J’oublie tout ce que je sais de toi (${count}) ?`,
     yesThrow: 'Oui, jeter',
     keepIt: 'Garder',
     thrown: 'C’est jeté.',
@@ -268,6 +274,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: 'Non hai ancora obiettivi. Dimmene uno e lo conservo.',
     noTasks: 'Al momento non hai attività. Dimmene una e la conservo.',
     throwAway: (title) => `Buttare via «${title}»?`,
+    forgetAll: (count) => `Dimentico tutto quello che so di te (${count})?`,
     yesThrow: 'Sì, butta via',
     keepIt: 'Tieni',
     thrown: 'Buttato via.',
@@ -312,6 +319,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: 'Você ainda não tem metas. Diga uma e eu guardo.',
     noTasks: 'Você não tem tarefas agora. Diga uma e eu guardo.',
     throwAway: (title) => `Jogar fora “${title}”?`,
+    forgetAll: (count) => `Esqueço tudo o que sei de você (${count})?`,
     yesThrow: 'Sim, jogar fora',
     keepIt: 'Manter',
     thrown: 'Jogado fora.',
@@ -354,6 +362,7 @@ const replies: Readonly<Record<string, Replies>> = {
     noGoals: '你还没有目标。告诉我一个，我会保存。',
     noTasks: '你现在没有任务。告诉我一个，我会保存。',
     throwAway: (title) => `要丢弃“${title}”吗？`,
+    forgetAll: (count) => `要忘掉我记住的关于你的全部 ${count} 件事吗？`,
     yesThrow: '是的，丢弃',
     keepIt: '保留',
     thrown: '已丢弃。',

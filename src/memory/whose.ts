@@ -52,6 +52,35 @@ export function isAboutUser(fact: string): boolean {
   return aboutUser.test(fact)
 }
 
+/**
+ * Whom a fact is about, where that is somebody else than the user: "Anna" in "Anna's birthday is June 4" and "Anna hat am 4. Juni
+ * Geburtstag", "sister" in "My sister is a vegetarian".
+ */
+export function ownerIn(fact: string): string {
+  if (isAboutUser(fact)) return ''
+  const owner = owners.map((pattern) => pattern.exec(fact)?.[1] ?? '').find(Boolean) ?? ''
+  return firstPerson.test(owner) ? '' : owner
+}
+const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
+  baby, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
+  partnerin, freundin, freund, mutter, vater, mama, papa, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
+  kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
+  hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
+  soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,
+  figlia, nonna, nonno, zia, zio, amico, amica, capo, vicino, vicina, cane, gatto, irmã, irmão, filho, filha, avó, avô, tia, tio, chefe, vizinha,
+  vizinho, cachorro, cachorra`
+const third = `is, has, was, lives, likes, works, ist, hat, wohnt, mag, arbeitet, es, tiene, vive, est, habite, è, ha, abita, tem, mora`
+const owners = [
+  /(?<!\p{L})([\p{L}-]+)['’]s?\s/u,
+  new RegExp(
+    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${anyOf(living).source})`,
+    'iu',
+  ),
+  new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${anyOf(third).source}`, 'u'),
+  /(?:birthday|geburtstag|cumpleaños|anniversaire|compleanno|aniversário|address|adresse|dirección)\s(?:of|von|de|di|do|da)\s(\p{Lu}[\p{L}-]+)/iu,
+  /^(?:我的?)?(妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫)/u,
+]
+
 const ends = /[.!?\n]+/
 const pauses = /[.!?,;:\n–—]+/
 /** What is left of "Remember: …", and "No, …" */

@@ -59,14 +59,26 @@ test.each([
   'Setz die Zutaten auf die Einkaufsliste',
   'Put the ingredients on my shopping list',
   'Pon todos los ingredientes en la lista de la compra',
+  // Which of it belongs to the name?
+  'Add thank you cards to my shopping list',
+  'Add rice and olive oil to my shopping list',
+  "Put on my shopping list that we've run out of foil",
+  'Add milk to the shopping list would ya',
+  'Setz Milch auf die Einkaufsliste, ach und Zwiebeln auch',
+  'Pon en la lista de la compra que falta pan',
+  // Who has paid?
+  'Note: lunch at the canteen 8 euros',
+  'Note that Tom owes me 40 quid',
+  'Notier: die Miete steigt auf 900 Euro',
+  'Apunta: Ana me debe 20 euros',
+  'Note that I have to run 5 km on Sunday',
 ])('"%s" is in doubt', (text) => {
   expect(ordered(text)).toBeNull()
 })
 
 test.each([
-  ['Add a chess set to my shopping list', 'a chess set'],
-  ['Add thank you cards to my shopping list, thanks', 'thank you cards'],
-  ['Hello, please put Hello Kitty stickers on my shopping list', 'Hello Kitty stickers'],
+  ['Add some olive oil to my shopping list, thanks', 'olive oil'],
+  ['Hello, please put also two birthday cards on my shopping list', 'two birthday cards'],
   ['Put “The Lion, the Witch and the Wardrobe” on my reading list', 'The Lion, the Witch and the Wardrobe'],
   ['Add Die Hard to my watch list', 'Die Hard'],
   ['Setz "Das Boot" auf meine Filmliste', 'Das Boot'],
@@ -80,9 +92,8 @@ test.each([
 test.each([
   ['Note: the trip costs 12 euros', 'The trip costs 12 euros'],
   ['Note : la sortie coûte 12 euros', 'La sortie coûte 12 euros'],
-  ['Note: lunch at the canteen 8 euros', undefined],
-])('“%s” is a note only where nobody has paid', (text, note) => {
-  expect(ordered(text)).toMatchObject(note ? { note105: { text: note } } : { life98: { action: 'log' } })
+])('“%s” is a note, since nobody has paid', (text, note) => {
+  expect(ordered(text)).toMatchObject({ note105: { text: note } })
 })
 
 test.each([
@@ -128,9 +139,13 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Nimm die eggs wieder von der Liste runter')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')
-  expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Einkaufsliste', text: '- Milch' })
+  // A household has one list for the shop, and a list that isn't there yet is called as it was said.
+  expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Shopping list', text: '- Milch' })
+  expect(wish('Add milk to the shoping list')).toMatchObject({ note: 'Shopping list', text: '- milk' })
+  state.notes74 = []
   expect(wish('Añade leche a la lista de la compra')).toMatchObject({ note: 'Lista de la compra', text: '- leche' })
   expect(wish('把牛奶加到购物清单')).toMatchObject({ note: '购物清单', text: '- 牛奶' })
+  state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
   for (const text of ['Add 5 to the list', 'Add a column to the table', 'Put the names on a list of guests']) {
     expect(wish(text)?.note).toBe(text.includes('the list') ? 'Shopping list' : undefined)
   }

@@ -1,10 +1,19 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { userZone } from '#core/zone'
 import { changeWishes, progressIn } from '#memory/change-wishes'
 import { findRecords } from '#memory/find-record'
-import { knownAs } from '#memory/known-as'
-import { changeAtHand, isList } from '#memory/list-at-hand'
+import { isEverything, knownAs } from '#memory/known-as'
+import { changeAtHand } from '#memory/list-at-hand'
+import {
+  isNameOf,
+  isOfTalk,
+  isPlainList,
+  listOrder,
+  listsThere,
+  noteNamed,
+  renamed,
+  titleOf,
+} from '#memory/list-orders'
 import { logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
@@ -12,137 +21,21 @@ import { courseNamed } from '#memory/study'
 import { isOpenThing } from '#memory/words'
 import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
-import { begunLarge, oneLine, textOf } from '#rules/text'
-import { dayText, partsIn } from '#rules/time/calendar'
+import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { flightIn } from '#rules/time/service-watches'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isPrivate, mayNote } from '#wishes/private'
-import { type Mark, type Piece, said, says } from '#wishes/said'
+import { type Mark, said, says } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
-import { bareThing, nameIn, thingsIn } from '#wishes/things'
+import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
-
-const isIdle = (marks: ReadonlySet<Mark>) => marks.has('little') && !marks.has('list') && !marks.has('task')
-
-/** Without "my" and "the". */
-function titleOf(name: string): string {
-  const first = said(name).pieces.find(({ marks }) => !isIdle(marks))
-  return begunLarge(name.slice(first?.start ?? 0))
-}
-
-/** "The list" is the one that is there, whatever it is called. */
-const justList = /^(?:list|liste|lista|清单)$/i
-
-/** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
-function noteNamed(name: string, isThere: boolean) {
-  const notes = liveNotes(state.notes74)
-  const named = name ? findRecords(notes, titleOf(name)) : []
-  const found = named.length === 0 && (isThere || justList.test(titleOf(name))) ? notes.filter(isList) : named
-  return found.length === 1 ? found[0] : undefined
-}
-
-/** A title in quotes is one thing, whatever stands in it, and "Die Hard" has no article. */
-function thingsNamed(what: string, clause: string): string[] {
-  const at = clause.indexOf(what)
-  const around = clause.slice(Math.max(0, at - 1), at + what.length + 1)
-  if (/^["“„«][^"“”„«»]+["”“»]$/.test(around)) return [what]
-  const [, article = ''] = (at > 0 && /^((?:The|Die|Das|Der|Den) )\p{Lu}/u.exec(what)) || []
-  return thingsIn(what).map((thing, place) => (place === 0 ? article + thing : thing))
-}
-
-/** "Leche", in "Quita la leche de la lista". The whole tells its language better: "die" is an article in German alone. */
-function withoutArticle(thing: string, clause: string): string {
-  const at = clause.indexOf(thing)
-  const isWithin = ({ start, end }: Piece) => start >= at && end <= at + thing.length
-  const words = said(clause).pieces.filter(
-    (piece) => isWithin(piece) && !isIdle(piece.marks) && !piece.marks.has('again'),
-  )
-  return at < 0 || words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
-}
-
-/** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
-function listOrder(
-  { name = '', list = '', way = '', what, put, take, show, asks }: Found,
-  clause: string,
-): Order | null {
-  const given = name || list
-  const isTaking = take !== undefined || way === 'remove' || way === 'rename'
-  const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
-  const note = noteNamed(given, (isTaking || isReading) && !says(given, 'task'))
-  if (!note && says(given, 'task')) {
-    if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
-    return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
-  }
-  const title = note?.id ?? (titleOf(withoutArticle(given, clause)) || 'Shopping list')
-  if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
-  if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
-  const things = thingsNamed(what, clause)
-  if (!isTaking) {
-    const text = things.map((thing) => `- ${thing}`).join('\n')
-    return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
-  }
-  const gone = things.flatMap((thing) => [thing, withoutArticle(thing, clause)]).map((thing) => thing.toLowerCase())
-  // "Todo" alone would be English.
-  const isAll = saysOnly(what!, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
-  const text = note?.text
-    .split('\n')
-    .filter((line) => !isAll && !gone.includes(line.replace(/^- /, '').trim().toLowerCase()))
-    .join('\n')
-    .trim()
-  if (text === undefined) return { intent: 'note_action', note105: { action: 'read', note: title } }
-  const action = text === note!.text.trim() ? 'read' : 'update'
-  // What doesn't stand there is named.
-  const told = action === 'read' && !isAll ? what : text
-  return { intent: 'note_action', note105: { action, note: title, text: told }, isWholeNote: true }
-}
-
-/** "Call the plumber" renames nothing, and "Name the list in German" neither. */
-const calls = /^(?:name|call|nenne?)$/i
-
-/** The list or note that gets another name: "the shopping list to Groceries", "die Einkaufsliste in Wocheneinkauf um". */
-function renamed({ rename = '', what = '', name = '' }: Found, clause: string): Order | null {
-  const text = `${what} ${name}`.trim().replace(/\s+um$/, '')
-  const { pieces } = said(text)
-  // The whole tells its language better: "para" leads to a name in Portuguese.
-  const isLeading = ({ marks }: { marks: ReadonlySet<Mark> }) =>
-    marks.has('onto') || marks.has('becomes') || marks.has('within')
-  const links = new Set(said(clause).pieces.flatMap((piece) => (isLeading(piece) ? piece.text : [])))
-  for (const [at, { text: word, start }] of pieces.entries()) {
-    const old = text
-      .slice(0, start)
-      .replace(/["“”„«»]/g, '')
-      .trim()
-    if (!says(old, 'list', 'notes')) continue
-    const isLink = links.has(word)
-    const isName = says(pieces[at - 1]!.text, 'list', 'notes') && /^["“„«\p{Lu}\p{Script=Han}]/u.test(word)
-    if (isLink ? calls.test(rename) : !isName) continue
-    const title = text.slice(isLink ? pieces[at + 1]?.start : start).replace(/["“”„«»]/g, '')
-    const note = noteNamed(old, true)
-    if (title.trim() && note && isNameOf(old, note.title))
-      return { intent: 'note_action', note105: { action: 'rename', note: note.id, text: begunLarge(title.trim()) } }
-  }
-  return null
-}
-
-const beforeDay =
-  /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
-
-/** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
-function dated(task: string): { item: string; due?: string } {
-  const time = timeIn(task)
-  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
-  // "Today" alone is no time for a reminder, but a day for a task.
-  const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
-  const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
-  return due && rest ? { item: bareThing(rest), due } : { item: bareThing(task) }
-}
 
 const kinds: readonly [
   mark: Mark,
@@ -181,12 +74,6 @@ function isTitle(name: string): boolean {
   return first < 0 || !before.slice(first).some(({ marks }) => marks.has('little'))
 }
 
-/** "The shopping list" is not the packing list, though both are lists. */
-function isNameOf(said: string, title: string): boolean {
-  const name = titleOf(said).toLowerCase()
-  return justList.test(name) || name.split(/\s+/).every((word) => title.toLowerCase().includes(word))
-}
-
 /** "Forget that", right after "Remember that …" */
 function justRemembered(chat?: Chat): string {
   const { action, what = '' } = chat?.conv20?.lastUnderstanding20?.memory ?? {}
@@ -208,11 +95,6 @@ function removal(what: string): Order | null {
   }
   return null
 }
-
-/** "The ingredients" and "everything" are what stands in the chat, and a model can tell it. */
-const isOfTalk = (what: string) =>
-  says(what, 'all', 'contents') &&
-  said(what).pieces.every(({ marks }) => marks.has('little') || marks.has('all') || marks.has('contents'))
 
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
 function isOfGoal(text: string): boolean {
@@ -265,6 +147,12 @@ function meetingAtHand(chat?: Chat): string {
 const tellsPrice = (what: string = ''): boolean =>
   said(what).pieces.some(({ marks }) => marks.has('price') && !marks.has('little'))
 
+/** "7 km run", for "just ran 7k" */
+const isNumberOf = (what: string, message: string) => {
+  const said = amountsIn(message).map(({ value }) => value)
+  return amountsIn(what).some(({ value }) => said.includes(value))
+}
+
 /** The one whose title stands in the message. */
 const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
 
@@ -296,8 +184,13 @@ export const wishes: Wish[] = [
   ...changeWishes,
   {
     name: 'list',
-    told: { list: 'name of the list', way: 'add, remove, show or rename', what: 'things, or its new name' },
+    told: {
+      list: 'name of the list',
+      way: 'add, remove, show or rename',
+      what: 'things, or its new name',
+    },
     isCommon: true,
+    names: listsThere,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
     signs: ['list', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
@@ -322,6 +215,7 @@ export const wishes: Wish[] = [
       if (found.rename) return renamed(found, clause) !== null
       if (!isApart(found, clause)) return false
       const { name = '', list, what = '', task } = found
+      if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.
       if (namesOutside(name) || /[:：]/.test(name) || (found[':'] && (says(name, 'put') || !isTitle(name))))
         return false
@@ -399,30 +293,28 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
-    told: { what: 'what was done or spent, with its number; or what to sum up' },
+    told: { what: 'what was done or spent, with number and unit; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
-    sure: ['count what', 'what count', 'keep what', '*'],
-    isMeant: (_, message) => logOrder(message, 'x') !== null || /[?？]\s*$/.test(message),
+    sure: ['count what', 'what count', '*'],
+    // What is counted may be called by the model's own word, and its number was said.
+    namesItself: () => true,
+    isMeant: ({ what = '' }, message) => isQuestion(message) || isNumberOf(what, message),
     reads: ({ what }) => logQuestion(what ?? '') !== null,
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
-    isStated: (_, clause) => logOrder(clause) !== null && !isQuestion(clause),
+    isStated: (_, clause) => says(clause, 'did', 'count') && logOrder(clause) !== null && !isQuestion(clause),
     isSure(found, clause) {
-      if (found.count === undefined && found.keep === undefined)
-        return !says(clause, 'every') && logQuestion(clause) !== null
-      if (found.keep !== undefined && tellsPrice(found.what)) return false
+      if (found.count === undefined) return !says(clause, 'every') && logQuestion(clause) !== null
       const order = logOrder(clause)
       return order !== null && (found.count === undefined || order.isOrdered) && !isOfGoal(clause)
     },
     order({ what = '' }, clause) {
       const progress = progressIn(clause)
       if (progress) return progress
-      const isQuestion = logQuestion(clause) !== null || !logOrder(clause, 'x')
-      // "7 km, write it down" says nothing of running: that is the model's part.
-      const metric = isQuestion || logOrder(clause) ? undefined : metricNamed(what)
-      return { intent: 'log_action', life98: { action: isQuestion ? 'sum' : 'log', what: metric } }
+      const isSum = logQuestion(clause) !== null || !logOrder(what)
+      return { intent: 'log_action', life98: isSum ? { action: 'sum' } : { action: 'log', text: what } }
     },
   },
   {
@@ -452,6 +344,8 @@ export const wishes: Wish[] = [
     signs: ['drop'],
     sure: ['drop what', 'drop it?'],
     isSure: ({ what }, _, chat) => (what ? isOwn(what) && knownAs(what).length > 0 : justRemembered(chat) !== ''),
+    // "Forget all that, and tell me a joke" goes on to something else.
+    isPossible: ({ what = '' }, message) => !saysOnly(what, 'all') || isEverything(what, message),
     order: ({ what }, _, chat) => ({
       intent: 'chat',
       memory: { action: 'forget', what: what || justRemembered(chat) },
@@ -548,7 +442,7 @@ export const wishes: Wish[] = [
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
     order: ({ take, drop, way, what = '' }, clause) =>
       (((take ?? drop) || way === 'delete') && removal(what)) ||
-      (ownIn(clause || what) ?? { intent: 'note_action', note105: { action: 'list' } }),
+      (ownIn(what) ?? ownIn(clause) ?? { intent: 'note_action', note105: { action: 'list' } }),
   },
   {
     name: 'feed',

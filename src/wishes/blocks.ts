@@ -161,7 +161,9 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
  * or makes anew is often put into other words. `isWary` is for talks that hold a stranger's words, which may name a site.
  */
 export function isProven({ wish, found }: Written, message: string, before: string, isWary = false): boolean {
-  const heard = folded([message, before, ...((!wish.isFinal?.(found) && wish.names?.()) || [])].join(' '))
+  // "Price below 40" holds words that the menu has taught.
+  const there = wish.isFinal?.(found) ? [] : [...(wish.names?.() ?? []), ...Object.values(wish.told)]
+  const heard = folded([message, before, ...there].join(' '))
   const isCalled = wish.namesItself?.(message) ?? false
   const checked = !isFree({ wish, found }) && !isCalled ? ['what', 'place', 'site'] : isWary ? ['site'] : []
   const values = Object.entries(found).flatMap(([column, value]) => (checked.includes(column) && value ? value : []))

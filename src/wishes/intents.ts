@@ -256,7 +256,7 @@ export const fields = {
     course: words(),
   }),
   meeting105: record({ action: choice('record', 'recap', 'follow_up', 'list'), meeting: words(), text: words() }),
-  life98: record({ action: choice('log', 'sum', 'list', 'change', 'delete'), what: words() }),
+  life98: record({ action: choice('log', 'sum', 'list', 'change', 'delete'), what: words(), text: words() }),
   connection105: record({
     action: choice(
       'status',

@@ -1,4 +1,6 @@
 import { begunLarge } from '#rules/text'
+import { is, type Mark, type Piece, said } from '#wishes/said'
+import { verbs } from '#wishes/told'
 
 /** Little words that lead to a thing, and are no part of its name. */
 const link =
@@ -19,19 +21,69 @@ export function bareThing(what: string = ''): string {
   )
 }
 
+/** A word of one of these says something. In the name of a thing stands none. */
+const saying: readonly Mark[] = [
+  ...verbs,
+  ...(['tells', 'could', 'asks', 'not', 'no', 'yes', 'please', 'begs', 'time', 'when', 'every', 'mend'] as const),
+  ...(['it', 'own', 'all', 'contents', 'little'] as const),
+]
+const isWithin = /^(?:of|de|d'|di|do|da|del|à|au|aux|al|alla|von|的)$/i
+const mostWords = 4
+
+/**
+ * "Milk, eggs and bread" as it was said, with no word left over. Otherwise null, and a model reads it: "rice and olive oil" are
+ * two things and "mac and cheese" is one, "we've run out of foil" is more than a thing.
+ */
+export function thingsSaid(what: string, clause: string): string[] | null {
+  const at = clause.indexOf(what)
+  if (at < 0) return null
+  const [before = '', after = ''] = [clause[at - 1], clause[at + what.length]]
+  // A title in quotes is one thing, whatever stands in it.
+  if (/["“„«]/.test(before) && /["”“»]/.test(after)) return [what]
+  const pieces = said(clause).pieces.filter(({ start, end }) => start >= at && end <= at + what.length)
+  const groups: Piece[][] = [[]]
+  let isJoined = false
+  for (const piece of pieces) {
+    const isAnd = is(piece, 'and') || piece.text === '和'
+    isJoined ||= isAnd
+    if (isAnd || /^[,，、]$/.test(piece.text)) groups.push([])
+    else groups.at(-1)!.push(piece)
+  }
+  const named = groups.filter(({ length }) => length > 0).map(thingOf)
+  const isOpen =
+    isJoined &&
+    named.length > 1 &&
+    named.some((words) => words && words.filter((word) => !is(word, 'amount')).length > 1)
+  if (isOpen || named.length === 0) return null
+  const things = named.flatMap((words) => (words ? clause.slice(words[0]!.start, words.at(-1)!.end) : []))
+  return things.length === named.length ? things : null
+}
+
+/** Without "some" before it and "too" behind it. */
+function thingOf(group: readonly Piece[]): readonly Piece[] | null {
+  const words = [...group]
+  while (is(words[0], 'article', 'too', 'again') && words.length > 1) words.shift()
+  while (is(words.at(-1), 'too', 'again') && words.length > 1) words.pop()
+  const isNamed = (piece: Piece, at: number) =>
+    is(piece, 'amount') || !is(piece, 'end', ...saying) || (at > 0 && isWithin.test(piece.text))
+  return words.length > 0 && words.length <= mostWords && words.every(isNamed) ? words : null
+}
+
 /** In French nobody buys "beurre", but "du beurre". */
 const portion = /^(?:du\s|des\s|de la\s|de l['’])/i
-
 const and = /\s+(?:and|und|y|e|et|i)\s+|和/iu
 
-/** "Milk, eggs and bread" are three things; "a cake with cream and cherries" is one. */
-export function thingsIn(what: string = ''): string[] {
+/**
+ * The things that a model has written, parted by commas. One that only repeats what was said may have left an "and" before
+ * the last.
+ */
+export function thingsIn(what: string, message: string = what): string[] {
   const bare = (part: string) => part.trim().replace(portion, '')
   const parts = nameIn(what.trim().replace(portion, ''))
     .split(/,\s+|[，、]/)
     .map((part) => bare(part.replace(/^(?:and|und|y|e|et|i)\s+/i, '')))
   const last = parts.pop() ?? ''
   const ends = last.split(and).map(bare)
-  const isList = parts.length > 0 || ends.every((part) => !/\s/.test(part))
+  const isList = (parts.length > 0 && message.includes(what.trim())) || ends.every((part) => !/\s/.test(part))
   return [...parts, ...(isList ? ends : [last])].filter(Boolean)
 }

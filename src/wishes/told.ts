@@ -155,8 +155,8 @@ export function isRefusedBehind(behind: readonly Piece[]): boolean {
   const isAtEnd = behind.slice(at + 1).every((piece) => is(piece, 'please', 'begs', 'end') || endsVerb.test(piece.text))
   return isAtEnd || (notBehindVerb.test(behind[at]!.text) && before.every(isIdle))
 }
-/** "Schreib das nicht auf" */
-export const endsVerb = /^(?:auf|mit|down)$/i
+/** "Schreib das nicht auf", "Nimm es von der Liste runter" */
+export const endsVerb = /^(?:auf|mit|down|drauf|rein|dazu|hinzu|runter|herunter|raus|weg)$/i
 const notBehindVerb = /(?:^|\s)(?:nicht|nichts|nix|pas|rien|nothing)$/i
 
 const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end', 'time', 'when') && !is(piece, 'not')
@@ -178,7 +178,8 @@ function isOrder(part: readonly Piece[]): boolean {
   if (/[:：]/.test(part.at(-1)!.text) && part.some((piece) => is(piece, ...labels))) return !part.some(isTelling)
   if (is(lead, 'bell')) return isLabelled(rest)
   if (lead.text === '把') return !/[了吗]$/.test(rest.at(-1)?.text ?? '')
-  if (is(lead, 'could')) return !is(rest[0], 'asks')
+  // "Can you believe it?" orders nothing.
+  if (is(lead, 'could')) return !is(rest[0], 'asks') && rest.some(isVerb)
   if (isVerb(lead))
     return !(subject.test(rest[0]?.text ?? '') && !/ dass$/i.test(lead.text)) && !/吗/.test(rest.at(-1)?.text ?? '')
   return (endsInVerb(part) || part.some((piece) => is(piece, 'begs'))) && !part.some(isTelling)

@@ -4,7 +4,7 @@ import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } f
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, numberIn, unitOf } from '#memory/life-sums'
 import { type LogReplies, logRepliesTo } from '#memory/log-replies'
-import { logOrder, logQuestion, today } from '#memory/log-words'
+import { logAsWritten, logOrder, logQuestion, today } from '#memory/log-words'
 import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
@@ -25,7 +25,7 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
   if (refused) return refused
-  if (action === 'log') return log(asked, what)
+  if (action === 'log') return log(asked, what, wish.text)
   if (action === 'sum') {
     const metric = metricNamed(what)
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
@@ -74,10 +74,10 @@ function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
 const lineOf = (entry: LifeEntry, words: LogReplies) =>
   `${entryText(entry, words)}, ${dayInWords(entry.date, words.language)}${entry.note && ` — ${entry.note}`}`
 
-async function log(asked: Asked, what: string): Promise<Dispatch> {
+async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
   const { chat, text, said } = asked
   const words = logRepliesTo(said)
-  const order = logOrder(text, what)
+  const order = logAsWritten(written, text) ?? logOrder(text, what)
   if (!order) return say(chat, words.how)
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
   if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)

@@ -5,7 +5,8 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
-import { knownAs } from '#memory/known-as'
+import { allKnown } from '#memory/known'
+import { isEverything, knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
 import { saidOutright, withoutPreference } from '#memory/learn'
 import { repliesTo } from '#memory/replies'
@@ -16,7 +17,7 @@ import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { refuseInTemporary } from '#understand/branches/records'
+import { isSure, refuseInTemporary } from '#understand/branches/records'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
@@ -77,9 +78,12 @@ function learntFrom(chat: Chat, message?: Message): string[] {
   })
 }
 
-function forget({ chat, said }: Asked, what: string): Promise<Dispatch> {
-  const meant = knownAs(what)
-  if (meant.length === 0) return say(chat, repliesTo(said).unknown)
+async function forget({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
+  const { unknown, forgetAll, yesThrow, keepIt, kept } = repliesTo(said)
+  const isAll = isEverything(what, text)
+  const meant = isAll ? allKnown() : knownAs(what)
+  if (meant.length === 0) return say(chat, unknown)
+  if (isAll && !(await isSure(chat, 'forget-all', forgetAll(meant.length), yesThrow, keepIt))) return say(chat, kept)
   const texts = meant.map(({ text }) => text)
   const ways = meant.map((known) => known.hide())
   save()

@@ -1,0 +1,192 @@
+import { distance } from 'fastest-levenshtein'
+import type { Note } from '#core/records'
+import { state } from '#core/state'
+import { userZone } from '#core/zone'
+import { findRecords } from '#memory/find-record'
+import { isList } from '#memory/list-at-hand'
+import { liveNotes } from '#memory/notes'
+import { timeIn } from '#rules/asks/reminder-asks'
+import { begunLarge, cut, oneLine, textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/spoken-time'
+import { saysOnly } from '#wishes/answers'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
+import { endsVerb } from '#wishes/told'
+import type { Found, Order } from '#wishes/wish'
+
+/** Such a list is a note with a line for each thing. What is to be done goes to the tasks, unless there is a note for it. */
+export function listOrder(
+  { name = '', list = '', way = '', what, put, take, show, asks }: Found,
+  clause: string,
+): Order | null {
+  const given = name || list
+  const isTaking = take !== undefined || way === 'remove' || way === 'rename'
+  const isReading = !what || way === 'show' || ((show ?? asks) !== undefined && !put)
+  const note = noteNamed(given, (isTaking || isReading) && !says(given, 'task'))
+  if (!note && says(given, 'task')) {
+    if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
+    return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
+  }
+  const title = note?.id ?? (titleOf(withoutArticle(given, clause)) || 'Shopping list')
+  if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
+  if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
+  const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
+  if (isTaking) return without(note, what, things, clause) ?? readList(title)
+  const text = things.map((thing) => `- ${thing}`).join('\n')
+  return { intent: 'note_action', note105: { action: 'create', note: note?.title ?? title, text } }
+}
+
+const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
+
+/** Whether the words leave nothing open: which list it is, and each thing by its name. */
+export function isPlainList({ name = '', list, task, what = '', ':': isHeading }: Found, clause: string): boolean {
+  if (task !== undefined || says(name, 'task')) return true
+  const isNamed = isHeading !== undefined || isListName(name || list || '', clause)
+  return isNamed && (!what || thingsSaid(what, clause) !== null)
+}
+
+/** "The shopping list", and neither "the shopping list would ya" nor "the list, and onions too". */
+function isListName(name: string, clause: string): boolean {
+  const at = clause.indexOf(name)
+  const pieces = said(clause).pieces.filter(({ start, end }) => start >= at && end <= at + name.length)
+  while (is(pieces.at(-1), 'end') || endsVerb.test(pieces.at(-1)?.text ?? '')) pieces.pop()
+  const isOpen = pieces.some((piece) => is(piece, 'end', 'onto', 'put') && !is(piece, 'list'))
+  return (
+    !isOpen &&
+    (is(said(name).pieces.at(-1), 'list') ||
+      is(pieces.at(-1), 'list') ||
+      findRecords(liveNotes(state.notes74), titleOf(name)).length === 1)
+  )
+}
+
+/** What is left of a list without these things. Null where there is none. */
+function without(note: Note | undefined, what: string, things: readonly string[], clause: string): Order | null {
+  if (!note) return null
+  // "Todo" alone would be English.
+  const isAll = saysOnly(what, 'all') || said(clause).pieces.some((one) => one.text === what && one.marks.has('all'))
+  const lines = note.text.split('\n')
+  const titled = lines.map((id) => ({ id, title: id.replace(/^- /, '').trim() }))
+  const gone = things.flatMap((thing) => {
+    const [found, ...others] = findRecords(titled, withoutArticle(thing, clause))
+    return found && others.length === 0 ? found.id : []
+  })
+  const text = isAll
+    ? ''
+    : lines
+        .filter((line) => !gone.includes(line))
+        .join('\n')
+        .trim()
+  // What doesn't stand there is named.
+  const isThere = text !== note.text.trim()
+  return {
+    intent: 'note_action',
+    note105: { action: isThere ? 'update' : 'read', note: note.id, text: isThere || isAll ? text : what },
+    isWholeNote: true,
+  }
+}
+
+/** "Call the plumber" renames nothing, and "Name the list in German" neither. */
+const calls = /^(?:name|call|nenne?)$/i
+
+/** The list or note that gets another name: "the shopping list to Groceries", "die Einkaufsliste in Wocheneinkauf um". */
+export function renamed({ rename = '', what = '', name = '' }: Found, clause: string): Order | null {
+  const text = `${what} ${name}`.trim().replace(/\s+um$/, '')
+  const { pieces } = said(text)
+  // The whole tells its language better: "para" leads to a name in Portuguese.
+  const isLeading = (piece: Piece) => is(piece, 'onto', 'becomes', 'within')
+  const links = new Set(said(clause).pieces.flatMap((piece) => (isLeading(piece) ? piece.text : [])))
+  for (const [at, { text: word, start }] of pieces.entries()) {
+    const old = text
+      .slice(0, start)
+      .replace(/["“”„«»]/g, '')
+      .trim()
+    if (!says(old, 'list', 'notes')) continue
+    const isLink = links.has(word)
+    const isName = says(pieces[at - 1]!.text, 'list', 'notes') && /^["“„«\p{Lu}\p{Script=Han}]/u.test(word)
+    if (isLink ? calls.test(rename) : !isName) continue
+    const title = text.slice(isLink ? pieces[at + 1]?.start : start).replace(/["“”„«»]/g, '')
+    const note = noteNamed(old, true)
+    if (title.trim() && note && isNameOf(old, note.title))
+      return { intent: 'note_action', note105: { action: 'rename', note: note.id, text: begunLarge(title.trim()) } }
+  }
+  return null
+}
+
+const isIdle = (marks: ReadonlySet<Mark>) => marks.has('little') && !marks.has('list') && !marks.has('task')
+
+/** Without "my" and "the". */
+export function titleOf(name: string): string {
+  const first = said(name).pieces.find(({ marks }) => !isIdle(marks))
+  return begunLarge(name.slice(first?.start ?? 0))
+}
+
+/** "The list" is the one that is there, whatever it is called. */
+const justList = /^(?:list|liste|lista|清单)$/i
+
+/** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
+export function noteNamed(name: string, isThere: boolean): Note | undefined {
+  const notes = liveNotes(state.notes74)
+  const lists = notes.filter(isList)
+  const title = titleOf(name)
+  const named = name ? findRecords(notes, title) : []
+  const isAny = isThere || justList.test(title)
+  const found = [named, lists.filter((one) => isSameList(one.title, title)), isAny ? lists : []]
+  const [best = []] = found.filter(({ length }) => length > 0)
+  return best.length === 1 ? best[0] : undefined
+}
+
+/** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
+function isSameList(one: string, other: string): boolean {
+  const slips = one.length < longName ? 1 : 2
+  return (
+    (says(one, 'shopping') && says(other, 'shopping')) ||
+    (other.length > shortName && distance(one.toLowerCase(), other.toLowerCase()) <= slips)
+  )
+}
+const shortName = 7
+const longName = 12
+
+/** "The shopping list" is not the packing list, though both are lists. */
+export function isNameOf(said: string, title: string): boolean {
+  const name = titleOf(said).toLowerCase()
+  return justList.test(name) || name.split(/\s+/).every((word) => title.toLowerCase().includes(word))
+}
+
+/** "Leche", in "Quita la leche de la lista". The whole tells its language better: "die" is an article in German alone. */
+function withoutArticle(thing: string, clause: string): string {
+  const at = clause.indexOf(thing)
+  const isWithin = ({ start, end }: Piece) => start >= at && end <= at + thing.length
+  const words = said(clause).pieces.filter(
+    (piece) => isWithin(piece) && !isIdle(piece.marks) && !piece.marks.has('again'),
+  )
+  return at < 0 || words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
+}
+
+/** "The ingredients" and "everything" are what stands in the chat, and a model can tell it. */
+export const isOfTalk = (what: string): boolean =>
+  says(what, 'all', 'contents') &&
+  said(what).pieces.every(({ marks }) => marks.has('little') || marks.has('all') || marks.has('contents'))
+
+const beforeDay =
+  /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i
+
+/** "Call the dentist tomorrow" has its day beside it: the next morning, "tomorrow" would be wrong. */
+function dated(task: string): { item: string; due?: string } {
+  const time = timeIn(task)
+  const at = time && textOf(ruleArgumentsOf(time, Date.now(), userZone())?.at).slice(0, 10)
+  // "Today" alone is no time for a reminder, but a day for a task.
+  const due = at || (time?.said.plusDays === 0 && dayText(partsIn(Date.now(), userZone())))
+  const rest = due && time && oneLine(`${task.slice(0, time.start).replace(beforeDay, '')} ${task.slice(time.end)}`)
+  return due && rest ? { item: bareThing(rest), due } : { item: bareThing(task) }
+}
+
+/** The lists with what stands on them: a model then knows which line "the oats" are. */
+export function listsThere(): string[] {
+  const lists = liveNotes(state.notes74).filter(isList).slice(0, mostLists)
+  return lists.map(
+    ({ title, text }) => `${title} (${cut(text.replace(/^- /gm, '').replaceAll('\n', ', '), longestList)})`,
+  )
+}
+const mostLists = 5
+const longestList = 400
