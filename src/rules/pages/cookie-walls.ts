@@ -16,8 +16,8 @@ const others =
   |consentimiento|tus datos|consenso|tuoi dati|合作伙伴|广告|个性化|跟踪|広告|追跡`)
 /** What sites do with that. */
 const uses =
-  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|set|sets|share|shares|build|store|process|collect|measure|help us)(?![a-z])|verwend|nutzen|nutzt|einsetz|setzen|legen|speicher|verarbeit
-  |auswert|helfen uns|utilis|utiliz|depos|deposit|stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|nous servent|nous aident|nos ayudan|ci aiutano|gebruik|brug|bruk|anvand|zapisuj
+  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|set|sets|share|shares|build|store|process|collect|measure|improve|help us)(?![a-z])|verwend|nutzen|nutzt|einsetz|setzen|legen|speicher|verarbeit
+  |auswert|(?<![a-z])messen|mesur|medir|medimos|misur|verbesser|helfen uns|utilis|utiliz|depos|deposit|stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|nous servent|nous aident|nos ayudan|ci aiutano|gebruik|brug|bruk|anvand|zapisuj
   |uzywa|使用|分析|收集|利用`)
 const near = '[^.!?。？]{0,80}'
 

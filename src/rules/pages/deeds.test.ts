@@ -46,6 +46,23 @@ test('a link that only changes what the page shows already is a look', () => {
   expect(judge(unpack('page', 'GET', to, ''), press, new Set()).weight).toBe('look')
 })
 
+test.each([
+  ['Dates, Venue, Material', 'Material', 'look'],
+  ['Dates, Material, Leave', 'Material', 'deed'],
+  ['Reply, Archive, Snooze', 'Snooze', 'deed'],
+])('of “%s”, “%s” is a %s', (labels, label, weight) => {
+  const elements = labels.split(', ').map((text) => ({ text, href: `https://a.example/x/12/${text.toLowerCase()}` }))
+  const press: Press = {
+    kind: 'press',
+    label,
+    around: '',
+    filled: [],
+    page: { url: 'https://a.example/x/12', text: '', elements },
+  }
+  const { href } = elements.find(({ text }) => text === label)!
+  expect(judge(unpack('page', 'GET', href, ''), press, new Set()).weight).toBe(weight)
+})
+
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
   const link = { text: 'Hall', href: 'https://hall.example/' }
   const weigh = (label: string, way: 'beacon' | 'request', body: string, text = 'We use cookies to show you ads.') => {

@@ -184,6 +184,7 @@ const keepsInTouch = ({ it, words }: Facts) =>
 function countsVisits(f: Facts): boolean {
   const { it, press, words, last, label, isElsewhere } = f
   if (it.method === 'GET' || mayDo(words)) return false
+  const isOfStats = /^(?:stats|analytics|metrics|telemetry|rum)$/.test(f.parts[0]?.join() ?? '') && !isToOne(f)
   const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
   const isCounted =
     (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
@@ -192,10 +193,10 @@ function countsVisits(f: Facts): boolean {
   const { elements = [] } = press.page
   // What is counted there is the link that was pressed.
   const isOfLink =
-    it.way === 'beacon' &&
+    (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
     elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
   const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
-  return (isCounted || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
+  return (isCounted || isOfStats || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
 }
 
 /** Such a consent may also be one to an operation. */
@@ -266,8 +267,9 @@ function onlyLooks(f: Facts): boolean {
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
-  if ((wants.toKnow.test(label) && !has(last, says.atOnce)) || isFilter(f)) return true
-  if (thing === undefined) return it.values.length === 0 || has(last, says.ways) || !changesOwn(f)
+  const isQuestion = wants.toKnow.test(label) || (it.way === 'page' && has(last, says.searches))
+  if ((isQuestion && !has(last, says.atOnce)) || isFilter(f)) return true
+  if (thing === undefined) return !changesOwn(f)
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const isPage = isOfPage(f)
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
@@ -288,10 +290,13 @@ function onlyLooks(f: Facts): boolean {
   return isSeen || isShown || (isPage && isPublic) || isOneOfMany(f)
 }
 
-/** "billing/switch?plan=pro" names nothing, and means whoever calls it. */
-const changesOwn = (f: Facts) =>
-  has(f.last, says.changes) ||
-  (has(f.words, says.own) && !isOfPage(f) && !fieldsOf(f).every((name) => name.endsWith('id')))
+/** "billing/switch?plan=pro" names nothing, and means whoever calls it. So does "device/reset", unless a page stands there. */
+function changesOwn(f: Facts): boolean {
+  const { it, last, words } = f
+  if (it.values.length === 0) return it.way === 'request' && has(last, says.resets)
+  const isOwn = has(words, says.own) && !isOfPage(f) && !fieldsOf(f).every((name) => name.endsWith('id'))
+  return (isOwn || has(last, says.changes)) && !has(last, says.ways)
+}
 
 /** "3 rooms" at "flats?rooms=3" */
 function isFilter(f: Facts): boolean {
@@ -311,10 +316,11 @@ function onlyShows(f: Facts, name = ''): boolean {
   const { it, last, words, label } = f
   // Behind "Apply" at "apply?job=5" stands a form, which asks when it is sent.
   const isForm = last.some((word) => says.forms.test(word) && isLike(word, label))
-  if (isForm || has(words, says.help) || has(last, says.ways) || has(last, says.searches)) return true
+  if (isForm || isTab(f) || has(words, says.help) || has(last, says.ways) || has(last, says.searches)) return true
   const isScope = named.places.test(bare(name)) || named.scopes.test(bare(name))
   // "storm-hits-coast", but not "mark-as-done".
-  const isTitled = last.length > 2 && !mayDo(last) && !says.fills.test(last[0]!) && !isRepeated(f)
+  const isDated = /\/(?:19|20)\d\d\/\d\d?\//.test(it.url)
+  const isTitled = last.length > (isDated ? 1 : 2) && !mayDo(last) && !says.fills.test(last[0]!) && !isRepeated(f)
   // Filters stay where the page is, and are many. So are things that have nothing but a number, or a title.
   const isOne = staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name)) || (hasTitles(f) && !mayDo(last))
   const isList = isOneOfMany(f)
@@ -326,6 +332,25 @@ function onlyShows(f: Facts, name = ''): boolean {
     (word) => isLike(word, label) && !isListed([word]) && (isRepeated(f) || !has([word], plural)),
   )
   return isList || isTitled || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
+}
+
+/** "Dates | Venue | Material" of one course, and not "Reply | Archive | Snooze". */
+function isTab({ it, press, words }: Facts): boolean {
+  const [parent, own] = parentOf(it.url)
+  if (!parent.split('/').some(isToken)) return false
+  const beside = (press.page.elements ?? []).flatMap(({ href = '' }) => {
+    const [place, name] = URL.canParse(href) ? parentOf(href) : ['', '']
+    return place === parent && name !== own ? [wordsIn(name)] : []
+  })
+  return (
+    beside.length > 1 && beside.some(isThing) && ![words, ...beside].some((one) => mayDo(one) || has(one, says.changes))
+  )
+}
+
+function parentOf(url: string): [place: string, name: string] {
+  const { origin, pathname } = new URL(url)
+  const parts = pathname.split('/').filter(Boolean)
+  return [[origin, ...parts.slice(0, -1)].join('/'), parts.at(-1) ?? '']
 }
 
 const staysHere = ({ it, press }: Facts) =>
@@ -377,7 +402,23 @@ function hasTitles(f: Facts): boolean {
 /** Each row has the same button. */
 const isRepeated = (f: Facts) => labelsLike(f).filter((text) => text === f.label).length > 1
 
-const listWords = [says.lists, says.things, /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/]
+const isNoun = (word: string) =>
+  isThing([word]) || says.lists.test(word) || /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/.test(word)
+
+/** Two signs each, for what goes to an address that says nothing. */
+const questions: ((f: Facts) => boolean)[] = [
+  // A question stands on the button, and it is done to nothing.
+  (f) => wants.toKnow.test(f.label) && !isToOne(f) && !mayDo(f.words),
+  // It is called like the button, and by nothing but things: orders are called by what they do.
+  (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
+  ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),
+  (f) =>
+    has(f.last, says.outside) && fieldsOf(f).every((name) => /^(?:lat|lo?ng?)$/.test(name) || named.places.test(name)),
+  (f) => has(f.last, says.frames) && f.it.values.length === 0 && wants.looks.test(f.label),
+]
+
+/** What follows a number is done to that one thing. */
+const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
 
 function asks(f: Facts): boolean {
   const { it, last, label, binding } = f
@@ -390,9 +431,8 @@ function asks(f: Facts): boolean {
     (f.holdsPerson && !isLook) ||
     agrees(f)
   if (it.method !== 'POST' || isOrder || last.includes('and')) return false
+  if (!binding && !f.holdsTyped && !f.isCostly && questions.some((isQuestion) => isQuestion(f))) return true
   // Questions are called by what they ask for, and orders by what they do.
-  if (it.isShort && !binding && last.every((word) => isThing([word]) || listWords.some((words) => words.test(word))))
-    return true
   if (f.isCall && says.reads.test(last[0]!)) return binding !== 'buy' && !has(last.slice(1), says.atOnce)
   if (mayDo(last)) return false
   // Nobody buys at such an address, whatever the button is called.
@@ -403,7 +443,10 @@ function asks(f: Facts): boolean {
   const isWhole = !isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
   const isShown = isLook || f.press.hasLedOn === true
-  return isSearch && isWhole && (has(last, says.things) || (isShown && (it.isShort || has(last, says.lists))))
+  // "Show the flats" at "flats"
+  const isNamed = last.some((word) => plural.test(word) && isLike(word, label))
+  const isAskedFor = isShown && (it.isShort || isNamed || has(last, says.lists))
+  return isSearch && isWhole && (isAskedFor || has(last, says.things))
 }
 
 function showsMore(f: Facts): boolean {
@@ -415,11 +458,13 @@ function showsMore(f: Facts): boolean {
   if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
   if (!f.isBare) return false
   const isPaged = isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))
-  // What follows a number is done to that one thing.
-  const isToOne = isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
   const isMeant =
-    (wants.more.test(label) && !isToOne) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
-  return isPaged || isMeant || (it.way === 'page' && /^\d{1,3}$/.test(label))
+    (wants.more.test(label) && !isToOne(f)) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
+  const isTurned =
+    wants.otherTime.test(label) &&
+    isThing(f.last) &&
+    fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
+  return isPaged || isMeant || isTurned || (it.way === 'page' && /^\d{1,3}$/.test(label))
 }
 
 /** "Anmelden" is said of a course as well. */

@@ -54,7 +54,7 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
 }
 
 /** The value that says for what the address is used this time. */
-const caller = /^(?:_?action|_?method|operation|op|cmd|do|[\w-]*ajax|[\w-]*friendly_name)$/i
+const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
 const word = (value: unknown) => (typeof value === 'string' ? value : '')
 /** [null, "4", "room", "heartbeat", {}] */
 const wordsOf = (message: unknown) =>

@@ -36,14 +36,21 @@ export const says = {
   things: words(
     `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispon*`,
   ),
-  /** The same, if the label says that it is to be shown. */
+  /** Nobody can change them. */
+  outside: words(
+    'forecasts? weather wetter meteo departures arrivals abfahrten ankuenfte salidas llegadas partenze arrivi',
+  ),
+  texts: words('widgets? content cms pages? articles? news info help faqs?'),
+  /** Parts of a page. */
+  frames: words('panel modal drawer popover tab fragment'),
+  /** The same as with `things`, if the label says that it is to be shown. */
   lists:
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
-    phone nearby panel modal drawer slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
+    phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
   counts: words(
-    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat',
+    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat matomo piwik plausible umami',
   ),
-  countsElsewhere: words('track tracking stats record replay intake event events log logs ga'),
+  countsElsewhere: words('track tracking stats? exit record replay intake event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
   cookies: words('cookies? gdpr rgpd dsgvo cmp'),
   /** What changes for this visitor alone. */
@@ -92,6 +99,7 @@ export const says = {
   changes: words(
     'switch change set tier toggle choose upgrade* downgrade* wechsel* aender* eintrag* austrag* cambia* cambio changer changement alta baja modifica wijzig* zmien*',
   ),
+  resets: words('reset restart reboot shutdown empty leeren vider vaciar svuota*'),
   own: words(
     'me my mine mein* profile account konto compte cuenta conto billing delivery subscription membership abo* mail',
   ),
@@ -125,8 +133,8 @@ export const says = {
     wetter haltestellen? bahnhof* linien? fahrt(?:en)? zuege? abfahrt(?:en)? ankuenfte verbindung(?:en)? stoerungen *reihung kalender veranstaltung(?:en)? filme? rezepte?
     titel buch buecher bibliothek* exemplare leistung(?:en)? amt rathaus sitzung(?:en)? ratsinfo abfall* stellen vorlagen? protokolle? raeume *saal
     *plan *karte *listen? *zeiten *uebersicht *verzeichnis *verlauf *blatt *formulare? *preise *tarife?
-    ort lage anfahrt treffpunkte? inhalt leitung statistik* termine? resultate? tabellen? mannschaft(?:en)? kader vorstand programme? kurse? trainings? groessen webcams? kontakte?
-    cast crew teachers? venues? contents standings squad fixtures lineup lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo classifica squadra
+    ort lage anfahrt treffpunkte? inhalt leitung statistik* termine? resultate? tabellen? mannschaft(?:en)? trainer kader vorstand programme? kurse? trainings? stock bestand allergene fees? groessen webcams? kontakte?
+    transcripts? lyrics flats? apartments? cottages? cast crew teachers? venues? contents standings squad fixtures lineup lieux? tableau classement equipes? lugar programas? clasificacion equipos? luogo programma moduli classifica squadra
     thema themen beitr(?:ag|aege) fragen? antworten mitglied(?:er)? profil konto
     produits? boutique magasins? rayons? fiches? factures? tarifs plans? cartes? meteo arrets? gares? lignes? trajets? voyages? horaires infotrafic perturbations suivi
     notices? livres? ouvrages? exemplaires demarches? seances? deliberations? textes? mairie dechets emplois? actualites? sujets? discussions? reponses avis membres? compte
@@ -144,7 +152,7 @@ export const says = {
 export const named = {
   search: words('q query search term keywords? suche fraza busqueda recherche ricerca'),
   /** Only the place in a list, or its order. */
-  place: words('cursor offset sort sortby orderby pagesize perpage tri orden ordina'),
+  place: words('cursor offset sort sortier* richtung reihenfolge sortby orderby pagesize perpage tri orden ordina'),
   placeToo: words('page seite pagina limit first after before take skip size dir direction filters?'),
   proof: words(
     'user username login passw?o?r?d passwort pass code otp identifier granttype motdepasse identifiant clave utente benutzer',
@@ -152,7 +160,7 @@ export const named = {
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
-    words(`p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
+    words(`l p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
     view show *tab section layout display style theme print inline popup modal format ext width height w zoom z lat lo?ng? depth level full highlight anchor goto
     lang language locale lc country currency utm* referr?er src source campaign medium channel cid gclid fbclid position pos rank
     q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
@@ -164,8 +172,8 @@ export const named = {
     gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
-  scopes: words(`a h ref topic item group years? months? weeks? days? date time from to via radius* refresh step
-    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after
+  scopes: words(`a d h ref topic item group years? months? weeks? days? date time from to via radius* refresh step
+    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after round season matchday kw runde saison spieltag
     jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
     annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
     anio ano mes semana dia fecha hora origen destino hasta talla precio marca modelo tipo anexo paso
@@ -186,12 +194,15 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:anzeigen|ansehen)$/,
+    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
   /** Nobody gives an order with "Where do we meet?" */
   toKnow:
-    /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile)(?![a-z])(?! (?:not|nicht|no|pas|non)).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
+    /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile|(?:is|are) (?:it|there)|gibt es|hay|il y a|y a-t-il|c'e)(?![a-z])(?! (?:not|nicht|no|pas|non|about|ware|war's)(?![a-z])).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
+  /** Another part of a calendar. */
+  otherTime:
+    /^(?:next|previous|prev|last|nachste[rs]?|vorherige[rs]?|vorige[rs]?|letzte[rs]?|proxim[oa]|prossim[oa]|precedente) (?:day|week|month|year|tag|woche|monat|jahr|dia|semana|mes|ano|giorno|settimana|mese|anno)$|^(?:jour|semaine|mois|annee|dia|semana|mes|mese|settimana) (?:suivante?|precedente?|siguiente|anterior|successiv[oa])$|^[上下](?:一?个?)?[月周年]$/,
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索)(?![a-z])/,
