@@ -225,8 +225,9 @@ export const wishes: Wish[] = [
     order: ({ what, app = '' }, clause, chat) => ({
       intent: isToldFirst(chat) && !says(clause, 'build') && saysWhat(clause) ? 'describe_write' : 'build_request',
       what_user_wants: what ?? (app || clause),
+      // "We are three flatmates and share chores", and then "now build the chores app"
       requirements: what
-        ? requirementsIn(what, sentences(clause).slice(1), chat)
+        ? [...requirementsIn(what, sentences(clause).slice(1), chat), ...toldBefore(what, chat)]
         : [
             ...requirementsIn(app || clause, sentences(clause), chat),
             ...(isGoAhead(clause) ? toldBefore(app, chat) : []),

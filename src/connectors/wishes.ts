@@ -191,7 +191,7 @@ export const wishes: Wish[] = [
     reads: ({ way = '', service }) => ['list', 'status'].some((action) => action === wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
-      connection105: connectionAsk(clause) ?? { ...wayIn(way, service), service },
+      connection105: (!way && !service && connectionAsk(clause)) || { ...wayIn(way, service), service },
     }),
   },
 ]

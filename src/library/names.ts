@@ -1,5 +1,6 @@
 import { state } from '#core/state'
 import { findRecords } from '#memory/find-record'
+import { escapePattern } from '#rules/phrases'
 import { folded, isFiller, type Piece, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 
@@ -64,3 +65,25 @@ export function namedIn(text: string): Named[] {
   const most = Math.max(...known.map(({ weight }) => weight), 1)
   return known.flatMap(({ build, weight }) => (weight === most ? build : []))
 }
+
+/**
+ * The app that a message names by its whole name, where that is another than the one at hand: "In the egg timer, soft must be 5
+ * minutes". A single word may be a part of any app, unless the change is to be "in" it.
+ */
+export function isOther(text: string, atHand: string): boolean {
+  const heard = new Set(said(text).pieces.flatMap(({ text: words }) => folded(words).split(/\s+/)))
+  const telling = ({ title }: Named) =>
+    said(title).pieces.flatMap((piece) =>
+      isLead(piece) || piece.marks.has('app') ? [] : folded(piece.text).split(/\s+/),
+    )
+  const isNamed = (build: Named) => {
+    const words = telling(build)
+    const isWithin =
+      words.length === 1 && new RegExp(`${place.source}${escapePattern(words[0]!)}(?!\\p{L})`, 'iu').test(folded(text))
+    return words.length > 0 && words.every((word) => heard.has(word)) && (words.length > 1 || isWithin)
+  }
+  const named = builds().filter(isNamed)
+  return named.length > 0 && named.every(({ id }) => id !== atHand)
+}
+const place =
+  /(?<!\p{L})(?:in|im|en|dans|nell?[oa]?|n[oa]|在)\s*(?:(?:the|my|der|dem|meine[rm]|el|la|mi|le|l'|ma?o?n|il|mio|meu|minha)\s+)?/u

@@ -10,7 +10,7 @@ import { detectRunIntent, isRealCommandToken20 } from '#tools/fenced'
 import type { Situation } from '#understand/prompt'
 import { saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
-import { says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 
 type Wish = Pick<Understanding, 'intent' | 'terminal'>
 
@@ -74,7 +74,7 @@ export function quotedCommand(text: string): string | null {
 const alone = listed('ls, pwd, whoami, uname, df, printenv')
 /** What stands behind these in a command, and seldom in a sentence. */
 const usual: Readonly<Record<string, RegExp>> = {
-  git: /^(?:status|log|diff|init|clone|branch|remote|pull|fetch|stash)$/,
+  git: /^(?:status|log|diff|init|clone|branch|remote|pull|fetch|stash|add|push|checkout|tag)$/,
   npm: /^(?:install|i|ci|test|run|start|init|ls|outdated)$/,
   pip: /^(?:install|list|freeze|show)$/,
   pip3: /^(?:install|list|freeze|show)$/,
@@ -86,8 +86,13 @@ const programs = listed(
   `ls, grep, sed, awk, curl, wget, node, npx, npm, python, python3, pip, pip3, git, mkdir, cp, mv, rm, tar, unzip, uname, ps, df,
   du, cargo, java, php, bash, gcc, jq, wc, sqlite3, echo, sudo`,
 )
-/** An option, a quotation, a variable, a path or a file. */
-const argument = /^(?:--?[a-z\d]|["'$]|[\w.~*-]*\/|[\w-]+\.\w)/i
+/** These are, so all that stands behind them has to belong to a command. */
+const english = listed('cat, head, tail, touch, sleep, chmod, diff, sort, tree')
+/** An option, a quotation, a variable, an address, a path or a file. */
+const argument = /^(?:--?[a-z\d]|["'$]|https?:\/\/|[\w.~*-]*\/|[\w-]+\.\w)/i
+const number = /^\d+[smhd]?;?$/
+/** "echo hello > hello.txt && cat hello.txt" */
+const joined = /\s(?:&&|\|\|?|>>?)\s|;\s/
 const prose = anyOf(
   'is, are, a, an, the, and, or, to, my, of, with, vs, versus, not, why, how, what, question, help, error',
   'i',
@@ -95,10 +100,27 @@ const prose = anyOf(
 
 /** "git status", "run node -v" and "ls -la src", but neither "git is hard" nor "run more tests". */
 function plainCommand(text: string): string | null {
-  const command = text.trim().replace(order, '').trim()
-  const [program = '', first = ''] = command.split(/\s+/)
+  const command = withoutCourtesy(text.trim().replace(order, '').trim())
+  const [program = '', ...given] = command.split(/\s+/)
   if (alone.includes(command)) return command
-  if (!programs.includes(program) || command.length > 500 || /\n|\?$/.test(command)) return null
-  if (prose.test(command.replace(/(["']).*?\1/g, ''))) return null
-  return argument.test(first) || usual[program]?.test(first) ? command : null
+  if (command.length > 500 || /\n|\?$/.test(command)) return null
+  if (english.includes(program)) {
+    const isMeant = given.length > 0 && given.every((one) => argument.test(one) || number.test(one))
+    return isMeant || (joined.test(command) && (number.test(given[0] ?? '') || argument.test(given[0] ?? '')))
+      ? command
+      : null
+  }
+  if (!programs.includes(program) || prose.test(command.replace(/(["']).*?\1/g, ''))) return null
+  const isMeant = argument.test(given[0] ?? '') || usual[program]?.test(given[0] ?? '') || joined.test(command)
+  return isMeant ? command : null
+}
+
+/** "Please run df -h for me, thanks": what is said to the app is no argument of the command. */
+function withoutCourtesy(text: string): string {
+  const pieces = [...said(text).pieces]
+  const isCourtesy = (piece: Piece | undefined) =>
+    is(piece, 'please', 'again', 'toMe', 'sought', 'when') || /^[,!]$/.test(piece?.text ?? '')
+  while (pieces.length > 1 && isCourtesy(pieces.at(-1))) pieces.pop()
+  while (pieces.length > 1 && is(pieces[0], 'please', 'could', 'run')) pieces.shift()
+  return text.slice(pieces[0]?.start, pieces.at(-1)?.end)
 }

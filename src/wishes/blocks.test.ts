@@ -33,6 +33,18 @@ test.each([
 })
 
 test.each([
+  '```reminder\n6:05 | get up\n6:15 | get up now\n```',
+  '```json\n{"reminder": "6:05 | get up"}\n```\n```json\n{"reminder": "6:15 | get up now"}\n```',
+  '[{"reminder": "6:05 | get up"}, {"reminder": "6:15 | get up now"}]',
+])('both reminders are in %j', (reply) => {
+  const both = [
+    { time: '6:05', what: 'get up' },
+    { time: '6:15', what: 'get up now' },
+  ]
+  expect(ordersIn(reply).orders.map(({ found }) => found)).toEqual(both)
+})
+
+test.each([
   '{"reminder": "Wednesday 13:00 | plumber comes"}',
   '{"name": "reminder", "time": "Wednesday 13:00", "what": "plumber comes"}',
 ])('beside %s, the answer to another question stays', (order) => {

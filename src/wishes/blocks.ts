@@ -7,7 +7,7 @@ import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
-import type { Deed, Wish } from '#wishes/wish'
+import type { Deed, Found, Wish } from '#wishes/wish'
 
 export type Written = Pick<Ordered, 'wish' | 'found'>
 
@@ -95,21 +95,29 @@ function inForm(reply: string): string {
 
 /** `{"reminder": "6 pm | call mum"}` as a block. What stands around it stays: it may be the answer to a question beside. */
 function withoutJson(reply: string): string {
-  const [whole = '', alone, fencedIn = ''] = /^\s*(\{[\s\S]*\})\s*$|```(?:json)?\s*(\{[^`]*\})\s*```/.exec(reply) ?? []
-  const inner = alone ?? fencedIn
-  const record = recordOf(inner && safely<unknown>(() => JSON.parse(inner), null))
-  const { name, ...columns } = record
-  const told = Object.keys(named.get(textOf(name))?.told ?? {})
-  // `{"name": "reminder", "time": "6 pm", "what": "call mum"}`
-  const isNamed = told.length > 1 && told.every((column) => column in columns)
-  const orders = isNamed ? [[textOf(name), columns] as const] : Object.entries(record)
+  const isAlone = /^\s*[{[][\s\S]*[}\]]\s*$/.test(reply)
   // Beside other words it may be an example that was asked for.
-  const isBeside = /[\p{L}\p{N}]/u.test(reply.replace(whole, ''))
-  const isOrder = ([name, given]: readonly [string, unknown]) =>
-    named.has(name) && (isNamed || !isBeside || (typeof given === 'string' && given.includes('|')))
-  if (orders.length === 0 || !orders.every(isOrder)) return reply
-  const blocks = orders.map(([name, given]) => blockOf(name, isRecord(given) ? given : { order: given }))
-  return reply.replace(whole, () => blocks.join('\n'))
+  const isBeside = !isAlone && /[\p{L}\p{N}]/u.test(reply.replace(json, ''))
+  if (isAlone) return blocksIn(reply, isBeside) ?? reply
+  return reply.replace(json, (whole, inner: string) => blocksIn(inner, isBeside) ?? whole)
+}
+const json = /```(?:json)?\s*([{[][^`]*[}\]])\s*```/g
+
+/** Null where it is any other record. Several orders may stand in a list. */
+function blocksIn(text: string, isBeside: boolean): string | null {
+  const records = [safely<unknown>(() => JSON.parse(text), null)].flat().map(recordOf)
+  const blocks = records.map((record) => {
+    const { name, ...columns } = record
+    const told = Object.keys(named.get(textOf(name))?.told ?? {})
+    // `{"name": "reminder", "time": "6 pm", "what": "call mum"}`
+    const isNamed = told.length > 1 && told.every((column) => column in columns)
+    const orders = isNamed ? [[textOf(name), columns] as const] : Object.entries(record)
+    const isOrder = ([name, given]: readonly [string, unknown]) =>
+      named.has(name) && (isNamed || !isBeside || (typeof given === 'string' && given.includes('|')))
+    const isAll = orders.length > 0 && orders.every(isOrder)
+    return isAll ? orders.map(([name, given]) => blockOf(name, isRecord(given) ? given : { order: given })) : []
+  })
+  return blocks.length > 0 && blocks.every(({ length }) => length > 0) ? blocks.flat().join('\n') : null
 }
 
 const blockOf = (name: string, given: Readonly<Record<string, unknown>>) =>
@@ -138,19 +146,27 @@ export function holdsOrder(reply: string): boolean {
 const withoutLabel = (value: string, column: string) =>
   column && value.toLowerCase().startsWith(`${column}:`) ? value.slice(column.length + 1).trim() : value
 
+/** One line of a block by its columns. The last holds all the rest. */
+function foundIn(line: string, columns: readonly string[]): Found {
+  const values = line.split('|')
+  const last = columns.length - 1
+  const valueAt = (at: number) =>
+    withoutLabel((at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim(), last > 0 ? columns[at]! : '')
+  return Object.fromEntries(columns.map((column, at) => [column, valueAt(at)]))
+}
+
 /** The orders in a reply, and what else it says. */
 export function ordersIn(written: string): { orders: Written[]; rest: string } {
   const reply = inForm(written)
   const isBare = reply.search(fenced) < 0 && reply.replace(bare, '').trim() === ''
   const pattern = isBare ? bare : fenced
-  const orders = Array.from(reply.matchAll(pattern), ([, name, body = '']) => {
+  const orders = Array.from(reply.matchAll(pattern)).flatMap(([, name, body = '']) => {
     const wish = named.get(name!)!
-    const values = body.trim().split('|')
     const columns = Object.keys(wish.told)
-    const last = columns.length - 1
-    const valueAt = (at: number) =>
-      withoutLabel((at < last ? (values[at] ?? '') : values.slice(at).join('|')).trim(), last > 0 ? columns[at]! : '')
-    return { wish, found: Object.fromEntries(columns.map((column, at) => [column, valueAt(at)])) }
+    // Two reminders may stand in one block, each on its line.
+    const lines = body.trim().split('\n')
+    const isEach = columns.length > 1 && lines.every((line) => line.split('|').length === columns.length)
+    return (isEach ? lines : [body.trim()]).map((line) => ({ wish, found: foundIn(line, columns) }))
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
   return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }

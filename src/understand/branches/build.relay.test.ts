@@ -295,6 +295,16 @@ test('an app from another chat is changed where it is named', async () => {
     'add rice to the cups thing from yesterday',
     expect.anything(),
   )
+  // A name goes before what is at hand by now.
+  around.models.when(({ question }) => question.includes('soft'), { text: '```change\nsoft takes 5 minutes\n```' })
+  state.jobShelf20[0]!.name = 'Egg timer'
+  await say('in the egg timer, soft must be 5 minutes')
+  expect(change).toHaveBeenLastCalledWith(
+    openChat(),
+    expect.objectContaining({ projectName: 'Egg timer' }),
+    'in the egg timer, soft must be 5 minutes',
+    expect.anything(),
+  )
 })
 
 test('a plan that is being drawn can be stopped, and is taken up again after a reload', async () => {
