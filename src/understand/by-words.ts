@@ -16,6 +16,7 @@ import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
 import { describedPicture, orderedByCommand } from '#studio/ordered'
 import type { Reading } from '#talk/reading'
+import { reckoned } from '#tools/reckoned'
 import { commandTurn } from '#understand/commands'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
@@ -61,6 +62,11 @@ const readers: readonly Reader[] = [
   { what: 'a button that was typed', read: typed },
   { what: 'a press', read: pressed },
   { what: 'code to draw', read: codeToDraw },
+  // "180 lbs in kg" would otherwise be somebody's weight.
+  {
+    what: 'a sum',
+    read: ({ own, chat, mayLookUp }) => (mayLookUp && reckoned(own, chat) ? { intent: 'question' } : null),
+  },
   { what: 'what can be ordered', read: ordered },
   { what: 'an answer to a task', read: (heard) => withIntent('chat', answerToTask(heard)) },
   { what: 'a page to open', read: pageToOpen },

@@ -16,12 +16,21 @@ test.each([
   ['Quanto fa 17% di 84,50?', '17% × 84,50 = **14,365**'],
   ['Was ist 0,125 * 8?', '0,125 × 8 = **1**'],
   ['¿Cuánto es 3,5 por 2,25?', '3,5 × 2,25 = **7,875**'],
+  ['whats 15% of 240', '15% × 240 = **36**'],
+  ['240 / 7', '240 ÷ 7 ≈ **34.2857142857**'],
+  ['sqrt(2)', '√(2) ≈ **1.4142135624**'],
+  ['wurzel aus 144', '√144 = **12**'],
+  ['12% of 80 plus 5', '12% × 80 + 5 = **14.6**'],
+  ['cuanto es 7 por 8', '7 × 8 = **56**'],
+  ['2+2', '2 + 2 = **4**'],
 ])('%s', (text, expected) => {
   expect(exactSum(text)).toBe(expected)
 })
 
 test.each([
-  '2+2',
+  '1990 - 2000',
+  '10/10',
+  '3-4',
   '24/12/2026',
   '2026-12-24',
   '0664-1234567',
@@ -42,6 +51,10 @@ test.each([
   'How much is 20% off 50?',
 ])('%s is no sum for us', (text) => {
   expect(exactSum(text)).toBeNull()
+})
+
+test('what may answer a question is no sum', () => {
+  expect([exactSum('2 + 1', true), exactSum('what is 2 + 1', true)]).toEqual([null, '2 + 1 = **3**'])
 })
 
 test('takes no long time for any text', () => {

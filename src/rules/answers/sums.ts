@@ -8,8 +8,9 @@ interface Exact {
 }
 
 const asks = anyOf(
-  `what is, what's, how much is, calculate, compute, work out, please, was ist, was sind, wie viel ist, wieviel ist, wie viel sind, berechne,
-  rechne, bitte, cuánto es, cuánto son, calcula, combien font, combien fait, calcule, quanto fa, quanto è, quanto é, hoeveel is`,
+  `what is, what's, whats, what’s, how much is, how much's, calculate, compute, work out, please, was ist, was sind, was macht, was ergibt,
+  wie viel ist, wieviel ist, wie viel sind, wieviel sind, wie viel macht, berechne, rechne, bitte, cuánto es, cuánto son, cuanto es, cuanto son,
+  calcula, combien font, combien fait, calcule, quanto fa, quanto è, quanto é, quanto e, hoeveel is`,
   'gi',
 )
 const asksElsewhere = /计算|計算|等于多少|等於多少|是多少|多少|はいくつ|は？|[=?？.!。\s¿]+$|^¿/g
@@ -30,6 +31,14 @@ const words: readonly (readonly [RegExp, string])[] = [
   [/[÷]|除以/g, '/'],
   [anyOf('plus, más, mais, più', 'gi'), '+'],
   [/加/g, '+'],
+  [
+    anyOf(
+      'square root of, root of, sqrt, wurzel aus, wurzel von, quadratwurzel aus, quadratwurzel von, raíz cuadrada de, raiz cuadrada de, racine carrée de, radice quadrata di, raiz quadrada de',
+      'gi',
+    ),
+    '√',
+  ],
+  [/根号|平方根/g, '√'],
   [anyOf('minus, menos, moins, meno', 'gi'), '-'],
   [/[−–]|减|減/g, '-'],
   [
@@ -42,10 +51,10 @@ const longest = 160
 const mostDigits = 200
 
 /**
- * What comes out of a message that is a sum and nothing else, for numbers at which models fail. Null for everything
- * else, also for "9-5", "24/7" and a date, which only look like one.
+ * What comes out of a message that is a sum and nothing else. Null for everything else, also for "9-5", "24/7" and a date,
+ * which only look like one. "2 + 1" may be an answer to "For how many?": then only what asks for the result is one.
  */
-export function exactSum(text: string): string | null {
+export function exactSum(text: string, mayAnswer = false): string | null {
   const message = oneLine(textOf(text))
   if (message.length > longest || !/\d/.test(message)) return null
   const said = message.replace(asks, ' ').replace(asksElsewhere, ' ').trim()
@@ -57,11 +66,11 @@ export function exactSum(text: string): string | null {
   sum = plain.replace(/(?<=\d)(?<!(?<!\d)0),(?=\d{3}(?!\d))/g, '')
   const hasCommas = sum === plain && /\d,\d/.test(sum) && !sum.includes('.')
   if (hasCommas) sum = sum.replaceAll(',', '.')
-  if (!/^[\d.()+\-*/^‰]+$/.test(sum) || !/\d\)*[+\-*/^‰]/.test(sum)) return null
-  // Without spaces or a question these may be anything.
-  if (!isAsked && /^[\d./-]+$/.test(said)) return null
-  const isHard = /\d{4}|[\^‰]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
-  const result = isHard ? resultOf(sum) : null
+  if (!/^[\d.()+\-*/^‰√]+$/.test(sum) || !/\d\)*[+\-*/^‰]|√/.test(sum)) return null
+  // Without spaces or a question these may be anything, and so may a range of years or pages.
+  if (!isAsked && (/^[\d./-]+$/.test(said) || /^\d+-\d+$/.test(sum))) return null
+  const isHard = /\d{4}|[\^‰√]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
+  const result = isAsked || isHard || !mayAnswer ? resultOf(sum) : null
   const told = result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
   return told && hasCommas ? told.replaceAll('.', ',') : told
 }
@@ -72,7 +81,7 @@ const spaced = (sum: string) =>
     .replace(/(?<=[\d)])[+\-*/]/g, (sign) => ` ${{ '*': '×', '/': '÷', '-': '−' }[sign] ?? sign} `)
 
 function resultOf(sum: string): { text: string; isWhole: boolean } | null {
-  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^‰]/g) ?? []
+  const tokens = sum.match(/\d+(?:\.\d+)?|[()+\-*/^‰√]/g) ?? []
   if (tokens.join('') !== sum) return null
   let at = 0
   const next = (...signs: string[]) => (signs.includes(tokens[at] ?? '') ? tokens[at++] : undefined)
@@ -110,6 +119,7 @@ function resultOf(sum: string): { text: string; isWhole: boolean } | null {
     return digits > mostDigits ? null : { over: value.over ** exponent.over, under: value.under ** exponent.over }
   }
   const single = (): Exact | null => {
+    if (next('√')) return rootOf(single())
     if (next('(')) {
       const value = terms()
       return next(')') ? value : null
@@ -122,6 +132,16 @@ function resultOf(sum: string): { text: string; isWhole: boolean } | null {
 
   const value = terms()
   return value && at === tokens.length ? written(value) : null
+}
+
+/** To twice as many digits as are shown. */
+function rootOf(value: Exact | null): Exact | null {
+  if (!value || value.over < 0n) return null
+  const under = value.under * 10n ** BigInt(2 * places)
+  const square = (value.over * under * under) / value.under
+  let root = 1n << BigInt(Math.ceil(square.toString(2).length / 2))
+  for (let next = (root + square / root) / 2n; next < root; next = (root + square / root) / 2n) root = next
+  return { over: square === 0n ? 0n : root, under }
 }
 
 const places = 10
