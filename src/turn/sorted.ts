@@ -8,7 +8,7 @@ import type { Intent, Understanding } from '#wishes/intents'
 import { isToldAsOrder } from '#wishes/told'
 import type { Deed } from '#wishes/wish'
 
-const talk: readonly Intent[] = ['chat', 'question', 'general_task']
+const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'amend_answer']
 
 /** Of what a quick model has ordered, that which the user wants done now. The rest of the message is left for an answer. */
 export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Reading> {

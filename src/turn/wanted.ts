@@ -1,6 +1,6 @@
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
-import { askAfterTalk } from '#models/small-calls'
+import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/context'
@@ -96,7 +96,11 @@ const patience = 30_000
 /** One short line behind all that the model has just read. Null where it says neither yes nor no. */
 async function confirmed({ chat, text, generation }: Judging, order: Ordered): Promise<boolean | null> {
   const { signal } = generation.controller
-  const question = `The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
+  // "Both, please" says nothing without it.
+  const isKnown = remembersTalk(chat) || holdsOthersWords(chat)
+  const { content: last = '' } = (!isKnown && chat.messages.findLast(({ role }) => role === 'assistant')) || {}
+  const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
+  const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)
   const answer = await guard('Asking a model whether it means an order', ask, '')
   // Some only write their order once more.

@@ -17,6 +17,7 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { type Validation, validateUnderstanding20, withoutStrangers } from '#understand/validate'
 import type { Written } from '#wishes/blocks'
+import { INTENT20 } from '#wishes/intents'
 import { read } from '#wishes/read'
 import { ordersOf } from '#wishes/sorted'
 
@@ -294,8 +295,9 @@ function check(race: Race, proposal: unknown): string {
   const { intent } = rest
   const orders = withoutStrangers(ordersOf(proposal), chat)
   // Whoever orders all that is wanted need not say what else the message is.
-  const more = orders.length > 0 && { what_user_wants: text, intent: 'chat' }
-  const verdict = validateUnderstanding20({ ...more, ...rest }, text, chat, generation.trace35)
+  const isMore = INTENT20.some((one) => one === intent) && intent !== 'clarify'
+  const proposed = orders.length > 0 ? { what_user_wants: text, ...rest, intent: isMore ? intent : 'chat' } : rest
+  const verdict = validateUnderstanding20(proposed, text, chat, generation.trace35)
   const { ok, reason } = verdict
   logDescribeFirstTrace35(generation.trace35, 'D', { intent: typeof intent === 'string' ? intent : '', ok, reason })
   if (!ok) {
