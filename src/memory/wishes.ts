@@ -18,6 +18,7 @@ import { logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
+import { ownerIn } from '#memory/whose'
 import { isOpenThing } from '#memory/words'
 import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
@@ -237,6 +238,7 @@ export const wishes: Wish[] = [
   {
     name: 'note',
     told: { what: 'text' },
+    more: { course: 'saved course that it is for' },
     isCommon: true,
     offer: 'Save as a note',
     signs: ['keep', 'notes'],
@@ -250,12 +252,12 @@ export const wishes: Wish[] = [
       !(/ auf$/i.test(keep) && sitesIn(what.split(' ', 1)[0]!).length > 0) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : tellsPrice(what) || logOrder(clause) === null),
-    order: ({ what, name }) => ({
+    order: ({ what, name, course = name && courseOf(name)?.name }) => ({
       intent: 'note_action',
       note105: {
         action: 'create',
         text: begunLarge((what ?? '').replace(/^(?:that|dass|que|:)\s/i, '').trim()),
-        ...(name && { course: courseOf(name)?.name }),
+        ...(course && { course }),
       },
     }),
   },
@@ -304,7 +306,9 @@ export const wishes: Wish[] = [
     reads: ({ what }) => logQuestion(what ?? '') !== null,
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
-    isStated: (_, clause) => says(clause, 'did', 'count') && logOrder(clause) !== null && !isQuestion(clause),
+    // "My brother spent 200 euros" is none of the user's.
+    isStated: (_, clause) =>
+      says(clause, 'did', 'count') && logOrder(clause) !== null && !isQuestion(clause) && !ownerIn(clause),
     isSure(found, clause) {
       if (found.count === undefined) return !says(clause, 'every') && logQuestion(clause) !== null
       const order = logOrder(clause)
@@ -367,6 +371,7 @@ export const wishes: Wish[] = [
   {
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
+    more: { until: 'its date, as 2027-12-31' },
     offer: 'Make it a goal',
     signs: ['goal'],
     // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
@@ -384,10 +389,11 @@ export const wishes: Wish[] = [
       !pointsBack(found.what ?? '') &&
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
-    order: ({ what = '' }) =>
-      what === 'show'
-        ? { intent: 'goal_action', goal104: { action: 'list' } }
-        : { intent: 'goal_action', goal104: { action: 'create', goal: begunLarge(bareThing(what).replace(aims, '')) } },
+    order({ what = '', until: timeframe }) {
+      const goal = begunLarge(bareThing(what).replace(aims, ''))
+      const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
+      return { intent: 'goal_action', goal104 }
+    },
   },
   {
     name: 'finish',
@@ -431,7 +437,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'records',
-    told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show, change or delete' },
+    told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show or delete' },
     reads: ({ way }) => way === 'show',
     offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
     signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
@@ -446,7 +452,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'feed',
-    told: { way: 'show, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
+    told: { way: 'show, renew, stop or start the Feed of short notes', about: 'what it is to cover, if that is said' },
     reads: ({ way, about }) => way === 'show' && !about,
     offer: ({ way }) => (way === 'stop' ? 'Stop the Feed' : 'Start the Feed'),
     signs: ['feed'],
@@ -467,9 +473,10 @@ export const wishes: Wish[] = [
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
     order({ finish, stop, start, way = '', about }) {
       // Many a model leaves out the way: "gardening and chess".
-      const brief = about || (/^(?:show|stop|start|)$/i.test(way) ? '' : way)
+      const brief = about || (/^(?:show|renew|stop|start|)$/i.test(way) ? '' : way)
+      if (brief) return { intent: 'feed_action', feed104: { action: 'brief', brief } }
       const action = (finish ?? stop) || way === 'stop' ? 'stop' : start || way === 'start' ? 'start' : 'show'
-      return { intent: 'feed_action', feed104: brief ? { action: 'brief', brief } : { action } }
+      return { intent: 'feed_action', feed104: { action: way === 'renew' ? 'regenerate' : action } }
     },
   },
 ]
