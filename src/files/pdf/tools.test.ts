@@ -103,3 +103,18 @@ test('pages of a joined file keep what their tree gave them', () => {
   const { text } = made(parsePdfObjects116(made(mergePdfs116([bytes(form), pdf('x')])).bytes))
   expect(text.match(/\/MediaBox \[0 0 200 200\]/g)).toHaveLength(1)
 })
+
+test('forms of joined files can still be filled in, also two copies of one', () => {
+  const { bytes: joined } = made(mergePdfs116([pdf('x'), bytes(form), bytes(form)]))
+  expect(listForm(joined).map(({ name }) => name)).toEqual([
+    'Name',
+    'Agree',
+    'Home.Town',
+    'Name 2',
+    'Agree 2',
+    'Home 2.Town',
+  ])
+  expect(listForm(made(splitPdf116(joined, 1, 1)).bytes)).toEqual([])
+  const { bytes: filled } = made(fillForm(joined, { 'Name 2': 'Mia' }))
+  expect(listForm(filled).map(({ value }) => value)).toEqual(['Old (one)', 'Off', '', 'Mia', 'Off', ''])
+})
