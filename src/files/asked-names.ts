@@ -16,8 +16,8 @@ export function parseNamedFile(text: string, ending: string = ''): string {
   return (ending ? `${clean.replace(/\.[a-z0-9]{1,5}$/i, '')}.${ending}` : clean).slice(0, 90)
 }
 
-const units: Readonly<Record<string, number>> = { kb: 1024, mb: 1024 ** 2, gb: 1024 ** 3 }
-const amount = String.raw`(\d+(?:\.\d+)?)\s*(kb|mb|gb)\b`
+const units: Readonly<Record<string, number>> = { k: 1024, m: 1024 ** 2, g: 1024 ** 3 }
+const amount = String.raw`(\d+(?:[.,]\d+)?)\s*([kmg])[bo]\b`
 const sizes = [
   new RegExp(`(?:less than|under|below|maximum|max|at most|no more than)\\s*${amount}`, 'i'),
   new RegExp(amount, 'i'),
@@ -26,7 +26,17 @@ const sizes = [
 /** How large a file may be by the user's words, in bytes. 0 when they name no size. */
 export function parseSizeCap(text: string): number {
   const [, number, unit] = sizes.map((size) => size.exec(text)).find(Boolean) ?? []
-  return number && unit ? Math.round(Number(number) * units[unit.toLowerCase()]!) : 0
+  return number && unit ? Math.round(Number(number.replace(',', '.')) * units[unit.toLowerCase()]!) : 0
+}
+
+const limit = new RegExp(
+  `(?:(?:less than|under|below|max(?:imum|imal)?\\.?|at most|no more than|auf|unter|höchstens|menos de|máximo|moins de|meno di)\\s+)*${amount}`,
+  'i',
+)
+
+/** "Make it smaller, max 1 MB" without what it says of the size. Null where it names none. */
+export function withoutSizeCap(text: string): string | null {
+  return limit.test(text) ? text.replace(limit, '') : null
 }
 
 /** Whether a text names a file. As a word of its own: "main.py" isn't meant by "domain.py". */

@@ -15,6 +15,8 @@ interface Replies {
   gaps: (shown: string) => string
   pictures: (count: number) => string
   remade: string
+  /** A model has written it, and knew only a part of these files. */
+  partly: (names: string) => string
   /** `why` is a sentence of its own. */
   notMade: (kind: PaperKind, why: string) => string
   faults: Readonly<Record<Fault['kind'], (at: string) => string>>
@@ -38,6 +40,7 @@ const english: Replies = {
   here: (name) => `Here is **${name}**.`,
   gaps: (shown) => `Still to be filled in: ${shown}. Tell me, and I'll put it in.`,
   pictures: (count) => `${count} ${count === 1 ? 'picture' : 'pictures'} could not be had.`,
+  partly: (names) => `I could only read a part of ${names} for this, so something may be missing.`,
   remade: 'It was made from the text: the layout is new, and pictures are not in it.',
   notMade: (kind, why) =>
     `I could not make ${{ word: 'a Word document', slides: 'a PowerPoint presentation', sheet: 'an Excel workbook', pdf: 'a PDF' }[kind]} of this. ${why}`,
@@ -73,6 +76,7 @@ const replies: Readonly<Record<string, Replies>> = {
     here: (name) => `Hier ist **${name}**.`,
     gaps: (shown) => `Noch auszufüllen: ${shown}. Sag es mir, und ich trage es ein.`,
     pictures: (count) => (count === 1 ? 'Ein Bild war nicht zu bekommen.' : `${count} Bilder waren nicht zu bekommen.`),
+    partly: (names) => `Von ${names} konnte ich dafür nur einen Teil lesen. Es kann also etwas fehlen.`,
     remade: 'Es ist aus dem Text gemacht: Das Layout ist neu, und Bilder sind nicht darin.',
     notMade: (kind, why) =>
       `Daraus konnte ich ${{ word: 'kein Word-Dokument', slides: 'keine PowerPoint-Präsentation', sheet: 'keine Excel-Datei', pdf: 'kein PDF' }[kind]} machen. ${why}`,
@@ -108,6 +112,7 @@ const replies: Readonly<Record<string, Replies>> = {
     gaps: (shown) => `Falta por rellenar: ${shown}. Dímelo y lo pongo.`,
     pictures: (count) =>
       count === 1 ? 'Una imagen no se pudo conseguir.' : `${count} imágenes no se pudieron conseguir.`,
+    partly: (names) => `De ${names} solo pude leer una parte para esto, así que puede faltar algo.`,
     remade: 'Está hecho a partir del texto: el diseño es nuevo y no lleva imágenes.',
     notMade: (kind, why) =>
       `No he podido hacer con esto ${{ word: 'un documento de Word', slides: 'una presentación de PowerPoint', sheet: 'un archivo de Excel', pdf: 'un PDF' }[kind]}. ${why}`,
@@ -142,6 +147,7 @@ const replies: Readonly<Record<string, Replies>> = {
     gaps: (shown) => `Il reste à remplir : ${shown}. Dis-le-moi et je l'ajoute.`,
     pictures: (count) =>
       count === 1 ? "Une image n'a pas pu être obtenue." : `${count} images n'ont pas pu être obtenues.`,
+    partly: (names) => `Je n'ai pu lire qu'une partie de ${names} pour cela : il peut manquer quelque chose.`,
     remade: 'Il est fait à partir du texte : la mise en page est nouvelle, et les images n’y sont pas.',
     notMade: (kind, why) =>
       `Je n'ai pas pu en faire ${{ word: 'un document Word', slides: 'une présentation PowerPoint', sheet: 'un fichier Excel', pdf: 'un PDF' }[kind]}. ${why}`,
@@ -175,6 +181,7 @@ const replies: Readonly<Record<string, Replies>> = {
     gaps: (shown) => `Resta da compilare: ${shown}. Dimmelo e lo inserisco.`,
     pictures: (count) =>
       count === 1 ? 'Un’immagine non si è potuta avere.' : `${count} immagini non si sono potute avere.`,
+    partly: (names) => `Di ${names} ho potuto leggere solo una parte: può mancare qualcosa.`,
     remade: 'È fatto a partire dal testo: l’impaginazione è nuova e le immagini non ci sono.',
     notMade: (kind, why) =>
       `Non sono riuscito a farne ${{ word: 'un documento Word', slides: 'una presentazione PowerPoint', sheet: 'un file Excel', pdf: 'un PDF' }[kind]}. ${why}`,
@@ -209,6 +216,7 @@ const replies: Readonly<Record<string, Replies>> = {
     gaps: (shown) => `Falta preencher: ${shown}. Diga-me e eu coloco.`,
     pictures: (count) =>
       count === 1 ? 'Não foi possível obter uma imagem.' : `Não foi possível obter ${count} imagens.`,
+    partly: (names) => `De ${names} só pude ler uma parte para isto, por isso pode faltar algo.`,
     remade: 'Foi feito a partir do texto: o layout é novo e as imagens não estão nele.',
     notMade: (kind, why) =>
       `Não consegui fazer disto ${{ word: 'um documento do Word', slides: 'uma apresentação do PowerPoint', sheet: 'um arquivo do Excel', pdf: 'um PDF' }[kind]}. ${why}`,
@@ -241,6 +249,7 @@ const replies: Readonly<Record<string, Replies>> = {
     here: (name) => `这是 **${name}**。`,
     gaps: (shown) => `还需要填写：${shown}。告诉我，我来填上。`,
     pictures: (count) => `有 ${count} 张图片无法取得。`,
+    partly: (names) => `为此我只读到了 ${names} 的一部分，可能有遗漏。`,
     remade: '它是根据文字生成的：版式是新的，不含图片。',
     notMade: (kind, why) =>
       `我没能把它做成 ${{ word: 'Word 文档', slides: 'PowerPoint 演示文稿', sheet: 'Excel 表格', pdf: 'PDF' }[kind]}。${why}`,

@@ -143,6 +143,28 @@ export interface SmallerPdf {
   truncated: boolean
 }
 
+/**
+ * A PDF that takes less room and has all that it had. Only a scan, which has no words to lose, may become pictures of its
+ * pages.
+ */
+export async function shrinkPdf(
+  given: Given & { file: Blob },
+  target: number,
+  tell: (stage: string) => void,
+  signal: AbortSignal,
+): Promise<Blob | null> {
+  const { file } = given
+  const lighter = await atDesk('lightenPdf', [file, target], { signal })
+  const made = lighter && new Blob([lighter], { type: 'application/pdf' })
+  if (made && (!target || made.size <= target)) return made
+  const { form } = await atDesk('partsOfPdf', [file], { signal })
+  const read = () => atDesk('layoutOfPdf', [file], { signal })
+  const words = form.length > 0 ? 'a form' : await guard('Looking for words in a PDF', read, null)
+  const drawn = words?.trim() === '' ? await compressPdfToTarget(given, target, tell) : null
+  const isWhole = drawn !== null && !drawn.truncated && drawn.blob.size < (made ?? file).size
+  return isWhole ? drawn.blob : made
+}
+
 /** A PDF whose pages are pictures of the old ones: its text can't be marked any more. */
 export function compressPdfToTarget(
   { file }: Given,

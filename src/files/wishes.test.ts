@@ -153,3 +153,37 @@ test.each([
   const orders = (chat: Chat) => offline.isSure!({}, text, chat) && offline.needsNoOrder!({}, text, chat)
   expect([newChat('A', { messages: [waiting] }), newChat()].map(orders)).toEqual([isSo, false])
 })
+
+const pdf = (name: string) => ({ name, type: 'application/pdf' })
+const settledBy = (text: string, files: SentFile[], before: Chat['messages'] = []) =>
+  read(
+    text,
+    newChat('Chat', { messages: [...before, says('user', text, { files })] }),
+    ({ takesFiles }) => takesFiles === true,
+  )
+    .sure.map(({ wish }) => wish.name)
+    .join()
+
+test.each([
+  ['Merge them please', 'join'],
+  ['Mach daraus eine Datei', 'join'],
+  ['Réunis ces deux fichiers', 'join'],
+  ['Metti insieme questi due', 'join'],
+  ['把这两个合并', 'join'],
+  ['This is too big to email, can you shrink it?', 'shrink'],
+  ['Verkleinere das PDF auf unter 5 MB', 'shrink'],
+  ['Este PDF pesa demasiado', 'shrink'],
+  ['zip these', 'bundle'],
+  ['Make a picture', ''],
+  ['Compare them', ''],
+  ['Merge the two columns', ''],
+  ['Combine them into a summary', ''],
+  ['Is this PDF too big for email?', ''],
+  ['The text is too big', ''],
+  ['What is in the zip?', ''],
+  ['How do I merge them?', ''],
+  ["Don't merge them", ''],
+])('of two PDFs, “%s” wants: %s', (text, name) => {
+  expect(settledBy(text, [pdf('a.pdf'), pdf('b.pdf')])).toBe(name)
+  expect(settledBy(text, [])).toBe('')
+})

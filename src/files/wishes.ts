@@ -1,10 +1,12 @@
 import type { SentFile } from '#chats/message-fields'
 import { DEVICE_VISION } from '#core/config'
 import type { Chat } from '#core/records'
+import { withoutSizeCap } from '#files/asked-names'
 import { madeIn, wasJustChanged } from '#files/edit-target'
 import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { isQuestion } from '#wishes/answers'
+import { fits } from '#wishes/forms'
 import { said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
@@ -62,9 +64,61 @@ function isOfFile({ what = '', repair, take, rename, convert, make, move, sets }
   return isAdded && marks.has('part') && (isAtHand || isNamed)
 }
 
+/** How many files came with this message, or with the one before it. */
+function countFiles(chat?: Chat): number {
+  const counts = chat?.messages.flatMap(({ role, files = [] }) => (role === 'user' ? files.length : [])).slice(-2) ?? []
+  return counts.at(-1) || (counts[0] ?? 0)
+}
+
+const workWish = (
+  way: 'join' | 'shrink' | 'bundle',
+  more: Pick<Wish, 'told' | 'signs' | 'sure' | 'isSure' | 'offer'>,
+): Wish => ({
+  name: way,
+  takesFiles: true,
+  isPossible: (_, __, chat) => holdsFiles(chat),
+  // Each of its words is known by then.
+  needsNoOrder: (_, clause) => !isQuestion(clause),
+  makes: () => true,
+  order: ({ size = '' }) => ({ intent: 'file_work', fileWork: { way, size } }),
+  ...more,
+})
+
+const smaller = '= shrink it all stored office mail onto becomes make turn'
+
 const verbs = ['repair', 'take', 'rename', 'convert', 'make', 'move', 'put'] as const
 
 export const wishes: Wish[] = [
+  workWish('join', {
+    told: { what: 'the files or photos that become one PDF' },
+    signs: ['join', 'several office', 'several stored'],
+    sure: [
+      '= join several it all stored office within onto becomes more some turn make put',
+      'make/turn/convert some/more stored off? several?',
+    ],
+    // "Make a picture" wants another one.
+    isSure: (_, clause, chat) => countFiles(chat) > 1 && says(clause, 'join', 'turn', 'several'),
+    offer: 'Join the files',
+  }),
+  workWish('shrink', {
+    told: { size: 'how large the file may be, such as 1 MB, or nothing' },
+    signs: ['shrink'],
+    sure: ['*'],
+    isSure: (_, clause, chat) => {
+      const bare = withoutSizeCap(clause)
+      const { pieces, text } = said(bare ?? clause)
+      // "Make the photo smaller" is about its width.
+      return countFiles(chat) > 0 && fits(smaller, pieces, text) !== null && (bare !== null || !isOfPhoto(clause, chat))
+    },
+    offer: 'Make the file smaller',
+  }),
+  workWish('bundle', {
+    told: { what: 'the files that go into one ZIP archive' },
+    signs: ['zip'],
+    sure: ['= zip it several all stored make turn put pass convert'],
+    isSure: (_, __, chat) => sentNow(chat!).some(({ zipKey }) => !zipKey),
+    offer: 'Pack the files',
+  }),
   {
     name: 'photo',
     told: {

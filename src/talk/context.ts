@@ -75,7 +75,6 @@ export interface TurnWithFiles extends RunningTurn {
 }
 
 export interface PreparedTurn extends TurnWithFiles {
-  documentPlan: DocumentPlan | null
   /** What is done once the answer stands there. */
   afterwards?: Deed[]
   /** What a model has said when it was asked whether its orders are meant: it isn't asked twice. */
@@ -98,6 +97,8 @@ export interface AnsweringTurn extends UnderstoodTurn {
   fileContext: string
   /** They were told whole, so the next question will come with the same words. */
   filesStay: boolean
+  /** Files of which the model was shown a part. */
+  cutFiles?: readonly string[]
   /** What was worked out of the tables in them. */
   figures?: string
   /** The files belong to an earlier message. */
@@ -127,23 +128,6 @@ export interface AnsweringTurn extends UnderstoodTurn {
   partial: string
 }
 
-/** A file that is asked for, of what is there already. */
-export interface DocumentPlan {
-  negated?: boolean
-  /** The text for a PDF. */
-  source?: string
-  isMarkdown?: boolean
-  /** It was read from a file that has a look of its own. */
-  isRemade?: boolean
-  clarifyText?: string
-  filename?: string
-  /** What is to be done with the files of this turn. */
-  work?: FileWork
-}
-
-/** One PDF of several pictures or PDFs, an archive, or a file that takes less room. */
-export type FileWork = 'pictures' | 'join' | 'archive' | 'smaller'
-
 export interface Dispatch {
   /** A feature has dealt with the message and posted what there is to say. */
   handled: boolean
@@ -160,10 +144,6 @@ export interface Dispatch {
   told?: string
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
-}
-
-export function isResolved(plan: DocumentPlan | null): boolean {
-  return Boolean(plan && !plan.negated && (plan.source || plan.clarifyText || plan.work))
 }
 
 /** A road to an answer goes on to the next one, or has ended the turn. */

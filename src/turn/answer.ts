@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { detectVideoExplain } from '#rules/asks/video-asks'
-import { type AnsweringTurn, isResolved, type Outcome, type UnderstoodTurn } from '#talk/context'
+import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#talk/context'
 import { broken } from '#talk/failure-lines'
 import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
@@ -15,6 +15,7 @@ import { leadWithKnown } from '#turn/known-lines'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { answerNote, obey } from '#turn/obey'
+import { haveWritten } from '#turn/papers'
 import { checkReply } from '#turn/reply-checks'
 import { answerSum } from '#turn/sum'
 import { useTools } from '#turn/tool-calls'
@@ -29,7 +30,7 @@ interface Road {
 const roads: Road[] = [
   { name: 'the doll', run: answerDance },
   { name: 'a sum', run: answerSum },
-  { name: 'a file that was asked for', run: makeFile },
+  { name: 'a file that is to be written', run: haveWritten },
   { name: 'pictures', run: picturesOf },
   { name: 'files', run: fileContext },
   { name: 'research', run: researched },
@@ -44,20 +45,6 @@ const { research } = onFirstCall(() => import('#turn/research'), 'research')
 /** Its file comes when it is first wanted. */
 function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
   return turn.understanding?.research ? research(turn) : 'next'
-}
-
-/** A file of what is there already needs no model. For a new one, the answer is the text. */
-async function makeFile(turn: AnsweringTurn): Promise<Outcome> {
-  const { documentPlan, text, dispatch } = turn
-  if (dispatch.makes) {
-    await (await import('#turn/made-files')).beginFile(turn, dispatch.makes)
-    return 'next'
-  }
-  if (!isResolved(documentPlan) && (documentPlan || !/pdf/i.test(text))) return 'next'
-  const { haveWritten, makeAskedFile, wantsAnswerAsPdf } = await import('#turn/made-files')
-  if (isResolved(documentPlan)) await makeAskedFile(turn)
-  else if (wantsAnswerAsPdf(turn)) haveWritten(turn, 'pdf')
-  return 'next'
 }
 
 /** Few chats have any, and only those load what it takes to look at them. */

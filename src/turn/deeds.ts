@@ -1,6 +1,9 @@
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
+import { hideTyping, showTyping } from '#talk/progress'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Intent } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
@@ -63,5 +66,20 @@ function merged(left: readonly { text: string; dispatch: Dispatch }[], count: nu
     ...Object.assign({}, ...left.map(({ dispatch }) => dispatch)),
     ...(tools.length > 0 && { preDetectedTools: tools }),
     rest: left.map(({ text }) => text).join('\n'),
+  }
+}
+
+/** Once the file is there. An app is only planned, and waits for a yes. */
+export async function doPutOff(turn: PreparedTurn): Promise<void> {
+  const { chat, afterwards = [] } = turn
+  if (afterwards.length === 0) return
+  const generation = genStart(chat.id)
+  if (state.currentChatId === chat.id) showTyping()
+  try {
+    await carryOut({ ...turn, generation }, afterwards)
+  } finally {
+    genEnd81(generation)
+    late.sendWaiting?.(chat.id)
+    if (state.currentChatId === chat.id) hideTyping()
   }
 }

@@ -54,6 +54,7 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
   const build =
     readable.length > 0 || !isTalk ? '' : guard('Telling a model of a build', () => buildNote(text, chat), '')
   turn.fileContext = framed + note + build
+  turn.cutFiles = told.cut ?? []
   // Beside the question: the file itself stays where a model has read it before.
   const calculate = () => Promise.all((told.files ?? []).map((file) => figuresOf(file, text, room)))
   turn.figures = (await guard('Working out the sums of a table', calculate, [])).filter(Boolean).join('\n\n')
@@ -73,6 +74,8 @@ interface Told {
   files?: readonly KnownFile[]
   /** Nothing was chosen for this question: the next one gets the same words. */
   isWhole: boolean
+  /** Of these there was only room for what the question is about. */
+  cut?: readonly string[]
 }
 
 const nothing: Told = { text: '', isWhole: false }
@@ -184,8 +187,9 @@ async function entriesOf(files: readonly KnownFile[], question: string, room: nu
   const lengths = files.map(lengthOf)
   const shares = sharesOf(lengths, room)
   const entries = await Promise.all(files.map((file, place) => vxUserAttachmentEntry20(file, question, shares[place])))
-  const isWhole = lengths.every((length, place) => length > 0 && length <= shares[place]!)
-  return { text: entries.filter(Boolean).join('\n\n'), files, isWhole }
+  const cut = files.filter((_, place) => lengths[place]! > shares[place]!).map(({ name }) => name)
+  const isWhole = cut.length === 0 && !lengths.includes(0)
+  return { text: entries.filter(Boolean).join('\n\n'), files, isWhole, cut }
 }
 
 function lengthOf(file: KnownFile): number {

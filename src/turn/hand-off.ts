@@ -7,7 +7,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lastRealAnswer177 } from '#render/failure-answers'
 import { listed } from '#rules/phrases'
-import { type Dispatch, isResolved, type PreparedTurn, type UnderstoodTurn } from '#talk/context'
+import type { Dispatch, PreparedTurn, UnderstoodTurn } from '#talk/context'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import type { Reading } from '#talk/reading'
 import { findMessage } from '#talk/send-label'
@@ -15,7 +15,6 @@ import { logDescribeFirstTrace35 } from '#talk/trace'
 import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
-import { appBeside } from '#turn/ordered-beside'
 import { asWanted } from '#turn/sorted'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
@@ -27,7 +26,7 @@ import type { Intent, Understanding } from '#wishes/intents'
 export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'ended'> {
   if (await guard('Keeping a message for after a build', () => waitsForBuild(turn), false)) return 'ended'
   if (await tendBuiltFiles(turn)) return 'ended'
-  const reading = readPaper(turn) ?? (await understand(turn))
+  const reading = await understand(turn)
   const understanding = reading?.understanding ?? null
   if (reading) turn.confirmed = true
   noteCorrected(turn, understanding)
@@ -39,7 +38,7 @@ export async function handOff(turn: PreparedTurn): Promise<UnderstoodTurn | 'end
   const { handled, preDetectedTools, vaultToolCtx, findings } = done
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
   if (handled) return 'ended'
-  const plainChat = !isResolved(turn.documentPlan) && !preDetectedTools && !vaultToolCtx && !findings
+  const plainChat = !preDetectedTools && !vaultToolCtx && !findings
   return Object.assign(turn, { reading, understanding, dispatch: done, plainChat })
 }
 
@@ -59,7 +58,7 @@ function noteCorrected({ chat, message, readable, failed }: PreparedTurn, unders
  */
 async function waitsForBuild(turn: PreparedTurn): Promise<boolean> {
   const { chat, text, message, order, readable: files, generation } = turn
-  if (!isBuilding(chat) || !order.fresh || chat.ephemeral || isResolved(turn.documentPlan)) return false
+  if (!isBuilding(chat) || !order.fresh || chat.ephemeral) return false
   if (!message || !isOfUser(message) || generation.stopped || (await late.jobCommand20?.(text, chat))) return false
   const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)
   const needsModel = !reading || asksForWords(reading.understanding, changes)
@@ -70,8 +69,8 @@ const changes: readonly Intent[] = ['update_app', 'edit_project']
 
 /** Before anything else, since a yes may be the answer to a question about one of them. */
 async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
-  const { text, chat, readable, generation, message, documentPlan } = turn
-  if (message?.origin107 !== 'user' || isResolved(documentPlan) || generation.stopped) return false
+  const { text, chat, readable, generation, message } = turn
+  if (message?.origin107 !== 'user' || generation.stopped) return false
   const work = await guard(
     'Looking for a wish about the files of a project',
     async () => (readable.length === 0 && builtFilesAsk(text, chat)) || (await archivedFilesAsk(text, chat, readable)),
@@ -87,15 +86,6 @@ async function tendBuiltFiles(turn: PreparedTurn): Promise<boolean> {
   return true
 }
 
-/** "A website about tea, and a PDF that describes it": the PDF is written now, and the website planned when it is there. */
-function readPaper(turn: PreparedTurn): Reading | null {
-  const { text, chat, readable, message, documentPlan } = turn
-  const app = documentPlan || readable.length > 0 || !isOfUser(message ?? {}) ? null : appBeside(text, chat)
-  if (!app) return null
-  turn.afterwards = [app]
-  return { understanding: { intent: 'office_file', office: 'pdf', what_user_wants: text, requirements: [] } }
-}
-
 async function understand(turn: PreparedTurn): Promise<Reading | null> {
   const { text, chat, readable, generation } = turn
   if (generation.stopped || isFilesAlone(turn)) return null
@@ -106,7 +96,7 @@ async function understand(turn: PreparedTurn): Promise<Reading | null> {
 /** What a feature does must never repeat by itself, so the mark comes off before, and on again when nothing was done. */
 async function dispatch(turn: PreparedTurn, reading: Reading | null): Promise<Dispatch> {
   const { text, chat, readable: files, generation, order, message } = turn
-  if (!reading || generation.stopped || isResolved(turn.documentPlan)) return { handled: false }
+  if (!reading || generation.stopped) return { handled: false }
   const mayAct = !wantsWords(chat, reading)
   if (mayAct && unmarkPending(turn)) save()
   const background = Boolean(order.background) && state.currentChatId !== chat.id

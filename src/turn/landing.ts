@@ -26,9 +26,9 @@ import { hideTyping, landTyping, showTyping } from '#talk/progress'
 import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
 import { announceReply, connectionLost, setStatus } from '#talk/status'
 import { refreshComposer } from '#turn/composer'
+import { doPutOff } from '#turn/deeds'
 import { shapeReply } from '#turn/late-shaping'
 import { isOfUser } from '#turn/of-user'
-import { doOrderedBeside } from '#turn/ordered-beside'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { hasOpenFence } from '#turn/reply-checks'
 import { isLive43 } from '#voice/call/state'
@@ -65,7 +65,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
 /** What follows a reply is waited for by nobody: the next message must not be held up. */
 export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   const { chat, text, answer, confirmed, message } = turn
-  void guard('Doing what was ordered beside a file', () => doOrderedBeside(turn), undefined)
+  void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
   void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()

@@ -2,7 +2,7 @@ import { repliesIn } from '#builder/replies'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { officeForm, officeNamed } from '#documents/wishes'
+import { paperIn } from '#documents/paper-words'
 import type { PaperKind } from '#files/office-writer/of-answer'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
@@ -59,22 +59,27 @@ function checkDownloads({ answer }: AnsweringTurn): void {
   if (!answer.failure) answer.content = withoutModelDownloads(answer.content, own)
 }
 
-/** Some models write what the file is to hold without a word about the file. */
+/** Some models order no file, and tell what it is to hold, or how one would make it. */
 async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
-  const { dispatch, answer, text, chat } = turn
-  if (turn.answered || answer.failure) return
-  const isPdf = !dispatch.makes && /pdf/i.test(text) && (await import('#turn/made-files')).wantsAnswerAsPdf(turn)
-  const isFree = !chat.build
+  const { dispatch, answer, text, chat, readable: files, generation } = turn
+  if (turn.answered || answer.failure || answer.options104) return
+  const papers = () => import('#turn/papers')
+  if (dispatch.makes) return (await papers()).attachAnswer(turn, dispatch.makes)
+  const kind = chat.build ? null : paperIn(text)
+  if (!kind) return
+  const there = await (await import('#understand/branches/papers')).paperOfThis({ chat, text, files, generation }, kind)
+  if (there?.content) {
+    answer.content = there.content
+    answer.bareText = there.bareText
+    if (there.file) await (await import('#files/hang-on')).hangOn(answer, chat, there.file.blob, there.file.name)
+    return
+  }
   const isHeaded = /^#{1,3} \S/m.test(answer.content)
+  const isFitting = kind === 'sheet' ? /^\s*\|.*\|/m.test(answer.content) : kind !== 'slides' || isHeaded
   // A letter has no heading, but fills a page.
-  const form = isFree && answer.content.length >= leastPage ? officeForm(text) : null
-  const isFitting =
-    form === 'sheet' ? /^\s*\|.*\|/m.test(answer.content) : form === 'word' || form === 'pdf' || isHeaded
-  const written = isFree && isHeaded ? officeNamed(text) : null
-  const kind = dispatch.makes ?? (isPdf ? 'pdf' : written) ?? (isFitting && isToldAsOrder(text) ? form : null)
-  if (kind === 'pdf') await (await import('#turn/made-files')).attachAnswerAsPdf(turn)
-  else if (kind) await (await import('#turn/office-files')).attachAnswerAsOffice(turn, kind)
-  else if (form && isFitting) offerFile(turn, form)
+  if (!isFitting || !(isHeaded || answer.content.length >= leastPage)) return
+  if (isToldAsOrder(text)) await (await papers()).attachAnswer(turn, kind)
+  else offerFile(turn, kind)
 }
 
 /** In characters. */

@@ -13,6 +13,7 @@ import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { offerIn } from '#turn/offer-words'
+import { haveWritten } from '#turn/papers'
 import { isStated, judge } from '#turn/wanted'
 import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
@@ -120,7 +121,7 @@ async function answerAnew(
     if (turn.answered || generation.stopped) return
   }
   if (dispatch?.preDetectedTools) await lookUp(turn)
-  if (dispatch?.makes) await (await import('#turn/made-files')).beginFile(turn, dispatch.makes)
+  if (dispatch?.makes) haveWritten(turn)
   else turn.question += `\n\n${answerNote(left, turn)}`
   if (turn.answered) return
   await askModel(turn)

@@ -17,6 +17,9 @@ Remove the model | Modell entfernen | Quitar el modelo | Retirer le modèle | To
 Use the model | Modell verwenden | Usar el modelo | Utiliser le modèle | Usa il modello | Usar o modelo | 使用该模型
 Change the photo | Foto ändern | Cambiar la foto | Modifier la photo | Modifica la foto | Alterar a foto | 修改照片
 Change the file | Datei ändern | Cambiar el archivo | Modifier le fichier | Modifica il file | Alterar o arquivo | 修改文件
+Join the files | Dateien zusammenfügen | Unir los archivos | Réunir les fichiers | Unisci i file | Juntar os arquivos | 合并文件
+Make the file smaller | Datei verkleinern | Reducir el archivo | Alléger le fichier | Rimpicciolisci il file | Reduzir o arquivo | 缩小文件
+Pack the files | Dateien packen | Comprimir los archivos | Archiver les fichiers | Comprimi i file | Compactar os arquivos | 打包文件
 Change the look | Aussehen ändern | Cambiar el aspecto | Changer l'apparence | Cambia l’aspetto | Mudar a aparência | 更改外观
 Look on your server | Auf deinem Server nachsehen | Mirar en tu servidor | Regarder sur ton serveur | Guarda sul tuo server | Ver no seu servidor | 在服务器上查找
 Take that name | Diesen Namen annehmen | Tomar ese nombre | Prendre ce nom | Prendi quel nome | Usar esse nome | 使用这个名字

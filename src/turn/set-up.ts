@@ -228,24 +228,17 @@ async function untilLoaded(files: Attachment[], generation?: Generation): Promis
   return true
 }
 
-/** Few messages do, and only then it is looked at what they want. */
-const speaksOfFiles =
-  /pdf|zip|compress|smaller|shrink|komprim|verkleiner|kleiner|compr[ei]m|pequeñ|petit|сожми|уменьш|压缩|壓縮|圧縮|압축|[kmg]b(?![a-z])/i
-
 /** Turns that are answered without being understood, and the record of what is asked now. */
 export async function gestures(turn: TurnWithFiles): Promise<PreparedTurn | 'ended'> {
-  const { chat, text, generation, readable } = turn
-  const ready = Object.assign(turn, { documentPlan: null })
-  if (generation.stopped) return ready
+  const { chat, text, generation } = turn
+  if (generation.stopped) return turn
   if (chat.tree158) {
     await guard('Sorting a message', () => runDecisionTurn158(chat, text, generation), undefined)
     return 'ended'
   }
-  if (await late.runBackgroundGesture?.(ready)) return 'ended'
+  if (await late.runBackgroundGesture?.(turn)) return 'ended'
   const conversation = ensureConversationState20(chat)
   conversation.currentRequest20 = createRequest(Date.now(), Math.random)
   clearStaleHold(conversation)
-  const plan = async () => (await import('#turn/document-plan')).buildTurnPlan100(chat, text, readable)
-  const mayWantFile = chat.pendingOp100 || speaksOfFiles.test(text)
-  return Object.assign(turn, { documentPlan: mayWantFile ? await guard('Planning a file', plan, null) : null })
+  return turn
 }

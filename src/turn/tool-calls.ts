@@ -38,12 +38,12 @@ const tooMany = `Not run: at most ${mostCalls} tools run for one reply.`
 
 /** Lets the model call tools in its next answer, where the message may need one and nothing was found for it yet. */
 export async function offerTools(turn: AnsweringTurn): Promise<void> {
-  const { chat, dispatch, documentPlan, toolContext, fileContext, generation, readable } = turn
+  const { chat, dispatch, toolContext, fileContext, generation, readable } = turn
   const hasFiles = fileContext || (generation.pictures?.length ?? 0) + readable.length > 0
   // A page that the question may be about answers no other one.
   const isServed = (toolContext && !turn.beside) || hasFiles || dispatch.preDetectedTools || dispatch.note
   const likely = await reminded(generation.likely ?? [], turn.text, turn.chat)
-  if (isServed || documentPlan || chat.build || intentShape74(turn.text).standDown) arm(turn, '', [])
+  if (isServed || chat.build || intentShape74(turn.text).standDown) arm(turn, '', [])
   else {
     await prepareTools()
     arm(turn, wordsFor(turn))

@@ -10,6 +10,7 @@ import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
+import { fileToStoredItem } from '#files/stored-item'
 import { circuit85 } from '#models/failures'
 import { probe } from '#relay/connection'
 import { start } from '#turn/send'
@@ -30,8 +31,8 @@ export interface Around {
   connect(settings: Record<string, string>): Promise<void>
   /** Nothing is saved, and every room is there, as at the start of each test. */
   startAnew(): void
-  /** Sends a message, in a new chat if none is named, and gives what was answered. */
-  say(text: string, chatId?: string): Promise<Message>
+  /** Sends a message with its files, in a new chat if none is named, and gives what was answered. */
+  say(text: string, chatId?: string, files?: readonly File[]): Promise<Message>
   /** Presses a button below the next question that the app asks, and gives that question. */
   press(button: string): Promise<Message>
 }
@@ -48,8 +49,9 @@ export function wholeTurns(): Around {
       freshState()
       Object.assign(late, rooms, { permAsk6: async () => true })
     },
-    async say(text: string, chatId: string | null = null) {
-      await start({ text, files: [], fresh: true, chatId })
+    async say(text: string, chatId: string | null = null, given: readonly File[] = []) {
+      const files = await Promise.all(given.map(async (file) => ({ ...(await fileToStoredItem(file)), file })))
+      await start({ text, files, fresh: true, chatId })
       return openChat()!.messages.at(-1)!
     },
     async press(button: string) {

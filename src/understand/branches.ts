@@ -40,6 +40,7 @@ const mail = part(() => import('#understand/branches/mail'))
 const buildIntake = part(() => import('#understand/branches/build-intake'))
 const seeded = part(() => import('#understand/branches/seeded-build'))
 const buildApproval = part(() => import('#understand/branches/build-approval'))
+const papers = part(() => import('#understand/branches/papers'))
 const voice = part(() => import('#understand/branches/voice'))
 const questions = part(() => import('#understand/branches/question'))
 
@@ -178,9 +179,14 @@ export const branches: Branch[] = [
     },
   },
   {
-    name: 'a new office file',
+    name: 'a document',
     when: is('office_file'),
-    act: ({ understanding }) => ({ handled: false, makes: understanding.office ?? 'word' }),
+    act: async (asked) => (await papers()).tendPaper(asked),
+  },
+  {
+    name: 'files to be joined, packed or made smaller',
+    when: is('file_work'),
+    act: async (asked) => (await papers()).tendFiles(asked),
   },
   {
     name: 'tools',

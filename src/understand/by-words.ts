@@ -4,7 +4,7 @@ import { lvTurnResolve2 } from '#browser/trigger'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { officeOrdered } from '#documents/wishes'
+import { officeOrdered } from '#documents/paper-words'
 import { secretOrder } from '#memory/secret-notes'
 import { isAble } from '#models/abilities'
 import { codePicture } from '#rules/asks/code-picture'
@@ -18,6 +18,7 @@ import { describedPicture, orderedByCommand } from '#studio/ordered'
 import type { Reading } from '#talk/reading'
 import { reckoned } from '#tools/reckoned'
 import { commandTurn } from '#understand/commands'
+import { pastedForFile } from '#understand/document-actions'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
 import { answerToTask } from '#understand/task-answer'
@@ -56,6 +57,7 @@ const readers: readonly Reader[] = [
     read: ({ text, hasFiles, chat }) => orderedByCommand(text, hasFiles ? undefined : chat),
   },
   { what: 'a command', read: commandTurn },
+  { what: 'a text that becomes a file', read: ({ text, chat }) => pastedForFile(text, chat) },
   // It may hold a password, which no model is to hear.
   { what: 'a saved login', read: login },
   { what: 'a secret to keep or to show', read: secretTold },

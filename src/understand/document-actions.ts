@@ -1,6 +1,17 @@
+import type { Chat } from '#core/records'
+import { isOfThis, paperIn } from '#documents/paper-words'
+import type { PaperKind } from '#files/office-writer/of-answer'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
 import { typoCanon100 } from '#understand/typos'
+import type { Order } from '#wishes/wish'
+
+declare module '#core/records' {
+  interface Chat {
+    /** A file that is to be made as soon as its text is there. */
+    pendingOp100?: { filename: string; at: number } | null
+  }
+}
 
 /** An order to make a PDF of a text that is already there. */
 export interface DocumentAction {
@@ -12,7 +23,9 @@ export interface DocumentAction {
 
 export interface DocumentSegment {
   content: string
-  action: DocumentAction
+  kind: PaperKind
+  /** The words that order the file. */
+  order: string
 }
 
 const verbs = ['create', 'make', 'generate', 'export', 'convert', 'turn', 'save', 'write']
@@ -53,14 +66,6 @@ export function parseDocAction100(text: string): DocumentAction | null {
   }
 }
 
-const order = new RegExp(`${anyVerb.source}[^.\\n]{0,60}${pdf.source}`, 'gi')
-const refused = /\b(?:don['’]?t|do not|never)\b[^.\n]{0,45}$/i
-
-/** "Don't save it. Make a PDF of it": one of the orders is meant. */
-export function hasPositiveDocAction100(text: string): boolean {
-  return Array.from(text.matchAll(order)).some(({ index }) => !refused.test(text.slice(Math.max(0, index - 50), index)))
-}
-
 function isMisspeltOrder(text: string): boolean {
   const words = text.toLowerCase().split(/[^a-z']+/)
   const end = words.indexOf('pdf')
@@ -72,26 +77,26 @@ const pointsElsewhere = anyOf('previous message, i pasted, pasted above, your re
 const shortContent = 600
 
 /**
- * Parts a message into a document and the order to make a PDF of it, at whichever end the order stands. Null when there
- * is no such document; whoever asked then asks for the text, since an order must never end up inside a PDF.
+ * Parts a message into a document and the order to make a file of it, at whichever end the order stands. Null when there
+ * is no such document; whoever asked then asks for the text, since an order must never end up inside a file.
  */
 export function extractDocSegment100(text: string): DocumentSegment | null {
   const message = textOf(text).trim()
   if (message.length < 40) return null
   for (const { end, words } of placesOfOrders(message)) {
     const order = words.trim()
-    const action = order && order.length <= 400 ? parseDocAction100(order) : null
-    if (!action || action.negated) continue
+    const kind = order && order.length <= 400 && isOfThis(order) ? paperIn(order) : null
+    if (!kind) continue
     const at = end === 'tail' ? message.lastIndexOf(order) : message.indexOf(order)
     const content = withoutJoints(end === 'tail' ? message.slice(0, at) : message.slice(at + order.length))
-    if (isDocument(content)) return { content, action }
+    if (isDocument(content)) return { content, kind, order }
   }
   return null
 }
 
 function isDocument(content: string): boolean {
   if (content.length < 20 || fileName.test(content)) return false
-  return content.length > shortContent || (!pointsElsewhere.test(content) && !parseDocAction100(content))
+  return content.length > shortContent || (!pointsElsewhere.test(content) && !paperIn(content))
 }
 
 type Place = { end: 'tail' | 'head'; words: string }
@@ -118,6 +123,24 @@ function withoutJoints(text: string): string {
   while (start < end && /[\s:;,.!?–—-]/.test(text[start]!)) start += 1
   while (end > start && /[\s:;,–—-]/.test(text[end - 1]!)) end -= 1
   return text.slice(start, end)
+}
+
+/** In characters. What is pasted after the app has asked for a text is that text. */
+const leastPasted = 1000
+const patienceForText = 900_000
+
+/** The text that came with the order, or after it. */
+export function textGiven({ pendingOp100: waiting }: Chat, text: string): string | null {
+  const isAnswer = waiting && Date.now() - waiting.at < patienceForText && text.trim().length >= leastPasted
+  return extractDocSegment100(text)?.content ?? (isAnswer ? text : null)
+}
+
+/** A document with the words that want it as a file. It is long, and no model has to read it for that. */
+export function pastedForFile(text: string, chat: Chat): Order | null {
+  const isAsItStands = textGiven(chat, text) !== null
+  return isAsItStands
+    ? { intent: 'office_file', office: extractDocSegment100(text)?.kind ?? 'pdf', isAsItStands }
+    : null
 }
 
 export function docLabel100(content: string, fallback?: string): string {

@@ -31,7 +31,7 @@ test('a model is told all that can be ordered, and the two cited rules stand at 
   expect(UNDERSTAND_SYS20).toContain(describeFirstExample)
   expect(told).toMatch(/^\(31\) .*modelAsk87/m)
   expect(told).toMatch(/^\(32\) .*apiAsk88/m)
-  expect(INTENT20).toHaveLength(48)
+  expect(INTENT20).toHaveLength(49)
 })
 
 test('a message is shown with its place in the chat', () => {

@@ -110,6 +110,8 @@ export const work = {
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
   joinPdfs: async (_: Tell, files: readonly Blob[]) =>
     (await import('#files/pdf/tools')).mergePdfs116(await Promise.all(files.map(bytesIn))),
+  lightenPdf: async (_: Tell, file: Blob, limit: number) =>
+    (await import('#files/pdf/lighter')).lightened(await bytesIn(file), limit),
   /** What there is to be changed in a PDF without writing it anew. */
   partsOfPdf: async (_: Tell, file: Blob) => {
     const bytes = await bytesIn(file)

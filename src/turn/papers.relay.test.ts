@@ -1,0 +1,220 @@
+import { jsPDF } from 'jspdf'
+import { expect, test, vi } from 'vitest'
+import '#builder/offers'
+import '#schedule/offers'
+import { emptyJob } from '#builder/job-record'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import { blobRegistry } from '#files/blobs'
+import { listForm } from '#files/pdf/form'
+import { countPages } from '#files/pdf/tools'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { buildsProject } from '../../tests/support/builder-model'
+import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { savedChat } from '../../tests/support/saved-state'
+
+const around = wholeTurns()
+
+const members = new File(
+  [`Name,Town,Fee\n${Array.from({ length: 1500 }, (_, at) => `Member ${at + 1},Bonn,${at}`).join('\n')}`],
+  'members.csv',
+  { type: 'text/csv' },
+)
+const soup = `# Soup\n\n${'Boil the water, add salt and wait until it is done. '.repeat(10).trim()}`
+
+const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
+const last = ({ messages }: Asked) => String(messages.at(-1)?.content)
+
+/** Who answers: one that orders by a block, one that never does, and one that sorts each message first. */
+const models = {
+  'orders rightly': (block: string) => {
+    around.models.when(isAnswering, (asked) =>
+      last(asked).includes('Answer yes or no')
+        ? 'Yes.'
+        : /turns your reply into/.test(last(asked))
+          ? 'Made up.'
+          : block,
+    )
+  },
+  'never orders': () => {
+    around.models.when(
+      isAnswering,
+      'Open the file in your program, choose “Print” there, and then a printer of that kind.',
+    )
+  },
+  'sorts first': async (_: string, sorted: object) => {
+    await around.connect({ MODEL_KEY: 'secret' })
+    around.models.when(isRouting, { json: { intent: 'other' } })
+    around.models.when(isUnderstanding, {
+      json: { intent: 'general_task', what_user_wants: 'the file', orders: [sorted] },
+    })
+    around.models.when(isAnswering, 'Made up.')
+  },
+}
+
+const fileOf = ({ pdfBlobUrl, fileBlobUrl }: Message) => blobRegistry.get(pdfBlobUrl ?? fileBlobUrl ?? '')
+const nameOf = ({ pdfName, fileName }: Message) => pdfName ?? fileName
+const bytesOf = async (message: Message) => new Uint8Array(await fileOf(message)!.arrayBuffer())
+
+const ways = Object.keys(models) as (keyof typeof models)[]
+const sorted = { wish: 'document', kind: 'pdf', what: 'this' }
+
+test.each(
+  ways.flatMap(
+    (way) =>
+      [
+        [way, 'Ich brauch das als PDF für die Sitzung', 'members.pdf'],
+        [way, 'I need this as a PDF for the printer', 'members.pdf'],
+        [way, 'PDF bitte', 'members.pdf'],
+        [way, 'Convertis ce fichier en PDF', 'members.pdf'],
+        [way, 'Puedes pasarlo a PDF?', 'members.pdf'],
+        [way, 'Mach mir eine Word-Datei aus dieser Tabelle', 'members.docx'],
+        [way, 'Can I have that as an Excel file?', 'members.xlsx'],
+      ] as const,
+  ),
+)('with a model that %s, “%s” behind a file is that file', async (way, text, name) => {
+  await models[way]('```document\npdf | this\n```', sorted)
+  const message = await around.say(text, undefined, [members])
+  expect(nameOf(message)).toBe(name)
+  expect(message.bareText).toContain('Member 300')
+})
+
+test.each(
+  ways.flatMap(
+    (way) =>
+      [
+        [way, 'Speicher das als PDF'],
+        [way, 'Ich hätte das gern als PDF'],
+        [way, 'Lo quiero en PDF'],
+        [way, 'Je le voudrais en PDF, pour ma mère'],
+        [way, 'Can I have that as a PDF, for my mum?'],
+      ] as const,
+  ),
+)('with a model that %s, “%s” behind an answer is that answer', async (way, text) => {
+  around.models.when(isAnswering, soup)
+  await around.say('How do I make soup?')
+  await models[way]('```document\npdf | this\n```', sorted)
+  expect(await around.say(text, openChat()!.id)).toMatchObject({ pdfName: 'Soup.pdf', bareText: soup })
+})
+
+test('a file that was sent with the question before is meant by its kind, and behind a line about it', async () => {
+  around.models.when(isAnswering, 'Member 1 pays nothing.')
+  await around.say('Who pays the least?', undefined, [members])
+  for (const text of ['Gib mir die Liste bitte als PDF', 'PDF?']) {
+    expect(nameOf(await around.say(text, openChat()!.id))).toBe('members.pdf')
+  }
+})
+
+test.each([
+  ['Make a PDF about the weather', undefined],
+  ['Mach eine Präsentation daraus', undefined],
+  ['Write a letter to my neighbour and give it to me as pdf', undefined],
+  ['Write a letter to all members as a Word file', [members]],
+])('“%s” is written anew, and tells where its model knew a part of a file', async (text, files) => {
+  around.models.context = 8192
+  around.models.when(isAnswering, soup)
+  await around.say('How do I make soup?')
+  const written = '# Rain\n\n## Today\n\n- It rains'
+  around.models.when(isAnswering, (asked) => (last(asked).includes('Answer yes or no') ? 'No.' : written))
+  const message = await around.say(text, openChat()!.id, files)
+  expect(nameOf(message)).toMatch(/^Rain\./)
+  expect(message.content.includes('could only read a part of members.csv')).toBe(files !== undefined)
+})
+
+test('what was pasted becomes the file, with the words that want it or after them', async () => {
+  const text = 'The harbour is closed on Monday, and open on all other days. '.repeat(20)
+  for (const order of ['Make a PDF of this', 'Mach daraus eine Word-Datei']) {
+    const message = await around.say(`${text}\n\n${order}`)
+    expect([nameOf(message)?.split('.')[1], around.models.asked.filter(isAnswering)]).toEqual([
+      order.includes('PDF') ? 'pdf' : 'docx',
+      [],
+    ])
+  }
+  expect((await around.say('convert this to pdf')).content).toMatch(/don't have the text for it yet/)
+  expect(nameOf(await around.say(text, openChat()!.id))).toBe('Vexora-Document.pdf')
+})
+
+const form = `%PDF-1.4
+1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >> endobj
+2 0 obj << /Type /Pages /Kids [4 0 R] /MediaBox [0 0 200 200] >> endobj
+3 0 obj << /Fields [5 0 R] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj
+5 0 obj << /FT /Tx /T (Name) /Subtype /Widget /Rect [10 10 110 30] >> endobj`
+const pdf = (name: string, content: BlobPart) => new File([content], name, { type: 'application/pdf' })
+const letter = () => pdf('letter.pdf', new jsPDF().text('Dear Ann', 20, 20).output('arraybuffer'))
+
+test.each(
+  ways.flatMap(
+    (way) =>
+      [
+        [way, 'Merge them please'],
+        [way, 'Kannst du die beiden zusammenfügen?'],
+        [way, 'Mach daraus eine Datei'],
+        [way, 'I need one PDF out of these two'],
+        [way, 'Fusionne ces deux PDF'],
+        [way, 'Junta los dos en uno'],
+      ] as const,
+  ),
+)('with a model that %s, “%s” joins two PDFs', async (way, text) => {
+  await models[way]('```join\nboth\n```', { wish: 'join', what: 'both' })
+  const joined = await bytesOf(await around.say(text, undefined, [letter(), pdf('form.pdf', form)]))
+  expect([countPages(joined), listForm(joined).map(({ name }) => name)]).toEqual([2, ['Name']])
+})
+
+test.each([
+  ['Das PDF ist zu groß für die Mail, max 1 MB', /^\*\*letter\.pdf\*\* hat nur .* KB: Das ist schon unter 1\.00 MB\.$/],
+  ['Can you shrink it?', /^\*\*letter\.pdf\*\* .* can't get smaller without losing something, so it stays as it is\.$/],
+])('“%s” gives no PDF that is worse than the one there', async (text, said) => {
+  const message = await around.say(text, undefined, [letter()])
+  expect([nameOf(message), message.content]).toEqual([undefined, expect.stringMatching(said)])
+})
+
+test('what is ordered beside a file is done as well', async () => {
+  around.models.when(isAnswering, soup)
+  await around.say('How do I make soup?')
+  await around.say('Make a PDF of this and remind me tomorrow at 9 to send it', openChat()!.id)
+  const said = openChat()!
+    .messages.slice(3)
+    .map((message) => nameOf(message) ?? message.content)
+  expect(said).toEqual(['Soup.pdf', expect.stringContaining('remind')])
+})
+
+test('an app and a paper in one sentence both come, and the app is planned once the paper is there', async () => {
+  late.buildRunPass = async () => undefined
+  buildsProject(around.models, { files: { 'index.html': '<p>' } })
+  const text = 'My flatmates need an app for the chores, the house rules I want as a Word document'
+  around.models.when(({ question }) => question.includes('turns your reply into'), `# House rules\n\n${soup}`)
+  around.models.when(
+    ({ question }) => question.trim() === text,
+    '```app\nchores app\n```\n```document\nword | house rules\n```',
+  )
+  await around.say(text)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined(), 8000)
+  const [, paper, plan] = openChat()!.messages
+  expect([nameOf(paper!), plan!.content]).toEqual([
+    'House rules.docx',
+    expect.stringMatching(/chores.* Shall I build it/),
+  ])
+  expect(openChat()!.conv20?.stagedSpec20?.specText).not.toMatch(/Word/)
+})
+
+test.each(['Make a PDF of this', 'Speicher das als PDF'])(
+  '“%s” behind an answer about an app is that answer',
+  async (text) => {
+    const chat = savedChat('app', ['Build a counter', 'Done', 'How do I cook?', soup])
+    Object.assign(chat.messages[1]!, { buildDone: true })
+    const files = { 'index.html': '<button>+1</button>' }
+    chat.buildJob = {
+      ...emptyJob(),
+      jobId20: 'j1',
+      status: 'done',
+      projectName: 'counter',
+      files,
+      manifest: [{ path: 'index.html' }],
+    } as never
+    state.chats = { [chat.id]: chat }
+    state.currentChatId = chat.id
+    expect(nameOf(await around.say(text, chat.id))).toBe('Soup.pdf')
+  },
+)
