@@ -114,6 +114,8 @@ export function look(order: Order): Look | Element | null {
       isBlock = !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
       if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
+      // Cents are often written small, without a mark before them.
+      if (tag === 'sup' && /\d$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
       if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       hand = style.cursor === 'pointer' && element !== document.body
       const isControl = element.matches(controls) || isListening(element, hand && !isHand)
@@ -160,6 +162,8 @@ export function look(order: Order): Look | Element | null {
   const contentOf = (element: Element) => {
     const field = element as HTMLInputElement
     if (element.localName === 'select') return (element as HTMLSelectElement).selectedOptions[0]?.text
+    const state = element.getAttribute('aria-checked')
+    if (state) return state === 'true' ? 'checked' : 'unchecked'
     if (!/^(?:input|textarea)$/.test(element.localName) || isSecret(field)) return ''
     // The browser puts a made-up folder before the name of a file.
     if (field.type === 'file') return field.value.replace(/^.*\\/, '')

@@ -1,7 +1,8 @@
 import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { costly, hostOf, isMoney, onOrOff } from '#rules/pages/question'
+import { costly, isMoney } from '#rules/pages/costs'
+import { hostOf, onOrOff } from '#rules/pages/question'
 import { holds, kindOf, letters, type Sending, unpack } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
@@ -29,7 +30,7 @@ export interface Press {
   page: {
     url: string
     text: string
-    elements?: readonly { text: string; href?: string; type?: string; value?: string }[]
+    elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string }[]
   }
   /** The page has another address since then, though it is the same document. */
   hasLedOn?: boolean
