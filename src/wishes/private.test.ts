@@ -69,6 +69,12 @@ test.each([
   'Das muss niemand wissen, aber ich gehe zur Therapie',
   '不要存档，我离婚了',
   '别记这个，我欠了很多钱',
+  'no notes on this one please, I had a miscarriage',
+  'please wipe this after answering: I take lithium',
+  'no te lo quedes en la memoria, tomo litio',
+  'questo non tenerlo a mente: bevo troppo',
+  'non segnarti niente, ma sono incinta',
+  '你知道就行了，不用记：我在吃锂盐',
 ])('"%s" is to be kept private', (text) => expect(isPrivate(text)).toBe(true))
 
 // Who speaks of remembering, of secrets or of what he doesn't do wants nothing kept from memory.
