@@ -1,19 +1,18 @@
 import { tasksAtWork } from '#browser/task/latest'
+import { taskLine } from '#browser/task/line-words'
 import { lvTasksLoad78, type TaskEntry } from '#browser/task-list'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
-import { taskWords } from '#chats/task-words'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { momentOf } from '#core/when'
 import { tongueOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
-import { lvHost102 } from '#rules/pages/browser-address'
 
 /** What the chat is told of all tasks in the browser, wherever they were begun. */
 const english = {
   now: 'In the browser now:',
   before: 'Before that:',
   none: 'Nothing is under way in the browser, and nothing was before.',
-  here: 'in this chat',
   there: (chat: string) => `in the chat “${chat}”`,
   waiting: 'These tasks wait for you, each with a page of its own. Go on with one, or say “stop” in its chat:',
 }
@@ -23,7 +22,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: 'Gerade im Browser:',
     before: 'Davor:',
     none: 'Im Browser läuft gerade nichts, und davor war auch nichts.',
-    here: 'in diesem Chat',
     there: (chat) => `im Chat „${chat}“`,
     waiting:
       'Diese Aufgaben warten auf dich, jede mit einer eigenen Seite. Mach bei einer weiter, oder sag dort „stopp“:',
@@ -32,7 +30,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: 'Ahora en el navegador:',
     before: 'Antes:',
     none: 'No hay nada en marcha en el navegador, ni lo hubo antes.',
-    here: 'en este chat',
     there: (chat) => `en el chat «${chat}»`,
     waiting: 'Estas tareas te esperan, cada una con su página. Sigue con una o di «para» en su chat:',
   },
@@ -40,7 +37,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: 'En ce moment dans le navigateur :',
     before: 'Avant cela :',
     none: 'Rien n’est en cours dans le navigateur, et rien ne l’était avant.',
-    here: 'dans cette conversation',
     there: (chat) => `dans la conversation « ${chat} »`,
     waiting:
       'Ces tâches t’attendent, chacune avec sa page. Continue l’une d’elles, ou dis « stop » dans sa conversation :',
@@ -49,7 +45,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: 'Adesso nel browser:',
     before: 'Prima:',
     none: 'Nel browser non c’è niente in corso, e non c’era niente prima.',
-    here: 'in questa chat',
     there: (chat) => `nella chat «${chat}»`,
     waiting: 'Questi compiti ti aspettano, ognuno con la sua pagina. Continua con uno, o di’ «ferma» nella sua chat:',
   },
@@ -57,7 +52,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: 'Agora no navegador:',
     before: 'Antes disso:',
     none: 'Não há nada em andamento no navegador, nem houve antes.',
-    here: 'nesta conversa',
     there: (chat) => `na conversa “${chat}”`,
     waiting:
       'Estas tarefas esperam por você, cada uma com a sua página. Continue uma, ou diga “pare” na conversa dela:',
@@ -66,7 +60,6 @@ const others: Readonly<Record<string, typeof english>> = {
     now: '浏览器中正在进行：',
     before: '之前：',
     none: '浏览器中没有正在进行的任务，之前也没有。',
-    here: '在本对话中',
     there: (chat) => `在对话“${chat}”中`,
     waiting: '这些任务在等你，每个都占着一个页面。请继续其中一个，或者在它的对话里说“停止”：',
   },
@@ -97,25 +90,26 @@ export function tellWaiting(chat: Chat, said: string): string {
 }
 
 function rowOf(message: Message, said: string, chat: Chat): string {
-  const words = others[tongueOf(said)] ?? english
-  const { displayTitle107: title = '', host = '', status } = message.lvTask!
+  const { displayTitle107: title = '', status } = message.lvTask!
   const itsChat = state.chats[vexoChatOfMsg70(message) ?? '']
-  const where = !itsChat || itsChat === chat ? words.here : words.there(literal(itsChat.title))
-  return row(title, host, say(said, status === 'needs-you' ? 'Waiting for you' : 'Working…'), where)
+  const isHere = !itsChat || itsChat === chat
+  const where = isHere ? '' : (others[tongueOf(said)] ?? english).there(literal(itsChat.title))
+  return row(title, say(said, status === 'needs-you' ? 'Waiting for you' : 'Working…'), where)
 }
 
 const ends: Partial<Record<NonNullable<TaskEntry['status']>, string>> = {
   done: 'Completed',
   partly: 'Partly done',
   failed: 'Couldn’t finish',
-  interrupted: 'Stopped',
+  interrupted: 'Stopped.',
 }
 
-function pastRow({ displayTitle107, title = '', url = '', status, finishedAt }: TaskEntry, said: string): string {
-  const form = { dateStyle: 'medium', timeStyle: 'short' } as const
-  const when = finishedAt ? new Intl.DateTimeFormat(tongueOf(said) || undefined, form).format(finishedAt) : ''
-  return row(displayTitle107 || title, lvHost102(url), say(said, (status && ends[status]) || ''), when)
+function pastRow({ displayTitle107, title = '', status, finishedAt }: TaskEntry, said: string): string {
+  const end = say(said, (status && ends[status]) || '').replace(/[.。]$/, '')
+  return row(displayTitle107 || title, end, finishedAt ? momentOf(finishedAt, said) : '')
 }
 
-const row = (title: string, ...more: string[]) => `- **${literal(title)}** · ${more.filter(Boolean).join(' · ')}`
-const say = (said: string, english: string) => taskWords({ instruction: said }, english)
+/** Nobody has to press an address here. */
+const row = (title: string, state: string, more: string) =>
+  `- ${literal(title.replace(/https?:\/\//g, ''))}: ${[`**${state}**`, more].filter(Boolean).join(', ')}`
+const say = (said: string, english: string) => taskLine({ instruction: said }, english)

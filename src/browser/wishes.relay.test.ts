@@ -89,25 +89,31 @@ test('where a model merely opens the site, what is asked beside it is answered f
   vi.mocked(lvBranch2).mockImplementationOnce(async (_, chat) => {
     await postAssistant20(chat, 'Da ist sie.', { lvCard2: { url: 'https://kinoeck.example/', state: 'live' } })
   })
-  around.models.reply('```open\nkinoeck.example\n```', 'Um 20:15.')
-  const answer = await around.say('Öffne doch mal kinoeck.example. Wann fängt der neue Film an?')
-  expect(around.models.asked.at(-1)!.question).toContain('Der neue Film beginnt um 20:15')
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
+  around.models.when(({ question }) => question.includes('Der neue Film beginnt um 20:15'), 'Um 20:15.')
+  around.models.reply('```open\nkinoeck.example\n```')
+  const answer = await around.say('Ich will zu kinoeck.example. Wann beginnt denn der Film?')
   expect(answer.content).toBe('Um 20:15.')
 })
 
 test.each([
-  ['show me my browser tasks', 'Waiting for you · in the chat “Trip”'],
-  ['Which browser tasks are running?', 'Waiting for you · in the chat “Trip”'],
-  ['Zeig mir meine Browser-Aufgaben', 'Wartet auf dich · im Chat „Trip“'],
-  ['¿Qué tareas hay en el navegador?', 'Te espera · en el chat «Trip»'],
+  ['show me my browser tasks', '**Waiting for you**, in the chat “Trip”'],
+  ['Which browser tasks are running?', '**Waiting for you**, in the chat “Trip”'],
+  ['Zeig mir meine Browser-Aufgaben', '**Wartet auf dich**, im Chat „Trip“'],
+  ['¿Qué tareas hay en el navegador?', '**Te espera**, en el chat «Trip»'],
   ['show me my tasks', null],
 ])('“%s” tells which tasks are there, and where: %s', async (text, where) => {
-  const lvTask = { jobId107: 'j', status: 'needs-you', displayTitle107: 'Find a train', host: 'rail.example' } as const
+  const lvTask = {
+    jobId107: 'j',
+    status: 'needs-you',
+    displayTitle107: 'Find a train on http://rail.example',
+    host: 'rail.example',
+  } as const
   const message: Message = { role: 'assistant', content: '', ts: 1, id: 'm1', lvTask }
   state.chats.trip = Object.assign(newChat('Trip', { id: 'trip' }), { messages: [message] })
   lvActive32.set('trip', message)
   const { content } = await around.say(text)
-  if (where) expect(content.split('\n')[1]).toBe(`- **Find a train** · rail.example · ${where}`)
+  if (where) expect(content.split('\n')[1]).toBe(`- Find a train on rail.example: ${where}`)
   else expect(content).not.toContain('rail.example')
   lvActive32.clear()
   expect(around.models.asked).toEqual([])

@@ -63,9 +63,9 @@ export function lvAskWaitForChat76(chatId: string): Message | null {
   return waitingIn(chatId, ({ ask76 }) => ask76?.done === false)
 }
 
-/** The same for a code that a site has sent to the user, who may just be signing in there. */
+/** The same for a code that a site has sent to the user. */
 export function lvCodeWaitForChat74(chatId: string): Message | null {
-  return waitingIn(chatId, ({ codeWait74, lvTask }) => codeWait74?.done === false || lvTask?.wallKind77 === 'sign-in')
+  return waitingIn(chatId, ({ codeWait74 }) => codeWait74?.done === false)
 }
 
 /** Whoever signs in by hand may write a code, or the password, into the chat before they say that they are done. */

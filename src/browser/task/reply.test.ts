@@ -73,9 +73,9 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'book a table at trattoria.example',
     {
       ...{ status: 'completed', goals: deed, found14: ['Your table: Saturday, 7 pm'], ...page },
-      doneBefore: { at: new Date(2026, 11, 26, 18, 5).getTime(), to: 'trattoria.example', says: ['See you, Ann!'] },
+      doneBefore: { at: new Date(2020, 11, 26, 18, 5).getTime(), to: 'trattoria.example', says: ['See you, Ann!'] },
     },
-    'This has been done already: it went to trattoria.example on Dec 26, 2026, 6:05 PM. It says: “See you, Ann!”\n\nshop.example says: “Your table: Saturday, 7 pm”',
+    'This has been done already: it went to trattoria.example on December 26, 2020 at 6:05 PM. It says: “See you, Ann!”\n\nshop.example says: “Your table: Saturday, 7 pm”',
   ],
   [
     'a link may only have shown a page, and that is what is told',

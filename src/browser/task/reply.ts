@@ -2,7 +2,7 @@ import { isTaken, isWay, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
-import { tongueOf } from '#rules/language/languages'
+import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
@@ -61,8 +61,7 @@ function doneAlready(
   said: string,
   words: ReportWords,
 ): string {
-  const when = new Intl.DateTimeFormat(tongueOf(said) || undefined, { dateStyle: 'medium', timeStyle: 'short' })
-  const line = words.doneBefore(to, when.format(at))
+  const line = words.doneBefore(to, momentOf(at, said))
   return says.length > 0 ? `${line} ${words.says(quoted(says, words))}` : line
 }
 

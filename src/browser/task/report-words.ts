@@ -11,7 +11,7 @@ const english = {
   onlyShown: (words: string) => `What its page says stands in the browser alone: ${words}`,
   pageSays: (to: string, words: string) => `${to} says: ${words}`,
   before: (what: string) => `This had gone through already: ${what}.`,
-  doneBefore: (to: string, when: string) => `This has been done already: it went to ${to} on ${when}.`,
+  doneBefore: (to: string, when: string) => `This has been done already: it went to ${to} ${when}.`,
   declined: (what: string) => `You said no to ${what}, so it wasn’t done.`,
   stayed: (what: string) =>
     `Its page sends nothing without ${what}, to which you said no. You can let it out in the browser beside the chat.`,
@@ -47,7 +47,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     onlyShown: (words) => `Was die Seite zeigt, steht nur hier im Browser: ${words}`,
     pageSays: (to, words) => `Auf ${to} steht: ${words}`,
     before: (what) => `Das war schon durchgegangen: ${what}.`,
-    doneBefore: (to, when) => `Das ist schon erledigt: Am ${when} ging es an ${to}.`,
+    doneBefore: (to, when) => `Das ist schon erledigt: Es ging ${when} an ${to}.`,
     declined: (what) => `Zu ${what} hast du nein gesagt, darum blieb es ungetan.`,
     stayed: (what) =>
       `Die Seite schickt nichts ohne ${what}, und dazu hast du nein gesagt. Im Browser neben dem Chat kannst du es hinauslassen.`,
@@ -78,7 +78,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     onlyShown: (words) => `Lo que muestra la página está solo en este navegador: ${words}`,
     pageSays: (to, words) => `En ${to} pone: ${words}`,
     before: (what) => `Esto ya se había hecho: ${what}.`,
-    doneBefore: (to, when) => `Esto ya está hecho: salió hacia ${to} el ${when}.`,
+    doneBefore: (to, when) => `Esto ya está hecho: salió hacia ${to} ${when}.`,
     declined: (what) => `Dijiste que no a ${what}, así que no se ha hecho.`,
     stayed: (what) =>
       `La página no envía nada sin ${what}, a lo que dijiste que no. Puedes permitirlo en el navegador junto al chat.`,
@@ -108,7 +108,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     onlyShown: (words) => `Ce que montre la page n’existe que dans ce navigateur : ${words}`,
     pageSays: (to, words) => `Sur ${to}, on lit : ${words}`,
     before: (what) => `C’était déjà fait : ${what}.`,
-    doneBefore: (to, when) => `C’est déjà fait : c’est parti vers ${to} le ${when}.`,
+    doneBefore: (to, when) => `C’est déjà fait : c’est parti vers ${to} ${when}.`,
     declined: (what) => `Tu as dit non à ${what}, je ne l’ai donc pas fait.`,
     stayed: (what) =>
       `La page n’envoie rien sans ${what}, à quoi tu as dit non. Tu peux l’autoriser dans le navigateur à côté de la conversation.`,
@@ -139,7 +139,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     onlyShown: (words) => `Quello che mostra la pagina sta solo in questo browser: ${words}`,
     pageSays: (to, words) => `Su ${to} c’è scritto: ${words}`,
     before: (what) => `Questo era già andato a buon fine: ${what}.`,
-    doneBefore: (to, when) => `È già fatto: è partito verso ${to} il ${when}.`,
+    doneBefore: (to, when) => `È già fatto: è partito verso ${to} ${when}.`,
     declined: (what) => `Hai detto di no a ${what}, quindi non l’ho fatto.`,
     stayed: (what) =>
       `La pagina non invia nulla senza ${what}, a cui hai detto di no. Puoi consentirlo nel browser accanto alla chat.`,
@@ -169,7 +169,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     onlyShown: (words) => `O que a página mostra está só neste navegador: ${words}`,
     pageSays: (to, words) => `Em ${to} diz: ${words}`,
     before: (what) => `Isto já tinha sido feito: ${what}.`,
-    doneBefore: (to, when) => `Isto já está feito: saiu para ${to} em ${when}.`,
+    doneBefore: (to, when) => `Isto já está feito: saiu para ${to} ${when}.`,
     declined: (what) => `Disseste que não a ${what}, por isso não foi feito.`,
     stayed: (what) =>
       `A página não envia nada sem ${what}, a que disseste que não. Podes permiti-lo no navegador ao lado da conversa.`,
