@@ -100,7 +100,7 @@ test.each([
   ['482 913', { code: '482913' }],
   ['ann / ••••••', { askAnswer: 'ann / ••••••' }],
   ['How long does it take?', null],
-  ['I was born in 1984', null],
+  ['My phone was in the other room', null],
 ])('where somebody signs in by hand, “%s” is for the page if it can be', (text, answer) => {
   waitsFor({ lvTask: { jobId107: 'j', status: 'needs-you', wallKind77: 'sign-in' } })
   expect(answerToTask(says(text))).toEqual(answer)

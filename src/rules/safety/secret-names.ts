@@ -138,6 +138,7 @@ const toOneself =
 const files =
   'zip|encrypt\\p{L}*|decrypt\\p{L}*|protect\\p{L}*|verschlüssel\\p{L}*|entschlüssel\\p{L}*|schütz\\p{L}*|cifra\\p{L}*|prot[eé]g\\p{L}*|chiffre\\p{L}*|proteggi|qr|sha-?256|md5|bcrypt'
 export const usesThem = new RegExp(
-  `(?:^|[.!?\\n]\\s*)(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|(?<!\\p{L})(?:${files})(?!\\p{L})|告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]|二[维維][码碼]|加密|[压壓][缩縮]`,
+  `^\\s*(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]`,
   'iu',
 )
+export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')

@@ -21,6 +21,7 @@ import {
   states,
   tells,
   users,
+  usesForFile,
   usesThem,
 } from '#rules/safety/secret-names'
 
@@ -59,7 +60,14 @@ const mayTell =
 
 /** Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work. */
 export function confidedIn(text: string): string[] {
-  return usesThem.test(text) ? [] : secretsIn(text)
+  const secrets = secretsIn(text)
+  if (secrets.length === 0) return secrets
+  // "Create a reservation at club.example, user ann, pw …" is done there, and not with the password.
+  const isSignIn = has(signsIn, text) && namesSite(text)
+  if (isSignIn) return secrets
+  const [first = '', ...others] = text.split(/(?<=[.!?。！？])\s+|\n/)
+  if (usesForFile.test(text) || usesThem.test(first)) return []
+  return secrets.filter((secret) => !others.some((part) => part.includes(secret) && usesThem.test(part)))
 }
 
 /** "ann / sunflower" and "Brook#519", as an answer to a page that asks who comes */
@@ -67,6 +75,8 @@ export function loginAlone(text: string): string[] {
   const [, user, secret = ''] = /^\s*(?:([^\s/|:,]+)\s*(?:[/|:,]|\n)\s*)?(\S{4,})\s*$/u.exec(text) ?? []
   return isStrong(secret) || (user && isPlain(secret)) ? [secret] : []
 }
+
+const namesSite = (text: string) => text.split(/\s+/).some((word) => !word.includes('@') && addressIn(word))
 
 /** Stands in the place of a secret. */
 export const struck = '••••••'
@@ -244,7 +254,7 @@ function besideName(sentence: string, words: readonly Word[], start: number, end
   const before = sentence.slice(0, start)
   const isAlone =
     more.length === 0
-      ? beginsWithName.test(before) || (/[,(/]\s*$/.test(before) && has(network, before))
+      ? beginsWithName.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before)))
       : /^(?:ist|lautet|war)$/.test(more[0]!.word)
   if (first && isAlone && kind.told(first.word) && !isAsked(first)) return [first.word]
   // "7391 ist meine PIN", "it's sunflower, my email password"
