@@ -1,0 +1,63 @@
+import { addressIn } from '#rules/asks/sites-to-open'
+import { goesOn, idle, states, tells } from '#rules/safety/secret-names'
+
+/** A word of a sentence, with what its neighbours say of it. */
+export interface Word {
+  /** Without the quotes, brackets and stops around it. */
+  word: string
+  start: number
+  end: number
+  /** A colon or "is" stands before it. */
+  isTold: boolean
+  /** The sentence ends behind it, or goes on with something else. */
+  isLast: boolean
+}
+
+export const wordsIn = (sentence: string): Word[] => {
+  const found = [...sentence.matchAll(/[^\s"“”„«»()，。；、：=]+/g)].flatMap(({ 0: raw, index }) => {
+    const lead = /^(?:[:'[]|\*\*)+/.exec(raw)?.[0].length ?? 0
+    const word = raw.slice(lead).replace(/[,;:.?'\]]+$|\*\*$/g, '')
+    return word && !is(idle, word) ? { word, start: index + lead, end: index + lead + word.length } : []
+  })
+  return found.map((one, place) => {
+    const before = sentence.slice(0, one.start)
+    const after = sentence.slice(one.end)
+    const next = found[place + 1]?.word ?? ''
+    const isTold =
+      /[:：=]["'“„«\s]*$/.test(before) ||
+      is(tells, found[place - 1]?.word ?? '') ||
+      /(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+$/i.test(before)
+    return {
+      ...one,
+      isTold,
+      isLast: !next || /!$/.test(one.word) || /^["'”“»]?\s*[,;:.!?)，。；]/.test(after) || is(goesOn, next),
+    }
+  })
+}
+
+/** Whether it is one of the listed words as a whole. */
+export const is = (list: RegExp, said: string) => {
+  const word = said.replace(/!+$/, '')
+  return word.match(list)?.[0] === word
+}
+
+/** With letters, and digits or signs among them: no word, address, date, number of an order, price. */
+export const isStrong = (word: string) =>
+  /^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!])\S{6,}$/u.test(word.replace(/!+$/, '')) &&
+  !isAddress.test(word) &&
+  !isNumbered.test(word)
+export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
+/** "VH-2207", "1Password", "15:30h", "Tarif24", "varchar(255)" */
+const isNumbered =
+  /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\p{L}+\(\d+\)|\d[\d-]*T[\d:.]+Z?)$/u
+
+/** "8842", "2580#", "0-7-3-9", "C4482", and no year */
+export const isCode = (word: string) => /^[*#]?\p{Lu}{0,2}\d(?:-?\d){2,11}\p{Lu}?[#*]?$/u.test(word)
+export const isYear = (word: string) => /^(?:19|20)\d\d$/.test(word)
+/** Any word that may be a password where it is told as one. */
+export const isPlain = (word: string) =>
+  /^\S{3,}$/.test(word) && /[\p{L}\d]/u.test(word) && !isAddress.test(word) && !is(states, word) && !is(goesOn, word)
+
+export const has = (list: RegExp, text: string) => text.search(list) >= 0
+
+export const namesSite = (text: string) => text.split(/\s+/).some((word) => !word.includes('@') && addressIn(word))
