@@ -114,11 +114,15 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect(page.arrived(refusal)).toBe(0)
   })
 
-  test('on the next page of the site', async (context) => {
+  test('on the next page of the site, where the next task hears of it', async (context) => {
     const page = await refuse(context)
-    await page.goTo('/list')
+    await page.goTo('/list', { filled: [], order: 'first' })
     await pause(700)
     expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
+    expect(await page.stayed()).toBeUndefined()
+    await page.goTo('/list', { filled: [], order: 'second' })
+    expect((await until(page.stayed))?.label).toBe("Can't come")
+    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
   })
 
   test('after a click of the user on an empty place, nor when the task is over', async (context) => {
@@ -139,7 +143,7 @@ describe.concurrent('what was refused never leaves by itself', () => {
         </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <button onclick="put({ op: 'tick', item: 'Milk' })">Got milk</button>`,
     })
     await page.press('Got milk')
-    await pause(500)
+    expect((await until(page.stayed))?.label).toBe("Can't come")
     expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
   })
 

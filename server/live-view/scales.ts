@@ -78,8 +78,6 @@ interface Kept extends HeldSending {
   content: string
   /** As it is kept should nobody say yes. */
   refused: Refused
-  /** Of the user, for which it was pressed. */
-  order: string
   /** Its copies: a page that gets no answer sends the same again. */
   waiting: Waiting[]
 }
@@ -130,6 +128,8 @@ export function openScales({
   let isParting = false
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
   let left: { press: Cause; last: Cause; at: number } | null = null
+  /** Of the user, for which the assistant is there. */
+  let order = ''
   let isUsers = false
   /** When the user did something there last. */
   let usedAt = 0
@@ -199,16 +199,18 @@ export function openScales({
   }
 
   /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
-  function isMeantAnew(no: Refused, { way }: Sending, { kind, label, at, order }: Cause): boolean {
+  function isMeantAnew(no: Refused, { way }: Sending, { kind, label, at }: Cause): boolean {
     if (label === no.label) return at !== no.at
     return order !== no.order && isRecent(at) && (kind === 'press' || way === 'page') && !tried.has(no.content)
   }
 
   function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
     waiting.drop()
-    const isPressed = cause ? cause.kind === 'press' && cause.at !== no.at && isRecent(cause.at) : isRecent(usedAt)
-    if (!isPressed) return void tried.add(no.content)
-    if (quiet.has(no.content) || stayed?.no.content === no.content) return
+    const isPressed = isUsers ? isRecent(usedAt) : cause?.kind === 'press' && cause.at !== no.at && isRecent(cause.at)
+    if (!isPressed) tried.add(no.content)
+    // Whoever has only just said no to it knows.
+    const isNews = isPressed || (!isUsers && no.order !== order)
+    if (!isNews || quiet.has(no.content) || stayed?.no.content === no.content) return
     stayed = { id: nextId(), label: nameOf(no), no }
     onNews()
   }
@@ -272,9 +274,8 @@ export function openScales({
       ...(verdict.isDoubtful && { isDoubtful: true as const }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
-    const { order = '' } = cause
     held.push({
-      ...{ told, id: told.id, label: cause.label, question, asked, content, refused, order, waiting: [waiting] },
+      ...{ told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
       ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
@@ -308,6 +309,8 @@ export function openScales({
       press =
         now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
       if (now.kind === 'press' && !now.isTyping) idle = [...idle, press].slice(-most.idle)
+      order = now.order ?? ''
+      stayed = undefined
       isUsers = false
       isParting = false
       done = new Map()
@@ -334,7 +337,7 @@ export function openScales({
       stayed = undefined
     },
     weigh,
-    held: () => held.map(({ told, content, refused, order, waiting, ...shown }) => shown),
+    held: () => held.map(({ told, content, refused, waiting, ...shown }) => shown),
     stayed: () => stayed && { id: stayed.id, label: stayed.label },
     sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
     async answer(id, say) {
@@ -348,7 +351,7 @@ export function openScales({
       const one = held.find((other) => other.id === id)
       if (!one) return 'dropped'
       held = held.filter((other) => other !== one)
-      const { content, told, refused, order, waiting } = one
+      const { content, told, refused, waiting } = one
       if (say !== 'yes') {
         refusals.refuse(say === 'no' ? { ...refused, order } : refused)
         for (const copy of waiting) copy.drop()

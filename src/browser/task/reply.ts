@@ -100,8 +100,10 @@ const ofPage = /^(?:Found: |✓ )/
 function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string {
   const { declined = [], stayed, doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
   if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
-  if (declined.length > 0) return words.declined(declined.map((label) => words.quote(literal(label))).join(', '))
-  if (stayed && !isTaken(task)) return words.stayed(words.quote(literal(stayed)))
+  const kept = stayed && !isTaken(task) ? words.stayed(words.quote(literal(stayed))) : ''
+  if (declined.length > 0)
+    return [words.declined(declined.map((label) => words.quote(literal(label))).join(', ')), kept].join(' ').trim()
+  if (kept) return kept
   // The planner gives its reason in the user's language.
   if (known) return literal(taskLine(task, oneLine(known))).replace(/([^.!?。！？])$/, '$1.')
   const line =
