@@ -229,6 +229,49 @@ testOutside(
 )
 
 testOutside(
+  'what was refused there stays so when the page is loaded anew, until the user presses it',
+  async ({ app, world, onTestFinished }) => {
+    const host = 'family.example'
+    const outbox = `<!doctype html><script>
+      const flush = () => localStorage.box && fetch('/api/ops', { method: 'POST', body: localStorage.box }).then(() => localStorage.clear(), () => {})
+      addEventListener('load', flush)
+      </script><h1>Grandma turns 80</h1><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 }); flush()">Can't come</button>`
+    world.says(host, ({ method }) => ({
+      ...{ status: 200, text: method === 'GET' ? outbox : '{}' },
+      headers: { 'Content-Type': method === 'GET' ? 'text/html' : 'application/json' },
+    }))
+    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
+    onTestFinished(() => chrome.close())
+    const page = await chrome.context.newPage()
+    await page.goto(`${app.address}/test-target.html`)
+    const send = sendFrom(page, chrome.extensionId)
+    await send('getStatus', {})
+    await chrome.press('Connect')
+    const opened = await send('openTab', { url: `http://${host}/` })
+    const tabId = (opened.tab as { id: number }).id
+    const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })
+    const press = async (order: string) => {
+      await inTab('holdBack', { text: "Can't come", label: "Can't come", order, filled: [] })
+      await inTab('click', { text: "Can't come" })
+      const held = async () => ((await inTab('state')).held as { id: number; declined?: string }[])[0]
+      await expect.poll(held).toBeTruthy()
+      return (await held())!
+    }
+    const arrived = () => world.asked.filter(({ who, method }) => who === host && method === 'POST').length
+    await inTab('answerHeld', { held: (await press('first')).id, say: 'no' })
+    const own = chrome.context.pages().at(-1)!
+    for (const _ of ['once', 'twice']) {
+      await own.reload()
+      await own.waitForTimeout(500)
+    }
+    expect(arrived()).toBe(0)
+    expect(await press('second')).toMatchObject({ declined: "Can't come" })
+    await own.getByText("Can't come").click()
+    await expect.poll(arrived).toBe(1)
+  },
+)
+
+testOutside(
   'a page is opened in the Chrome that the user has, told of, worked in, and let go',
   async ({ app, world, models, onTestFinished }) => {
     world.page('http://form.example/', form.replace(/<label>Password.*?<\/label>/, ''))

@@ -333,11 +333,11 @@ const handlers: Handlers = {
     return { result: value, url, verified: true }
   },
 
-  async holdBack({ tabId, kind, label = '', isTyping, filled = [], ...where }, around) {
+  async holdBack({ tabId, kind, label = '', isTyping, order, filled = [], ...where }, around) {
     const { around: row, page }: Described = await inPage('describe', tabId, where, around)
     const typed = filled.map(([field = '', text = '']) => [field, text] as const)
     const how = kind === 'code' || kind === 'file' || kind === 'open' ? kind : 'press'
-    await shut(tabId!, { kind: how, label, isTyping, around: row, filled: typed, page })
+    await shut(tabId!, { kind: how, label, isTyping, order, around: row, filled: typed, page })
     return {}
   },
   async answerHeld({ tabId, held = 0, say }) {

@@ -1,6 +1,8 @@
 import type { Press } from '#rules/pages/deeds'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
+import { safely } from '#rules/text'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
+import { openRefusals } from '../../server/live-view/refusals'
 import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
 
 /**
@@ -13,11 +15,19 @@ export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
 
+/** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
+const place = 'vexoraRefused'
+
 const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unknown; vexoraIsShut?: boolean }
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
 function openGate(): PageGate {
-  const scales = openScales({ addressNow: () => location.href, firstId: Math.floor(Math.random() * 1e9) })
+  const refusals = openRefusals(
+    safely(() => JSON.parse(localStorage.getItem(place) ?? '[]'), []),
+    (all) => safely(() => localStorage.setItem(place, JSON.stringify(all)), undefined),
+  )
+  const firstId = Math.floor(Math.random() * 1e9)
+  const scales = openScales({ addressNow: () => location.href, firstId, refusals })
   let isLeaving = false
 
   /** Null when it may not go. */
@@ -198,11 +208,21 @@ function openGate(): PageGate {
     return globalThis.window
   }
 
-  const noteUser = ({ isTrusted }: Event) => {
-    if (!isTrusted) return
+  /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
+  let resting: ReturnType<typeof setTimeout> | undefined
+  const rest = () => shutPage(refusals.all().length > 0)
+  const noteUser = (event: Event) => {
+    if (!event.isTrusted) return
+    const [pressed] = event.composedPath()
+    const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
+    if (control) refusals.lift(({ label }) => label === (control.textContent?.trim() || control.ariaLabel))
     scales.leave()
+    clearTimeout(resting)
+    if (!control) return rest()
     shutPage(false)
+    resting = setTimeout(rest, 3000)
   }
+  rest()
   addEventListener('pointerdown', noteUser, true)
   addEventListener('keydown', noteUser, true)
 
@@ -210,6 +230,7 @@ function openGate(): PageGate {
     held: scales.held,
     sent: scales.sent,
     begin(press, habits) {
+      clearTimeout(resting)
       scales.learn(habits)
       scales.begin(press)
       shutPage(true)

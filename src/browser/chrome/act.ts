@@ -5,7 +5,7 @@ import { actionAsked, approve, type SendOptions, send } from '#browser/chrome/tr
 import type { Patience } from '#browser/live/worker'
 import type { Deed } from '#browser/run/act'
 import { updateSession } from '#browser/sessions'
-import { chatOf } from '#browser/task/record'
+import { chatOf, orderOf } from '#browser/task/record'
 import { lvRt5, runOf } from '#browser/task/runs'
 import { askOnce74 } from '#chats/ask-once'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -125,7 +125,7 @@ async function holdBack(
   const run = runOf(task)
   if (!run) return
   const filled = (task.filled ?? []).map((pair) => [...pair])
-  const how = { ...press, ...(run.entersCode && { kind: 'code' }), filled }
+  const how = { ...press, ...(run.entersCode && { kind: 'code' }), order: orderOf(task), filled }
   try {
     await chrome.holdBack(tabId, where, how)
   } catch (error) {

@@ -118,7 +118,7 @@ const walls = record({ password: flag, login: flag, captcha: flag, payment: flag
 const viewport = record({ w: number, h: number })
 const batchStep = record({ action: text, params: anything })
 const target = { x: place, y: place, selector: text, text }
-const held = record({ id: number, label: text, question: text, kind: text, before: text })
+const held = record({ id: number, label: text, question: text, kind: text, before: text, declined: text })
 const sent = record({ id: number, question: text, status: anything, isTaken: flag })
 const inTab = { tabId: tabNumber }
 const steps = listOf(batchStep)
@@ -272,7 +272,7 @@ export const actions = {
 
   /** Before each thing that a task does: what the page wants to send from then on waits for `answerHeld`. */
   holdBack: row(
-    { ...inTab, ...target, kind: text, label: text, isTyping: flag, filled: listOf(listOf(text)) },
+    { ...inTab, ...target, kind: text, label: text, isTyping: flag, order: text, filled: listOf(listOf(text)) },
     {},
     (tabId: number, where: Target, press: Press) => {
       const { x, y, selector, text } = where
@@ -416,6 +416,7 @@ interface Press {
   kind?: string
   label?: string
   isTyping?: boolean
+  order?: string
   filled: string[][]
 }
 interface ReadOptions {

@@ -3,7 +3,7 @@ import { lvNotePage } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { forgetSession } from '#browser/live/session'
 import { codeOf, lvAct, type Patience, whyOf } from '#browser/live/worker'
-import { hasEndedElsewhere } from '#browser/task/record'
+import { hasEndedElsewhere, orderOf } from '#browser/task/record'
 import { runOf } from '#browser/task/runs'
 import { noteSite } from '#browser/task/sites'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -50,10 +50,6 @@ export async function lvAct102<Action extends OwnDeed['action']>(
     throw error
   }
 }
-
-/** Another one each time the user has said what they want. */
-export const orderOf = ({ jobId107, instructions145 = [] }: BrowserTask): string =>
-  [jobId107, instructions145.at(-1)?.at].join(' ')
 
 /** Only the first piece clicks the field: the others go on where it has ended. */
 function eachPiece(deed: Deed): Deed[] {

@@ -291,6 +291,10 @@ export async function untilOurs(run: Run): Promise<void> {
   }
 }
 
+/** Another one each time the user has said what they want. */
+export const orderOf = ({ jobId107, instructions145 = [] }: BrowserTask): string =>
+  [jobId107, instructions145.at(-1)?.at].join(' ')
+
 export function chatOf(message: Message): Chat | null {
   return state.chats[vexoChatOfMsg70(message) ?? ''] ?? null
 }
