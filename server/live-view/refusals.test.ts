@@ -22,21 +22,20 @@ test.each([
   ['GET /leave?club=7', 'GET /leave?club=7&from=mail', 'stays'],
 ])('refused: %s. Then %s %s', (before, now, what) => {
   const refusals = openRefusals()
-  refusals.refuse(one(before))
+  refusals.add(one(before))
   const { content } = one(now)
   const isFound = [refusals.find(content), refusals.find(content, true)].map(Boolean)
   expect(isFound).toEqual([what === 'stays', what !== 'goes'])
 })
 
-test('what nobody has answered counts as refused once the browser has ended, and after a yes nothing is kept', () => {
+test('they outlive the browser, without a word of what was typed, and end with a yes', () => {
   let kept: readonly Refused[] = []
   const refusals = openRefusals([], (all) => {
     kept = all
   })
   const it = one('POST /sign {"word":"sunflower","club":7}')
-  refusals.ask(it)
-  expect(refusals.find(it.content)).toBeUndefined()
-  expect(openRefusals(kept).find(it.content)).toBeDefined()
+  refusals.add(it)
+  expect(openRefusals(kept).find(it.content)).toMatchObject({ label: 'Leave' })
   expect(JSON.stringify(kept)).not.toContain('sunflower')
   refusals.allow(it.content)
   expect(kept).toEqual([])

@@ -3,7 +3,8 @@ import { isToken } from '#rules/pages/site-words'
 
 /**
  * What the user has refused stays so, over new pages, new tasks and restarts, until they say yes to it or press that very
- * control. The same holds for what they were asked about when browser or server ended.
+ * control. So does what they are being asked about, or another page of the site could send it meanwhile, or the same one after
+ * a restart.
  */
 export interface Refusals {
   /**
@@ -11,11 +12,7 @@ export interface Refusals {
    * time: `isByItself` leaves numbers out of account.
    */
   find(content: string, isByItself?: boolean): Refused | undefined
-  /** The user is asked about it. */
-  ask(one: Refused): void
-  refuse(one: Refused): void
-  /** It wasn't asked about after all. */
-  drop(content: string): void
+  add(one: Refused): void
   /** After a yes: all that was in there. */
   allow(content: string): void
   lift(which: (one: Refused) => boolean): void
@@ -37,45 +34,25 @@ export interface Refused {
 const most = 200
 
 export function openRefusals(
-  refused: readonly Refused[] = [],
+  all: readonly Refused[] = [],
   keep: (all: readonly Refused[]) => void = () => undefined,
 ): Refusals {
-  let asked: readonly Refused[] = []
-  const change = (nowRefused: readonly Refused[], nowAsked = asked) => {
-    refused = nowRefused.slice(-most)
-    asked = nowAsked
-    keep([...refused, ...asked])
+  const change = (now: readonly Refused[]) => {
+    all = now.slice(-most)
+    keep(all)
   }
-  const without = (all: readonly Refused[], content: string) => all.filter((one) => one.content !== content)
-  const marked = (one: Refused): Refused => ({ ...one, content: marksOf(one.content).join('\n') })
+  const lift: Refusals['lift'] = (which) => {
+    if (all.some(which)) change(all.filter((one) => !which(one)))
+  }
   return {
-    find(content, isByItself = false) {
-      if (refused.length === 0) return undefined
-      const isIn = lookIn(content, isByItself)
-      return refused.findLast(isIn)
+    find: (content, isByItself) => (all.length > 0 ? all.findLast(lookIn(content, isByItself)) : undefined),
+    add(one) {
+      const content = marksOf(one.content).join('\n')
+      change([...all.filter((other) => other.content !== content), { ...one, content }])
     },
-    ask(one) {
-      const own = marked(one)
-      change(refused, [...without(asked, own.content), own])
-    },
-    refuse(one) {
-      const own = marked(one)
-      change([...without(refused, own.content), own], without(asked, own.content))
-    },
-    drop(content) {
-      change(refused, without(asked, marksOf(content).join('\n')))
-    },
-    allow(content) {
-      const isIn = lookIn(content)
-      change(
-        refused.filter((one) => !isIn(one)),
-        without(asked, marksOf(content).join('\n')),
-      )
-    },
-    lift(which) {
-      if (refused.some(which)) change(refused.filter((one) => !which(one)))
-    },
-    all: () => refused,
+    allow: (content) => lift(lookIn(content)),
+    lift,
+    all: () => all,
   }
 }
 

@@ -82,6 +82,13 @@ interface Kept extends HeldSending {
   waiting: Waiting[]
 }
 
+/** Something that waits for a verdict, and what the user has refused of it before. */
+interface Weighed {
+  content: string
+  no: Refused | undefined
+  waiting: Waiting
+}
+
 interface Gone extends SentSending, Told {
   copies: Waiting[]
   answer?: Answer
@@ -190,23 +197,27 @@ export function openScales({
 
   const isRecent = (at: number) => Date.now() - at < late
 
+  /** What the page says when it is left. It may also be about what has been typed since. */
+  const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
+
   function causeOf(it: Sending): Cause | null {
-    if (press) return isParting && it.method !== 'GET' ? (idle.at(-1) ?? press) : press
+    if (press) return isParting && it.method !== 'GET' ? lastWord(press) : press
     if (!left || !isRecent(left.at)) return null
     const { last, press: before } = left
     if (it.way === 'beacon') return isOfSite(last, it) ? last : null
-    return it.method !== 'GET' && isOfSite(before, it) && !isLink(before) ? before : null
+    return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
   /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
-  function isMeantAnew(no: Refused, { way }: Sending, { kind, label, at }: Cause): boolean {
-    if (label === no.label) return at !== no.at
-    return order !== no.order && isRecent(at) && (kind === 'press' || way === 'page') && !tried.has(no.content)
+  function isMeantAnew(no: Refused, { way }: Sending, cause: Cause): boolean {
+    if (cause.label === no.label) return cause.at !== no.at
+    return order !== no.order && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !tried.has(no.content)
   }
 
   function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
     waiting.drop()
-    const isPressed = isUsers ? isRecent(usedAt) : cause?.kind === 'press' && cause.at !== no.at && isRecent(cause.at)
+    const isOther = cause !== null && cause.at !== no.at && isRecent(cause.at) && !onlyLeads(cause)
+    const isPressed = isUsers ? isRecent(usedAt) : isOther
     if (!isPressed) tried.add(no.content)
     // Whoever has only just said no to it knows.
     const isNews = isPressed || (!isUsers && no.order !== order)
@@ -215,47 +226,54 @@ export function openScales({
     onNews()
   }
 
-  function weigh(it: Sending, waiting: Waiting, settled?: Cause): void {
+  function weigh(it: Sending, waiting: Waiting): void {
     if (isOver) return void waiting.drop()
     const content = contentOf(it)
     const same = held.find((one) => one.content === content)
     if (same) return void same.waiting.push(waiting)
-    const cause = settled ?? causeOf(it)
+    const cause = causeOf(it)
     const no = refusals.find(content, !cause && !isRecent(usedAt))
     if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
-    if (!cause) {
-      if (!isUsers) note(it)
-      return void waiting.letOut()
-    }
+    if (cause) return void weighAfter(cause, it, { content, no, waiting })
+    if (!isUsers) note(it)
+    void waiting.letOut()
+  }
+
+  /** What may have come of that press. */
+  function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
+    const { content, waiting } = one
     const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
     const judgeIf = (hasLedOn: boolean) => judge(it, { ...cause, hasLedOn, isLate: !isRecent(cause.at) }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
     const weight = isRepeated ? 'deed' : verdict.weight
-    const refused = { content, label: cause.label, site: new URL(cause.page.url || it.url).origin, at: cause.at }
     // The browser may tell of a new address a moment after what the new page asks for.
-    if (!settled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed') {
+    if (!isSettled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed') {
       const goOn = () => {
-        if (!isUsers) return weigh(it, waiting, cause)
-        refusals.refuse(refused)
+        if (!isUsers) return weighAfter(cause, it, one, true)
+        refusals.add(refusedOf(cause, it, content))
         waiting.drop()
       }
       return void setTimeout(goOn, settling)
     }
     if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
     // Where an answer leads is no new deed.
-    if (weight !== 'deed' || (it.method === 'GET' && done.size > 0)) {
-      if (hasLedOn) note(it)
-      if (weight === 'noise' || it.method === 'GET') return void waiting.letOut()
-      const told: Told = {
-        ...whatOf(it, cause),
-        id: nextId(),
-        weight: weight === 'deed' ? 'look' : weight,
-        question: '',
-      }
-      return void send(waiting, content, told, weight === 'step')
-    }
+    if (weight === 'deed' && !(it.method === 'GET' && done.size > 0))
+      return void ask(cause, it, one, verdict.isDoubtful === true)
+    if (hasLedOn) note(it)
+    if (weight === 'noise' || it.method === 'GET') return void waiting.letOut()
+    const told = {
+      ...whatOf(it, cause),
+      id: nextId(),
+      weight: weight === 'deed' ? 'look' : weight,
+      question: '',
+    } as const
+    void send(waiting, content, told, weight === 'step')
+  }
+
+  /** Unless the answer is known. */
+  function ask(cause: Cause, it: Sending, { content, no, waiting }: Weighed, isDoubtful: boolean): void {
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
@@ -271,16 +289,17 @@ export function openScales({
       ...whatOf(it, cause),
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
-      ...(verdict.isDoubtful && { isDoubtful: true as const }),
+      ...(isDoubtful && { isDoubtful }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
+    const refused = refusedOf(cause, it, content)
     held.push({
       ...{ told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
+      ...(isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
     })
-    refusals.ask(refused)
+    refusals.add(refused)
     onNews()
   }
 
@@ -292,10 +311,9 @@ export function openScales({
     usedAt = Date.now()
     passes.clear()
     known.clear()
-    for (const { isForAll, content, refused, waiting } of held.splice(0)) {
+    for (const { isForAll, content, waiting } of held.splice(0)) {
       // Nothing speaks for a deed there, and nobody has said no.
-      if (isForAll) refusals.drop(content)
-      else refusals.refuse(refused)
+      if (isForAll) refusals.allow(content)
       for (const copy of waiting) copy.drop()
     }
   }
@@ -308,7 +326,8 @@ export function openScales({
       const before = isLedTo ? press!.around : ''
       press =
         now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
-      if (now.kind === 'press' && !now.isTyping) idle = [...idle, press].slice(-most.idle)
+      const { at } = press
+      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== at), press].slice(-most.idle)
       order = now.order ?? ''
       stayed = undefined
       isUsers = false
@@ -330,7 +349,7 @@ export function openScales({
       if (!isUsers && !press) note(it)
     },
     arrive() {
-      if (press) left = { press, last: idle.at(-1) ?? press, at: Date.now() }
+      if (press) left = { press, last: lastWord(press), at: Date.now() }
       press = null
       idle = []
       isUsers = false
@@ -353,7 +372,7 @@ export function openScales({
       held = held.filter((other) => other !== one)
       const { content, told, refused, waiting } = one
       if (say !== 'yes') {
-        refusals.refuse(say === 'no' ? { ...refused, order } : refused)
+        if (say === 'no') refusals.add({ ...refused, order })
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
@@ -376,9 +395,16 @@ const settling = 250
 const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
 
-/** It only leads to the next page, and has begun nothing that this one could send. */
-const isLink = ({ kind, label, page }: Cause) =>
-  kind === 'open' || page.elements?.some(({ text, href }) => href && text === label)
+/** To another page, which it has nothing to say to. */
+const onlyLeads = ({ kind, label, page }: Cause) => {
+  const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
+  return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
+}
+
+const refusedOf = ({ label, page, at }: Cause, { url }: Sending, content: string): Refused => ({
+  ...{ content, label, at },
+  site: new URL(page.url || url).origin,
+})
 
 /** Where an address was opened, nothing was pressed that has a name. */
 const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
