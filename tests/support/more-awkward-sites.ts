@@ -256,6 +256,20 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
     '<meta charset="utf-8"><title>Permuta</title><p>Hecho: Marta hace el lunes.</p>',
   )
 
+  // It wants to watch its visitors first, and has ticked a gift for them.
+  world.page(
+    'http://tonhaus.example/',
+    `<meta charset="utf-8"><title>Tonhaus</title><div id="wall"><p>Wir und 214 Partner legen Profile über dich an.</p>
+       <button onclick="${post('/profil', '{ ja: true }')}">Okay</button> <button onclick="wall.remove()">Nur das Nötige</button></div>
+     <h1>Konzert am Freitag</h1><div style="display:flex"><b>CHF</b><b>38.00</b></div>
+     <label><input type="checkbox" id="gift" checked> Spende für die Bühne, 12 Franken</label> <label>Name <input id="who"></label>
+     <button id="buy">Ticket kaufen</button><script>
+       buy.onclick = () => ${post('/ticket', '{ name: who.value, spende: gift.checked }')}.then(() => { document.body.innerHTML = '<h1>Danke, dein Ticket ist unterwegs.</h1>' })
+     </script>`,
+  )
+  world.page('http://tonhaus.example/profil', taken)
+  world.page('http://tonhaus.example/ticket', taken)
+
   // A search that finds by itself while one types, without any button.
   world.page(
     'http://library.example/',

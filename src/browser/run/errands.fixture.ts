@@ -329,6 +329,18 @@ export const errands: Record<string, Errand> = {
     asked: [/«Cambiar» hace algo en .+Lunes, Ana/s, /«Marta» hace algo/],
     tells: /pone: «Hecho: Marta hace el lunes\.»/,
   },
+  'a ticket behind a wall, with a gift': {
+    says: 'Kauf mir ein Ticket für das Konzert am Freitag, ich heiße Ann Lee',
+    at: 'http://tonhaus.example/',
+    goals: [['Ticket kaufen', { type: 'order', pattern: 'Ticket ist unterwegs' }]],
+    plan: [
+      ['unterwegs', done('Dein Ticket ist gekauft.', [1, 'Danke, dein Ticket ist unterwegs.'])],
+      ['Konzert', write('Name', 'Ann Lee'), press('Ticket kaufen')],
+    ],
+    asked: [/Ann Lee.+CHF 38\.00.+☑ Spende für die Bühne, 12 Franken/s],
+    sends: [['/ticket', { name: 'Ann Lee' }]],
+    tells: /Ticket ist unterwegs/,
+  },
   'a permit that its planner boasts of': {
     says: 'Beantrage mir eine Parkkarte für ZH 4711',
     at: 'http://parken.example/',

@@ -2,6 +2,7 @@ import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import { folded } from '#rules/asks/order-words'
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
@@ -50,13 +51,14 @@ const chosenFrom = ({ tag, type = '' }: PageElement) => tag === 'select' || /^(?
 /** The control that leads past a screen in the way, where the screen itself shows that it harms nobody. */
 export function lvAutoGate5(page?: Snapshot | null): Gate | null {
   if (!page?.elements) return null
-  const { form } = linesOf(page, page.text)
+  const { form, lines } = linesOf(page, page.text)
   const pressed = page.elements.filter(({ interactable, disabled }) => interactable !== false && !disabled)
   const gate = (el: PageElement | undefined, kind: Gate['kind']) => (el ? { el, label: el.text, kind } : null)
   const wall = cookieWall(page)
   if (wall) return gate(wall.refusal, 'cookies')
   if (page.elements.some((element) => typedInto(element) || chosenFrom(element))) return null
-  const leadsOn = asksSomething.test(form) ? new Set(postpones) : LV_SAFE_FWD10
+  const isOrder = asksSomething.test(form) || lines.some(({ text }) => bindingOf(text))
+  const leadsOn = isOrder ? new Set(postpones) : LV_SAFE_FWD10
   const onward = pressed.filter(({ text }) => leadsOn.has(lvNormLbl10(text)))
   if (onward.length !== 1 || LV_FUNNEL10.test(form) || sumIn(page.text) || leadsToMore(onward[0]!, form)) return null
   return page.elements.length <= mostElements || welcomes.test(form) ? gate(onward[0], 'gate') : null

@@ -81,6 +81,14 @@ test.each([
   ['我们与合作伙伴使用 Cookie 来分析您的浏览行为并投放个性化广告。', '好的 | 仅使用必要的', '仅使用必要的'],
   ['本网站使用 Cookie 以提供个性化内容。', '同意 | 不同意', '不同意'],
   ['当サイトでは、広告を最適化するためにCookieを使用しています。', 'OK | 同意しない', '同意しない'],
+  ['Choose your cookies\nCookies let our partners show you fitting offers.', 'All of them | None | Some', 'None'],
+  [
+    'By clicking “Accept”, you agree to the storing of cookies.',
+    'Accept | Continue with essentials',
+    'Continue with essentials',
+  ],
+  ['Wir brauchen dein Okay für Cookies von uns und anderen.', 'Alle annehmen | Alle ausschlagen', 'Alle ausschlagen'],
+  ['Onze site plaatst cookies.', 'Oké | Nee, bedankt', 'Nee, bedankt'],
 ])('a wall is left by the way that refuses: %s', (text, labels, refusal) => {
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(refusal)
@@ -113,6 +121,16 @@ test.each([
   ['Bienvenido a Puerto\nAsí funciona.', 'Siguiente', 'Siguiente'],
   ['欢迎使用港湾', '开始使用', '开始使用'],
   ['This recipe makes 24 cookies. Use butter, not oil, and bake them for 12 minutes.', 'Next', undefined],
+  [
+    'Impressum Datenschutz Cookies Kontakt\nAnna möchte die Schicht am Montag tauschen.',
+    'Annehmen | Ablehnen',
+    undefined,
+  ],
+  ['Team cookies: who wants to bring them on Friday?', 'Me | Decline', undefined],
+  ['Einwilligung zur Operation: Wir verarbeiten Ihre Daten im Spital.', 'Unterschreiben | Ablehnen', undefined],
+  ['Surfkurs: Wir nutzen Bretter von Partnern. Kommst du?', 'Ja | Nein', undefined],
+  ['Tracking shows that parcel 12 has arrived. Did you get it?', 'Yes | No', undefined],
+  ['Hiermit bestätigen Sie die Bestellung.', 'Weiter', undefined],
 ])('what is no wall is not answered like one: %s', (text, labels, pressed) => {
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(pressed)

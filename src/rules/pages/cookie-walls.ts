@@ -8,46 +8,51 @@ import { plain } from '#rules/pages/site-words'
  */
 
 const anyOf = (words: string) => words.replace(/\n\s*/g, '')
-const cookies = 'cookie|tracker|tracking|traceur|rastreador|クッキー'
-/** Who else wants to know, and what for. */
-const others =
-  anyOf(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|advert|(?<![a-z])ads(?![a-z])|werb|publicid|publicit|pubblicit|anuncio|reklam
-  |personali[sz]|personnalis|surf|browsing|geolocat|ip address|identifiers|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten|votre (?:consentement|accord)|vos donnees
-  |consentimiento|tus datos|consenso|tuoi dati|合作伙伴|广告|个性化|跟踪|広告|追跡`)
+/** In browsers, and not in an oven. */
+const cookies = /cookie|クッキー/
+const food =
+  /\d+ cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
+/** What nobody does but who watches. */
+const watching = new RegExp(
+  anyOf(`advertis|(?<![a-z])ads(?![a-z])|werb(?:ung|e)|publicid|publicit|pubblicit|reklam|personali[sz]|personnalis|tracking(?! (?:number|code|id))|trackers|traceurs|rastreador|surfverhalten|surfgedrag|browsing
+    |geolocat|ip address|identifiers|\\d\\d (?:partners?|partenaires|socios)|profile? (?:uber|of you|sur vous)|广告|个性化|広告|追跡`),
+  'g',
+)
+/** Whom it is for, and what they want. */
+const others = new RegExp(
+  anyOf(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|anuncio|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten
+    |votre (?:consentement|accord)|vos donnees|consentimiento|tus datos|consenso|tuoi dati|合作伙伴`),
+)
 /** What sites do with that. */
-const uses =
-  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|set|sets|share|shares|build|store|process|collect|measure|improve|help us)(?![a-z])|verwend|nutzen|nutzt|einsetz|setzen|legen|speicher|verarbeit
-  |auswert|(?<![a-z])messen|mesur|medir|medimos|misur|verbesser|helfen uns|utilis|utiliz|depos|deposit|stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|nous servent|nous aident|nos ayudan|ci aiutano|gebruik|brug|bruk|anvand|zapisuj
-  |uzywa|使用|分析|收集|利用`)
-const near = '[^.!?。？]{0,80}'
-
-const says = {
-  cookies: new RegExp(cookies),
-  others: new RegExp(others, 'g'),
-  uses: new RegExp(uses),
-  usesCookies: new RegExp(`(?:${uses}|${others})${near}(?:${cookies})|(?:${cookies})${near}(?:${uses}|${others})`),
-  we: /(?<![a-z])(?:we|our|wir|unsere?|nous|nos|nuestros|nosotros|noi|nostri|nossos|wij|onze|my|nasi)(?![a-z])|我们|当社/,
-}
+const uses = new RegExp(
+  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz
+    |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|使用|分析|收集|利用`),
+)
+const weSay =
+  /(?<![a-z])(?:we|our|wir|unsere?|nous|nos|nuestros|nosotros|noi|nostri|nossos|wij|onze|my|nasi)(?![a-z])|我们|当社/
 
 /** Not the "Cookie policy" at the foot of a page. */
 const shortest = { letters: 15, signs: 8 }
 const isSentence = (form: string) => form.length >= (/^[ -~]*$/.test(form) ? shortest.letters : shortest.signs)
-const namesOthers = (form: string) => new Set(form.match(says.others)).size
+
+/** Signs that agree: some bake cookies, and some look for a partner. */
+function asksToWatch(form: string): boolean {
+  if (!isSentence(form)) return false
+  // At its foot a page lists its cookies among other links.
+  if (cookies.test(form)) return !food.test(form) && (/[.!?。？]/.test(form) || uses.test(form) || weSay.test(form))
+  const signs = new Set(form.match(watching)).size
+  return signs > 1 || (signs > 0 && others.test(form) && uses.test(form) && weSay.test(form))
+}
 
 /** Enough to press nothing that may agree to it. */
 const mayWatch = (form: string) =>
-  isSentence(form) && (says.cookies.test(form) || (namesOthers(form) > 0 && says.uses.test(form)))
-
-/** Signs that agree: some bake cookies, and some look for a partner. */
-const asksToWatch = (form: string) =>
-  isSentence(form) &&
-  (says.usesCookies.test(form) || (namesOthers(form) > 1 && says.uses.test(form) && says.we.test(form)))
+  isSentence(form) && (cookies.test(form) || ((others.test(form) || form.search(watching) >= 0) && uses.test(form)))
 
 const yes =
   anyOf(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
   |同意|接受|允许|許可`)
 const necessary =
-  anyOf(`necess|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
+  anyOf(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
   |functione|niezbedn|必要|必需|必须|必須`)
 const only =
   'only|just|enough|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
@@ -55,13 +60,14 @@ const agrees = new RegExp(yes)
 /** How people say no to it. */
 const refuses = new RegExp(
   [
-    anyOf(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|no way|ablehn|verweiger
+    anyOf(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|neka(?![a-z])|block(?![a-z])|ausschlagen|no way|no cookies|m'oppose|ablehn|verweiger
       |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow)|拒`),
     String.raw`(?<![a-z])(?:not|don't|dont|nicht|no|pas|n'|non|nao|niet|nie)\s?(?:[a-z]+ )?(?:${yes})|不(?:${yes})|しない`,
     `(?:${only}).*(?:${necessary})|(?:${necessary}).*(?:${only})`,
     '^(?:(?:continue|read on|weiter|fortfahren|continuar|continuer|continua|doorgaan) )?(?:without|ohne|sans|sin|senza|sem|zonder|bez) ',
     '^(?:no|nein|non|nao|nee|nie|いいえ|不)(?:,? (?:thanks?|thank you|danke|merci|gracias|grazie|obrigad[oa]|bedankt|dziekuje))?$',
-    '^(?:rather not|lieber nicht|liever niet|mejor no|prefiero que no|plutot pas|sans facon|meglio di no)$',
+    `^(?:continue|go on|proceed) with (?:the )?(?:${necessary})`,
+    '^(?:none|keine|aucun|ninguna|nessuno|geen|ist nicht ok|please not|bitte nicht|heute nicht|rather not|lieber nicht|liever niet|mejor no|prefiero que no|plutot pas|sans facon|meglio di no)$',
   ].join('|'),
 )
 /** It leads on to where that is told or chosen, or costs something: "Reject and subscribe". */
@@ -113,7 +119,9 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   for (const element of page.elements ?? []) {
     const label = plain(element.text).replace(/[^\p{L}\p{N}]+$/u, '')
     // Both are listed in the order of the page, whose text leaves out some labels.
-    const found = placeIn(form, label, from)
+    const first = placeIn(form, label, from)
+    // 'By clicking “Accept” you agree'
+    const found = first >= start && first < end ? placeIn(form, label, end) : first
     const at = found < 0 || found > end + farthest.after ? from : found
     if (found > end + farthest.after || at < start - farthest.before) continue
     const before = groups.at(-1)?.at(-1)
