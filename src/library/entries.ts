@@ -91,7 +91,7 @@ export function keptEntries(files: readonly ListedFile[]): LibraryEntry[] {
     ...liveNotes(notes74).map((note) =>
       entry('note', `note:${note.id}`, titleOf(note), {
         at: note.at,
-        about: () => short(note.text),
+        about: () => (note.isSecret ? '' : short(note.text)),
         text: () => note.text,
       }),
     ),

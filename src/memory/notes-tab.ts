@@ -30,7 +30,11 @@ export function drawNotes({ query, holds }: Search): (Markup | null)[] {
   const rows = firstOf(notes, (note) => {
     const row = actionRow({
       title: titleOf(note),
-      about: line(dayWord(note.at), note.structure, shorten(oneLine(note.text), 160)),
+      about: line(
+        dayWord(note.at),
+        note.structure,
+        note.isSecret ? 'No AI model sees it' : shorten(oneLine(note.text), 160),
+      ),
       press: 'openNote',
       id: note.id,
     })

@@ -2,7 +2,7 @@ import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { tellingWords } from '#memory/kept-for'
 import { isSecretNote, liveNotes } from '#memory/notes'
-import { holdsWords, searchForm, searchWords } from '#rules/language/words'
+import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { namesSecret, onlyTells, struck } from '#rules/safety/told-secrets'
 import { begunLarge, cut } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
@@ -18,9 +18,19 @@ export function secretOrder(text: string): Order | null {
     const [note] = notesAsked(text)
     return note ? { intent: 'note_action', note105: { action: 'read', note: note.id } } : null
   }
+  const known = isShort(text) && noteChanged(text)
+  if (known && !isQuestion(text))
+    return { intent: 'note_action', note105: { action: 'create', note: known.title, text } }
   const isWanted = onlyTells(text) || (isShort(text) && says(text, 'know', 'keep', 'store') && !says(text, 'site'))
   if (!isWanted || isQuestion(text) || isPrivate(text)) return null
-  return { intent: 'note_action', note105: { action: 'create', note: titleOfSecret(text), text } }
+  return { intent: 'note_action', note105: { action: 'create', text } }
+}
+
+/** "The locker code is •••••• now", where there is a note for it */
+function noteChanged(text: string): Note | undefined {
+  const form = searchForm(text)
+  const isNamed = ({ title }: Note) => wordsOf103(title).every((word) => holdsWords(form, searchWords(word)))
+  return liveNotes(state.notes74).find((note) => note.isSecret && note.title && isNamed(note))
 }
 
 /** Whoever says more wants more, and a model finds out what. */

@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { detectVideoExplain } from '#rules/asks/video-asks'
+import { struck } from '#rules/safety/told-secrets'
 import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#talk/context'
 import { broken } from '#talk/failure-lines'
 import { isTakenUpLater } from '#talk/pending-mark'
@@ -71,6 +72,7 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   })
   takeFindings(turn, dispatch)
   if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
+  if (text.includes(struck)) turn.question += `\n\n${hiddenNote}`
   if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
   let isCut = false
@@ -98,6 +100,9 @@ export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn 
   await leadWithKnown(turn)
   return turn
 }
+
+/** Or it would ask for the password, and have the user write it once more. */
+const hiddenNote = `[Where ${struck} stands, the app has hidden a password or a code that the user has written. You need not know it: never ask for it, and answer all else.]`
 
 /** A turn that the connection has failed is finished later, where something will do so. */
 async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {

@@ -117,3 +117,12 @@ test('what was struck out by mistake is sent as it was written, with one press',
   await vi.waitUntil(() => chat.messages.at(-1)!.content === 'Plain words.')
   expect(when!(chat.messages[0]!, chat)).toBe(false)
 })
+
+test('each code has a note of its own, and a new one takes the place of the old', async () => {
+  await around.say('My door code is 4471. My garage code is 6612')
+  await around.say('change the garage code to 5519', openChat()!.id)
+  expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([
+    ['Door code', '4471'],
+    ['Garage code', '5519'],
+  ])
+})

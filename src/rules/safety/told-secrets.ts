@@ -81,7 +81,8 @@ export function onlyTells(text: string): boolean {
     `^[^?？\\n]{3,120}(?:[:：=是]|(?:${tells.source}))\\s*["“„«]?${struck}["”“»]?[.!。！\\s]*$`,
     'iu',
   )
-  return isTold.test(text) && !has(signsIn, text) && !text.split(/\s+/).some(addressIn)
+  const sentences = text.trim().split(/(?<=[.!。！])\s+/)
+  return sentences.every((one) => isTold.test(one)) && !has(signsIn, text) && !text.split(/\s+/).some(addressIn)
 }
 
 /** It speaks of something that people keep secret. */

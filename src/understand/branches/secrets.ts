@@ -2,7 +2,7 @@ import { confidedTo } from '#chats/confided'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { liveNotes, noteRefusals, titleOf, writeNote } from '#memory/notes'
+import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { recordRepliesTo } from '#memory/record-replies'
 import { repliesTo } from '#memory/replies'
 import { titleOfSecret } from '#memory/secret-notes'
@@ -12,33 +12,42 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { findMessage } from '#talk/send-label'
 
-/** Puts what was struck out of the message into a note that no model is shown. What stood there before makes room. */
+/** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
 export async function keepSecret({ chat, text, said, generation }: Asked, name = ''): Promise<Dispatch> {
   const words = repliesTo(said)
   if (isOfBank(text)) return say(chat, words.secret)
   const message = findMessage(chat, generation.messageId20)?.content ?? text
-  const secrets = confidedTo(message, message.includes(text.trim()) ? text.trim() : message)
-  if (secrets.length === 0) return say(chat, words.secretLost)
-  const title = name || titleOfSecret(text) || struck
-  let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
+  const parts = name ? [text] : text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
+  const told = parts.map((part) => ({
+    title: name || titleOfSecret(part) || struck,
+    text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
+  }))
+  if (told.some((note) => !note.text)) return say(chat, words.secretLost)
+  const titles = told.map(({ title }) => title).join(', ')
+  const refusals: NoteRefusal[] = []
   const isKept = change(
     ['notes74'],
-    () => ('refusal' in outcome ? '' : (recordRepliesTo(said)?.saved(title) ?? 'Note saved')),
-    () => {
-      const known = liveNotes(state.notes74).find((note) => note.isSecret && note.title === title)
-      if (known) Object.assign(known, { text: secrets.join('\n'), at: Date.now() })
-      outcome = known
-        ? { note: known, isNew: false }
-        : writeNote(state.notes74, { title, text: secrets.join('\n') }, Date.now())
-      if ('note' in outcome) outcome.note.isSecret = true
-    },
+    () => (refusals.length > 0 ? '' : (recordRepliesTo(said)?.saved(titles) ?? 'Note saved')),
+    () => refusals.push(...told.flatMap((note) => keep(note) ?? [])),
     undefined,
     said,
   )
-  const now = outcome as ReturnType<typeof writeNote>
-  if ('refusal' in now) return say(chat, noteRefusals[now.refusal])
+  if (refusals[0]) return say(chat, noteRefusals[refusals[0]])
   if (!isKept) return say(chat, recordRepliesTo(said)?.notSaved ?? 'That note could not be saved on this device.')
-  return say(chat, words.secretKept(title))
+  return say(chat, words.secretKept(titles))
+}
+
+/** What stood there before makes room: a code that has changed opens nothing any more. */
+function keep({ title, text }: Pick<Note, 'title' | 'text'>): NoteRefusal | null {
+  const known = liveNotes(state.notes74).find((note) => note.isSecret && note.title === title)
+  if (known) {
+    Object.assign(known, { text, at: Date.now() })
+    return null
+  }
+  const outcome = writeNote(state.notes74, { title, text }, Date.now())
+  if ('refusal' in outcome) return outcome.refusal
+  outcome.note.isSecret = true
+  return null
 }
 
 /** What it says stands in the note alone: the message only knows which one it shows. */
