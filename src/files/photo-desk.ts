@@ -14,6 +14,8 @@ export interface ChangedPhoto extends Size {
   blob: Blob
   /** It had more pixels than can be given back. */
   isReduced: boolean
+  /** It was to be larger than it is, which would only blur it. */
+  isTooSmall: boolean
 }
 
 /** A new picture, upright as the camera has noted it. Null when this one can't be opened here. */
@@ -35,7 +37,8 @@ export async function changePhoto(picture: Blob, change: PhotoChange): Promise<C
 async function draw(picture: ImageBitmap, change: PhotoChange, type: string): Promise<ChangedPhoto> {
   const side = Math.min(picture.width, picture.height)
   const part = change.square ? { width: side, height: side } : { width: picture.width, height: picture.height }
-  const { width, height } = fitInto(part, Math.min(longerSide(part, change), EXPORT_MAX))
+  const wanted = longerSide(part, change)
+  const { width, height } = fitInto(part, Math.min(wanted, EXPORT_MAX))
   const size = change.turn % 180 === 0 ? { width, height } : { width: height, height: width }
   const surface = new OffscreenCanvas(size.width, size.height)
   const pen = surface.getContext('2d', { willReadFrequently: change.gray })!
@@ -48,7 +51,8 @@ async function draw(picture: ImageBitmap, change: PhotoChange, type: string): Pr
   if (change.gray) makeGray(pen, size)
   const blob = await surface.convertToBlob({ type, quality: 0.92 })
   const isAsked = change.smaller || change.width || change.height
-  return { blob, ...size, isReduced: !isAsked && width < part.width }
+  const isTooSmall = Boolean(change.width || change.height) && wanted > Math.max(part.width, part.height)
+  return { blob, ...size, isReduced: !isAsked && width < part.width, isTooSmall }
 }
 
 /** What the longer side is to be, as the order tells the size. */

@@ -6,5 +6,9 @@ export function researchTopic(text: string): string | null {
   const { pieces } = said(text)
   const at = pieces.findIndex(({ marks }) => !marks.has('please') && !marks.has('end'))
   const topic = pieces[at]?.marks.has('research') ? nameIn(text.trim().slice(pieces[at]!.end)) : ''
-  return topic || null
+  return nameIn(topic.replace(how, '')) || null
 }
+
+/** "Recherchier mal gründlich, welche …" */
+const how =
+  /^(?:(?:(?:sehr|ganz|very|really|muy|très|molto) )?(?:gründlich|genau|ausführlich|eingehend|im detail|thoroughly|carefully|in depth|in detail|a fondo|en detalle|en profondeur|en détail|a fundo|em detalhe|approfonditamente|nel dettaglio)(?!\p{L})[,:]?\s*)+/iu

@@ -361,7 +361,8 @@ export const wishes: Wish[] = [
     name: 'search',
     told: { what: 'what to look up on the web' },
     isCommon: true,
-    signs: ['fresh', 'search'],
+    // Of a console or of diesel, no exchange knows the price.
+    signs: ['fresh', 'search', 'price'],
     isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,
     sure: ['search what', '*'],
     // "What are its opening hours?" has to be put into other words first.

@@ -93,6 +93,18 @@ test('a wrongly named input is taken for the one that is missing, or else the mo
   )
 })
 
+test.each([
+  ['When does OS87 land', 'Let me look that up for you! One moment please.'],
+  ['Wann landet OS87', 'Ich schaue das kurz für dich nach, einen Moment bitte!'],
+  ['Cuándo aterriza el OS87', 'Déjame buscarlo, un momento.'],
+])('“%s”: what a model promises to look up is looked up', async (text, promise) => {
+  models.reply(promise, 'At noon [1].')
+  expect((await ask(text)).content).toBe('At noon [1].')
+  expect(world.asked.find(({ who }) => who === 'tavily')?.body.query).toBe(text)
+  models.when(isAnswering, promise)
+  expect((await ask(text)).content).toContain('The lakes are frozen')
+})
+
 test('by its kind, the very thing is looked up that the model has named', async () => {
   const lookUp = (vertical: string, query: string) => ({
     calls: [{ name: 'search_vertical', arguments: { vertical, query } }],

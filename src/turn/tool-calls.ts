@@ -5,6 +5,7 @@ import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isGreetingReply, isSubstantiveAsk } from '#models/reply-guards'
 import type { Reply, ToolDeclaration } from '#models/types'
+import { promisesLook } from '#rules/answers/deed-claims'
 import { argumentsOf, readWrittenCalls, untilCall, type WrittenCall } from '#rules/answers/written-calls'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { oneLine } from '#rules/text'
@@ -116,7 +117,7 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
     else if (isGreetingReply(reply.text) && isSubstantiveAsk(turn.text, false)) {
       note(answer, '✕ Tool follow-up came back as a greeting — discarded')
       break
-    } else answer.content = wordsOf(reply)
+    } else answer.content = promisesLook(reply.text) ? '' : wordsOf(reply)
   }
   // After a tool nothing is ordered any more, whoever has written what was found.
   if (outputs.length > 0 && !answer.failure) answer.content = ordersIn(answer.content).rest
@@ -137,8 +138,14 @@ function callsIn(turn: AnsweringTurn): { text: string; calls: WrittenCall[] } {
     return material.includes(written)
   }
   const written = readWrittenCalls(answer.content, (name) => Object.hasOwn(tools, name), isQuoted)
-  return { text: written.text, calls: native.length > 0 ? native : written.calls }
+  if (native.length + written.calls.length > 0)
+    return { text: written.text, calls: native.length > 0 ? native : written.calls }
+  // What it promises is done, since nobody else would.
+  const isPromise = !turn.toolContext && promisesLook(written.text)
+  return isPromise ? { text: '', calls: [search(turn.text)] } : { text: written.text, calls: [] }
 }
+
+const search = (text: string): WrittenCall => ({ name: 'search_web', arguments: { query: oneLine(text) } })
 
 type Arguments = WrittenCall['arguments']
 

@@ -40,11 +40,11 @@ async function understand(text: string, ...answers: unknown[]) {
 
 test('"2+2" is understood at once, and its record holds none of its words', async () => {
   const { reading, prompts } = await understand('2+2')
-  expect(reading).toMatchObject({ understanding: { intent: 'chat', what_user_wants: '2+2' } })
+  expect(reading).toMatchObject({ understanding: { intent: 'question', what_user_wants: '2+2' } })
   expect(prompts).toEqual([])
   expect(chat.conv20?.lastUnderstandDiag20).toMatchObject({
     reason: '',
-    intent: 'chat',
+    intent: 'question',
     want: true,
     requirements: 0,
     dropped: [],

@@ -14,6 +14,7 @@ import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
 import { type EverydayReplies, everydayRepliesTo } from '#understand/everyday-replies'
+import { phrase } from '#understand/phrases'
 
 const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
 
@@ -27,11 +28,18 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
   for (const photo of photos) {
     const changed = await changeOne(photo, change, signal)
     if (generation.stopped) break
-    if (changed) {
+    if (changed?.isTooSmall && !change.gray && !change.square && change.turn === 0) {
+      await say(chat, tooSmall(said, photo, changed))
+    } else if (changed) {
       await postLocalImage724(
         chat,
         { blob: changed.blob, name: nameOf(photo.name, changed) },
-        own ? ownCaption(own, photo, changed) : caption(photo, change, changed),
+        [
+          own ? ownCaption(own, photo, changed) : caption(photo, change, changed),
+          changed.isTooSmall && phrase(said, 'It was not made larger, since that would only blur it.'),
+        ]
+          .filter(Boolean)
+          .join(' '),
       )
     } else {
       await say(chat, brokenLine(own, photo.name))
@@ -39,6 +47,12 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
   }
   generation.doing = undefined
 }
+
+const tooSmall = (said: string, { name }: Photo, { width, height }: Changed) =>
+  phrase(
+    said,
+    `${name} has only ${width} × ${height} pixels. Making it larger would only blur it, so it stays as it is.`,
+  )
 
 const brokenLine = (own: EverydayReplies | null | undefined, name: string) =>
   own?.photoBroken(name) ?? `I couldn’t open ${name} to change it. Please attach it again, as a JPEG or PNG.`
@@ -149,9 +163,13 @@ const ownCaption = (own: EverydayReplies, { name }: Photo, { isOfCopy }: Changed
 
 const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
 
-function caption({ name }: Photo, change: PhotoChange, { width, height, isReduced, isOfCopy }: Changed): string {
+function caption(
+  { name }: Photo,
+  change: PhotoChange,
+  { width, height, isReduced, isTooSmall, isOfCopy }: Changed,
+): string {
   const { gray, square, turn, smaller } = change
-  const isSized = !smaller && (change.width || change.height)
+  const isSized = !smaller && !isTooSmall && (change.width || change.height)
   const done = [
     ...[gray && 'in black and white', square && 'cropped to a square', turned[turn]],
     ...[smaller && 'smaller', isSized && 'resized'],

@@ -1,5 +1,12 @@
 import { expect, test } from 'vitest'
-import { claimsChange, claimsDeed, claimsLook, claimsOrder, claimsReturn } from '#rules/answers/deed-claims'
+import {
+  claimsChange,
+  claimsDeed,
+  claimsLook,
+  claimsOrder,
+  claimsReturn,
+  promisesLook,
+} from '#rules/answers/deed-claims'
 import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
@@ -132,3 +139,38 @@ test.each([
   ['I can’t set alarms here. I will remind you of nothing.', false],
   ['Fertiggerichte sind selten gesund.', false],
 ])('“%s” says that an order was carried out: %s', (reply, claims) => expect(claimsOrder(reply)).toBe(claims))
+
+test.each([
+  ...[
+    'Let me look that up for you! One moment please.',
+    "I'll check the latest results now.",
+    'Lass mich kurz nachsehen.',
+  ],
+  ...[
+    'Ich schaue das kurz für dich nach!',
+    'Voy a buscarlo, un momento.',
+    'Je vais vérifier cela.',
+    'Fammi controllare.',
+    '我来查一下，稍等。',
+  ],
+])('“%s” only promises to look', (reply) => {
+  expect(promisesLook(reply)).toBe(true)
+})
+
+test.each([
+  ...[
+    "I'll look forward to it!",
+    'Let me check: it is twelve.',
+    'Let me look at it. Can you send me the file?',
+    'It lands at noon.',
+  ],
+  ...[
+    'Ich suche nicht gern Streit.',
+    'Search for it in the settings.',
+    'You will find it in the drawer.',
+    'No voy a mentir: es difícil.',
+  ],
+  `Let me find a better word for that. ${'How about a gentle rain that falls on the roof all night long. '.repeat(3)}`,
+])('“%s” does not', (reply) => {
+  expect(promisesLook(reply)).toBe(false)
+})

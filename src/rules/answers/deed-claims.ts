@@ -240,3 +240,16 @@ export function claimsLook(reply: string): boolean {
   const start = reply.slice(0, opening).replaceAll('’', "'")
   return !drafts.test(reply) && looks.some((one) => one.test(start))
 }
+
+const toLook = claim(
+  `(?:let me|i(?:'ll| will)|i'm going to|allow me to)(?: just| quickly| now)* (?:look(?! forward)|check|search|find|google)|ich (?:sehe|schaue|schau|suche|such|prüfe|recherchiere)(?! nicht) (?:\\p{L}+ ){0,4}(?:nach|heraus|raus|für dich|im (?:netz|internet|web))|lass mich (?:kurz |schnell )?(?:nachsehen|nachschauen|suchen|prüfen)|(?:déjame|voy a|permíteme) (?:buscar|ver|comprobar|consultar|mirar)\\p{L}*|(?:laisse-moi|laissez-moi|je vais) (?:chercher|vérifier|regarder|consulter)|(?:fammi|lasciami|vado a) (?:cercare|controllare|vedere|guardare)|(?:deixe-me|deixa-me|vou) (?:procurar|verificar|pesquisar|ver)`,
+)
+const toLookElsewhere = /(?:让我|我来|我去|我帮你)(?:查|搜|看)/
+const longestPromise = 160
+
+/** "Let me look that up for you! One moment please." is all that was said, and nothing follows it. */
+export const promisesLook = (reply: string): boolean =>
+  // "Let me check: it is 12" goes on, and "Let me look at it. Can you send it?" waits for the user.
+  reply.length <= longestPromise &&
+  !/[\d:：?？]/.test(reply) &&
+  (toLook.test(reply.replaceAll('’', "'")) || toLookElsewhere.test(reply))

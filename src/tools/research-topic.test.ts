@@ -1,0 +1,13 @@
+import { expect, test } from 'vitest'
+import { researchTopic } from '#tools/research-topic'
+
+test.each([
+  ['Recherchier mal gründlich, welche Wärmepumpe sich lohnt', 'welche Wärmepumpe sich lohnt'],
+  ['research thoroughly which heat pump pays off', 'which heat pump pays off'],
+  ['investigate in detail: heat pumps', 'heat pumps'],
+  ['Investiga a fondo las bombas de calor', 'las bombas de calor'],
+  ['Recherchiere Genauigkeit von Thermometern', 'Genauigkeit von Thermometern'],
+  ['who invented the heat pump', null],
+])('%s', (text, topic) => {
+  expect(researchTopic(text)).toBe(topic)
+})
