@@ -72,6 +72,25 @@ test.each([
   },
 )
 
+test.each([
+  ['draw a cat and then tell me a joke', 'a cat'],
+  ['draw a cat. and what is the capital of peru?', 'a cat'],
+  ['zeichne eine Katze und erzähl mir einen Witz', 'eine Katze'],
+  ['dibuja un gato y cuéntame un chiste', 'un gato'],
+])('“%s”: the picture is ordered, and the rest is answered', async (text, what) => {
+  around.models.when(
+    () => true,
+    ({ system, question }) =>
+      system.includes('The app does these things') && !question.includes('Answer this alone')
+        ? `\`\`\`picture\n${what}\n\`\`\``
+        : 'Lima laughs.',
+  )
+  await around.say(text)
+  const { messages } = openChat()!
+  expect(messages.some(({ making }) => making)).toBe(true)
+  expect(messages.at(-1)?.content).toBe('Lima laughs.')
+})
+
 test.each(['```more\nx\n```', '```weather\nGraz\n```'])(
   'a model that writes %j as long as it reads of orders still answers',
   async (block) => {

@@ -45,9 +45,14 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   return judged
 }
 
-/** What is made takes up all that was said of it. Of the rest, "at six" and "tomorrow" belong to their own clause. */
+/**
+ * What is made takes up all that was said of it, and a picture nothing of the question behind it. Of the rest, "at six"
+ * and "tomorrow" belong to their own clause.
+ */
 function clauseFor({ wish, found }: Written, text: string): string {
-  return isFree({ wish, found }) || wish.holds?.includes(wish.name) ? text : clauseOf(found, text)
+  const isPicture = ['picture', 'video'].includes(wish.name)
+  const isWhole = (isFree({ wish, found }) && !isPicture) || wish.holds?.includes(wish.name)
+  return isWhole ? text : clauseOf(found, text)
 }
 
 async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {

@@ -44,6 +44,8 @@ test.each([
     'put milk and eggs on the shopping list, remind me at 5 to go shopping',
     'tell me how long eggs keep',
   ],
+  ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
+  ['Wake me at 7 and tell me a joke', 'wake up', 'Wake me at 7 and tell me a joke', ''],
   ['Wake me at 7 and tell me how the weather is', 'wake up', 'Wake me at 7 and tell me how the weather is', ''],
   ['schau auf choir.example nach, wer am Sonntag singt', 'choir.example', 'schau auf choir.example nach', ''],
   ['open choir.example, and what is 30% of 85', 'choir.example', 'open choir.example', 'what is 30% of 85'],

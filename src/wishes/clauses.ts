@@ -34,8 +34,12 @@ export const asksBeside = (clause: string, message: string) =>
  */
 function tellsBeside(clause: string, message: string): boolean {
   const [first, second] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
-  return is(first, 'tell') && is(second, 'asks') && !says(message, ...lookedInto) && !says(clause, ...oneWish)
+  if (says(message, ...lookedInto)) return false
+  // "Draw a cat, and tell me a joke"
+  if (is(first, 'words') && tale.test(first!.text)) return !says(message, 'time') && !says(clause, 'it')
+  return is(first, 'tell') && is(second, 'asks') && !says(clause, ...oneWish)
 }
+const tale = /^(?:tell me an?$|erzähl|cuénta|raconte|racconta|conta|给我讲)/iu
 const lookedInto: readonly Mark[] = [
   ...(['site', 'mail', 'calendar', 'stored', 'search', 'read', 'page', 'open', 'every', 'watch', 'research'] as const),
 ]
