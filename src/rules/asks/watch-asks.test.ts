@@ -24,5 +24,10 @@ test.each([
   ['Beobachte diese Seite', 'text'],
   [`Beobachte ${shop} und sag mir, wenn sich etwas ändert`, `${shop} text`],
   [`Avísame cuando el precio de ${shop} baje a 1.200`, `${shop} price 1200`],
+  [`Sag mir, wenn ${shop} unter CHF 1'200.– kostet`, `${shop} price 1200`],
+  [`Dis-moi quand le prix de ${shop} passe sous 1 299 €`, `${shop} price 1299`],
+  [`Tell me when ${shop} costs less than 50 dollars`, `${shop} price 50`],
+  [`Tell me when the price of ${shop} falls below Rs. 1,20,000`, `${shop} price 120000`],
+  [`Beobachte ${shop}, unter dem 3. Bild steht der Preis`, `${shop} price`],
   [`${shop} 价格低于300时告诉我`, `${shop} price 300`],
 ])('“%s” is a watch', (text, wanted) => expect(told(text)).toBe(wanted))

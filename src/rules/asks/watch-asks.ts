@@ -1,4 +1,5 @@
 import { timeIn } from '#rules/asks/reminder-asks'
+import { sumIn } from '#rules/money'
 import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf } from '#rules/phrases'
@@ -27,9 +28,9 @@ const stocks = anyOf(
   'i',
 )
 const below =
-  /(?:below|under|less than|lower than|drops? to|falls? to|unter|weniger als|auf|por debajo de|menos de|baj[ae] a|sous|en dessous de|moins de|低于|降到|跌破)\s*([$€£¥]?\s?\d[\d.,]*)/iu
+  /(?:below|under|less than|lower than|drops? to|falls? to|unter|weniger als|auf|por debajo de|menos de|baj[ae] a|sous|en dessous de|moins de|低于|降到|跌破)\s*((?:\p{Sc}|\p{L}{1,4}\.?)?\s?\d.{0,20})/iu
 const above =
-  /(?:above|over|more than|higher than|über|mehr als|por encima de|más de|au-dessus de|plus de|高于|超过|涨到)\s*([$€£¥]?\s?\d[\d.,]*)/iu
+  /(?:above|over|more than|higher than|über|mehr als|por encima de|más de|au-dessus de|plus de|高于|超过|涨到)\s*((?:\p{Sc}|\p{L}{1,4}\.?)?\s?\d.{0,20})/iu
 const thisPage = anyOf(
   `this page, this site, the page, that page, this website, diese seite, die seite, diese website, esta página, la página, cette page,
   la page, 这个页面, 这个网页, 页面`,
@@ -37,10 +38,16 @@ const thisPage = anyOf(
 )
 const pronouns = anyOf('it, this, that, es, das, davon, esto, eso, ça, cela', 'i')
 
+/** "Fr. 1'200.–", "1 299 €" or a plain number, but not "the 3rd". */
+function limitIn(text: string): number | null {
+  const sum = sumIn(text)
+  return amountOf(sum && text.startsWith(sum) ? sum : (/^\d[\d.,]*/.exec(text)?.[0] ?? ''))
+}
+
 /** Which page an order to watch means, and what is to be told of it. */
 export function watchIn(message: string, now: number, zone: string): WatchAsk {
   const words = oneLine(extractUrls(message).reduce((text, address) => text.replace(address, ' '), message))
-  const [limit, other] = [below, above].map((pattern) => amountOf(pattern.exec(words)?.[1] ?? ''))
+  const [limit, other] = [below, above].map((pattern) => limitIn(pattern.exec(words)?.[1] ?? ''))
   const isStock = !prices.test(words) && (stocks.test(words) || /有货|缺货/.test(words))
   const isPrice = !isStock && (prices.test(words) || /价格|价钱/.test(words) || (limit ?? other ?? null) !== null)
   const time = timeIn(words)
