@@ -1,0 +1,53 @@
+import type { Binding } from '#rules/pages/binding-labels'
+import type { Press } from '#rules/pages/deeds'
+import { letters, type Sending } from '#rules/pages/sending'
+import { isToken, plain, says } from '#rules/pages/site-words'
+
+/** What is known of something that a page wants to send, and how its words are compared. */
+export interface Facts {
+  it: Sending
+  press: Press
+  label: string
+  binding: Binding | null
+  /** Of the address and the call. */
+  words: string[]
+  /** Those of the address, as it parts them. */
+  parts: string[][]
+  /** Those that say what is done there: of the call, or else of the last part of the address. */
+  last: string[]
+  isCall: boolean
+  /** Something that the assistant has typed is in it. */
+  holdsTyped: boolean
+  /** Whom or what somebody is, and where they live. */
+  holdsPerson: boolean
+  /** It has an amount of money in it, or turns something on or off. */
+  isCostly: boolean
+  /** Neither that, nor anything typed. */
+  isBare: boolean
+  /** Another site than that of the page. */
+  isElsewhere: boolean
+}
+
+export const has = (words: readonly string[], meaning: RegExp) => words.some((word) => meaning.test(word))
+export const mayDo = (words: readonly string[]) => has(words, says.deeds) || has(words, says.atOnce)
+export const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')
+export const fieldsOf = ({ it }: Facts) => it.values.map(([name]) => bare(name)).filter(Boolean)
+
+export const isListed = (words: string[]) => has(words, says.pages) || has(words, says.shown)
+export const isThing = (words: string[]) => isListed(words) || has(words, plural)
+/** Nobody calls a deed "accessories". */
+export const plural = /\p{L}{3}[^suiy]s$/u
+
+/** What follows a number is done to that one thing. */
+export const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
+
+/** "Überlassen" and "ueberlassung", "Give away" and "giveaway". */
+export function isLike(word: string, label: string): boolean {
+  const own = root(word)
+  const labels = plain(label).split(' ')
+  return (
+    own.length > 2 &&
+    labels.some((_, place) => root(labels.slice(place, place + 3).join('')).startsWith(own.slice(0, 5)))
+  )
+}
+const root = (text: string) => letters(text).replace(/([aou])e/g, '$1')
