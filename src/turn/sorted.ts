@@ -22,12 +22,8 @@ export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Re
     : { wanted: ofRoutine(orders, ordered), left: [] }
   turn.left = left
   const deeds = wanted.map((order) => deedOf(order, chat))
-  const asked =
-    question ||
-    askedBeside(
-      text,
-      wanted.map(({ clause }) => clause),
-    )
+  const clauses = wanted.map(({ clause }) => clause)
+  const asked = question || askedBeside(text, clauses)
   if (!talk.includes(understanding.intent)) deeds.push({ text: ordered, understanding })
   if (deeds.length === 0) return reading
   return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }

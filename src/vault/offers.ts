@@ -15,7 +15,6 @@ const vault = {
   vaultRefOfModel87,
   ...onFirstCall(() => import('#vault/reads/saved'), 'forgetReads'),
   ...onFirstCall(() => import('#vault/writes/ledger'), 'forgetRefusedWrites'),
-  ...onFirstCall(() => import('#vault/writes/told'), 'whatCanChange'),
   ...onFirstCall(() => import('#vault/model-leg'), 'askOwnModel', 'deleteVaultModel87'),
   ...onFirstCall(
     () => import('#vault/add-model'),
