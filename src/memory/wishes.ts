@@ -193,7 +193,7 @@ export const wishes: Wish[] = [
     isCommon: true,
     names: listsThere,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
-    signs: ['list', 'list put', 'list take', 'list show', 'list rename'],
+    signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
       ...[
         'put what onto name',
