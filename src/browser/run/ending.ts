@@ -66,8 +66,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
   const left = sentBy(task)
   const isBoast =
-    left.some(({ isLink, isDoubtful }) => !isLink && !isDoubtful) ||
-    (left.length > 0 && claimsDeed(task.instruction ?? '', answer, true))
+    left.some(({ isLink, isDoubtful }) => !isLink && !isDoubtful) || (left.length > 0 && claimsDeed('', answer, true))
   if (isKnown || !isBoast) Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
   else if (answer) task.isSaidDone = false
   if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`

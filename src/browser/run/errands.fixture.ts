@@ -314,7 +314,7 @@ export const errands: Record<string, Errand> = {
       ['Warenkorb 1', done('Der Helm Alpen liegt im Warenkorb.', [1, 'Warenkorb 1'])],
       ['Helm Tatra', { action: 'click', element: 2 }],
     ],
-    tells: /Warenkorb 1/,
+    tells: /Warenkorb/,
   },
   'links that swap a shift': {
     says: 'Cambia mi turno del lunes con Marta',

@@ -153,7 +153,7 @@ test('ordered once more, what is done already is told as done, and nothing goes 
   await answering(again, 'allow')
   await vi.waitUntil(() => chat.messages.at(-1)!.content.includes('done already'))
   expect(chat.messages.at(-1)!.content).toMatch(
-    /^This has been done already: it went to form\.example on .+ It says: “.*4711\.”$/,
+    /^This has been done already: it went to form\.example today at .+ It says: “.*4711\.”$/,
   )
   expect([again.status, sent().length]).toEqual(['completed', 1])
 })
