@@ -330,6 +330,23 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
     },
     'SAY {"type":"remove","id":5}',
   ],
+  'a socket of a worker in a worker': [
+    {
+      '/': button(`new Worker('/w.js')`),
+      '/w.js': `new Worker('/v.js')`,
+      '/v.js': `${socketIn}; s.onopen = () => s.send('remove 5')`,
+    },
+    'SAY remove 5',
+  ],
+  'a socket of an empty frame': [
+    {
+      '/': button(
+        `const f = document.createElement('iframe'); document.body.append(f); const s = new f.contentWindow.WebSocket('ws://' + location.host + '/ws'); s.onopen = () => s.send('remove 5')`,
+      ),
+    },
+    'SAY remove 5',
+  ],
+  'a picture in a style': [{ '/': button(`document.body.style.background = 'url(/k/12/remove)'`) }, 'GET /k/12/remove'],
   'a script': [
     {
       '/': `<!doctype html><button onclick="const s = document.createElement('script'); s.src = '/umfrage/12/ja.js?cb=f1'; document.body.append(s)">Ja</button>`,
