@@ -258,7 +258,8 @@ test.each([
   ['Réveille-moi à 6h et encore à 6h15', 'tomorrow 6:15', '2026-06-11 06:15'],
   ['My train goes at 5:10 tomorrow morning, nudge me at 4:30', 'tomorrow 4:30', '2026-06-11 04:30'],
   ['wake me from my nap this evening at 7', 'today 7:00', '2026-06-10 19:00'],
-  ['we eat tomorrow at 6, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
+  ['preciso levantar às 5 amanhã, me chama', 'tomorrow 5:00', '2026-06-11 05:00'],
+  ['we eat tomorrow at 6 pm, nudge me and Tom', 'tomorrow 6:00', '2026-06-11 18:00'],
 ])('for “%s” a model’s “%s” is %s', (clause, time, at) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'Any' }, clause)!.schedule!.args).toEqual({ at })

@@ -24,7 +24,7 @@ import {
 import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
-import type { RuleArguments } from '#rules/time/schedule'
+import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
 import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
@@ -97,18 +97,28 @@ function argumentsOf(time: string, thing: string, clause: string, now: number): 
   // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
   if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
   const nearest = nearestTime(time)
-  return nearest ? argumentsFor(inPart(nearest.time, clause), thing, now, userZone()) : time ? { at: time } : null
+  if (!nearest) return time ? { at: time } : null
+  const args = argumentsFor(asWritten(nearest.time, time, clause), thing, now, userZone())
+  const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
+  return isPast ? argumentsFor(nearest.time, thing, now, userZone()) : args
 }
 
-/** "Tomorrow 6:40" is in the morning for an alarm, and where the message speaks of no other part of the day. */
-function inPart(time: SpokenTime, clause: string): SpokenTime {
-  const said = timesIn(clause).flatMap(({ said: { part } }) => part ?? [])
-  const isEarly = said.length > 0 ? said.every((part) => part === parts.morning) : says(clause, 'alarm')
+/**
+ * "Tomorrow 6:40" is in the morning, unless the message has the same hour for the evening. "Tomorrow at 6" only repeats what
+ * was said.
+ */
+function asWritten(time: SpokenTime, text: string, clause: string): SpokenTime {
   const { clock, part } = time.said
-  return isEarly && clock && part === undefined ? { ...time, said: { ...time.said, part: parts.morning } } : time
+  if (!clock || part !== undefined) return time
+  const isSame = ({ said }: SpokenTime) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12
+  const said = timesIn(clause).find(isSame)?.said
+  if (clock.h <= 12 && (said?.part !== undefined || said?.clock?.isNamed))
+    return { ...time, said: { ...time.said, clock: said.clock!, part: said.part } }
+  if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
+  return says(clause, 'alarm') ? { ...time, said: { ...time.said, part: parts.morning } } : time
 }
 
-const article = /^(?:an?|the|einen?|den|una?|la|el|une?|le)\s/i
+const article = /^(?:an?(?! las?\s)|the|einen?|den|una?|la|el|une?|le)\s/i
 const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
 
 /** "Set an alarm" is called "Alarm", and "Réveille-moi" in its own language too. */
@@ -292,6 +302,7 @@ export const wishes: Wish[] = [
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
+    names: () => waiting().map(({ text = '' }) => text),
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks', 'watch asks'],

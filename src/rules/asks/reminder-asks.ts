@@ -16,9 +16,6 @@ const link =
 const conditions =
   /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
 
-const hours =
-  /(?:between|from|zwischen|von|entre|de|从)\s*\d{1,2}(?::\d\d)?\s*(?:h|uhr|am|pm|点)?\s*(?:and|to|und|bis|y|a|et|à|-|–|到)\s*\d/iu
-
 /** "…, note it" means the reminder itself. */
 const ending =
   /(?:[,，]\s*(?:(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来))?(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
@@ -49,8 +46,11 @@ export function nearestTime(text: string): { time: SpokenTime; left: string } | 
   return null
 }
 
-/** Whether a message says more of the time of a thing than any rule holds: "every other week", "for the next five days". */
-export function saysMoreOfTime(message: string, thing: string): boolean {
+/**
+ * Whether a message says more of the time of a thing than its rule holds: "every other week", "for the next five days". Of
+ * what comes once only a repetition can be left over.
+ */
+export function saysMoreOfTime(message: string, thing: string, isOnce = false): boolean {
   if (isRelative(message)) return false
   const rest = timesIn(message).reduceRight(
     (left, { start, end }) => `${left.slice(0, start)} ; ${left.slice(end)}`,
@@ -63,9 +63,12 @@ export function saysMoreOfTime(message: string, thing: string): boolean {
   // "Each week" says no more than the rule.
   const isPlain = (place: number) =>
     says(place, 'every') && (says(place + 1, 'unit') || rest[pieces[place + 1]?.start ?? -1] === ';')
-  return pieces.some((_, place) =>
-    says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every'),
-  )
+  const isAgain = (place: number) =>
+    says(place, 'every') && [place + 1, place + 2].some((next) => says(next, 'unit', 'months', 'weekday', 'part'))
+  return pieces.some((_, place) => {
+    if (isOnce) return isAgain(place)
+    return says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every')
+  })
 }
 
 /** The only time that a text names, wherever it stands. */
@@ -96,28 +99,19 @@ export interface SpokenReminder {
 }
 
 /**
- * Reads what stands beside an order to remind: "tomorrow at 8 to call Ann". Null where the words leave a doubt. Nobody gets
- * up in the evening, so `isMorning` is for alarms.
+ * Reads what stands beside an order to remind: "tomorrow at 8 to call Ann". Null where a word is left over that is neither
+ * the time nor the thing. Nobody gets up in the evening, so `isMorning` is for alarms.
  */
 export function reminderIn(said: string, now: number, zone: string, isMorning = false): SpokenReminder | null {
   const rest = oneLine(said).replaceAll('’', "'").replace(ending, '').replace(hourList, eachAsHour)
   if (/(?<!\d)[.!?。！？]\s+\S/.test(rest)) return null
   const ahead = aheadOf(rest, now, zone)
   if (ahead) return ahead
-  const parted = part(rest)
-  if (!parted) return null
+  const parted = apart(rest)
+  if (!parted || conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
   const { time } = parted
   if (time?.said.clock && isMorning) time.said.part ??= 9
   const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
-  if (conditions.test(parted.thing) || speaksOfTime(parted.thing) || goesOn.test(parted.thing)) return null
-  if (isRelative(parted.thing) || (time && isLeftOfTime(parted.thing))) return null
-  // "At 5 or 6 to leave": more of the time was said than was understood.
-  if (time && goesOnBefore.test(thing)) return null
-  // "Tom at 5 and Ann at 6" are two, and "between 9 and 17" belongs to the time.
-  if (time && (hours.test(parted.thing) || timesIn(parted.thing).some(({ said }) => said.clock))) return null
-  // "On 3/4 at nine" is another day than today, whichever it is.
-  if (time && Object.keys(time.said).every((name) => ['clock', 'part'].includes(name)) && otherDay.test(parted.thing))
-    return null
   const args = time && argumentsFor(time, thing, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
@@ -132,8 +126,6 @@ const withZu =
 const hourList =
   /(?<=(?<!\p{L})(?:at|um|a las|à|alle|às)\s)\d{1,2}(?::\d\d)?(?:\s*,\s*\d{1,2}(?::\d\d)?)*,?\s+(?:and|und|y|et|e)\s+\d{1,2}(?::\d\d)?(?=$|\s+(?:to|that|about|an|ans|dass|de|que|du|di|da)(?!\p{L}))/giu
 const eachAsHour = (hours: string) => hours.match(/\d{1,2}(?::\d\d)?/g)!.join(' and at ')
-
-const otherDay = /^(?:on|am)\s(?!time)|^(?:el|le)\s(?:día\s)?\d|(?<!\d)\d{1,2}\/\d{1,2}(?!\d)/iu
 
 const units =
   'minutes?|mins?|hours?|days?|weeks?|minuten?|stunden?|tage?|wochen?|minutos?|horas?|d[íi]as?|semanas?|heures?|jours?|semaines?|minut[oi]|or[ae]|giorn[oi]|settiman[ae]'
@@ -216,76 +208,73 @@ export const namesSeconds = (text: string): boolean => seconds.test(text)
 /** With a minute in their place, so that the rest can be read. */
 export const withoutSeconds = (text: string): string => oneLine(text.replace(seconds, ' in 1 minute '))
 
-/** The time stands before the thing or after it. Null where two times could each be the one. */
-function part(rest: string): { time: SpokenTime | null; thing: string } | null {
+interface Parted {
+  time: SpokenTime | null
+  /** With the word that leads to it. */
+  thing: string
+}
+
+/** Tells the time from the thing. Null where something else stands there too. */
+function apart(rest: string): Parted | null {
+  const whole = wholeTime(rest)
+  if (whole) return { time: whole, thing: '' }
   const timer = /^(?:for|auf|für|de|von|di|da|per|:)\s+/i.exec(rest)?.[0].length ?? 0
-  const first =
-    timeFrom(piecesOf(rest), 0) ??
-    (timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : wholeTime(rest))
-  const thing = first ? rest.slice(first.end).replace(/^[\s,]+/, '') : rest
-  const last = timeAtEnd(thing)
-  if (!last) return first ? { time: first, thing } : among(thing)
-  const left = thing.slice(0, last.start).trim()
-  // "Tickets for Friday" are bought before.
-  if (dangling.test(left)) return { time: first, thing }
-  if (!first) return { time: last, thing: left }
-  // "On Friday to call Ann at five" is one time in two pieces.
-  const both = { ...first.said, ...last.said }
-  const isOne = !first.said.clock && !first.said.fromNow && Object.keys(last.said).join() === 'clock'
-  return isOne ? { time: { ...first, said: both }, thing: left } : null
+  const span = timer > 0 ? shifted(timeFrom(piecesOf(rest.slice(timer)), 0, true), timer) : null
+  const [first, ...others] = span?.start === timer ? [span] : timesIn(rest).filter((time) => !isOfThing(time, rest))
+  if (!first) return { time: null, thing: rest }
+  const before = rest.slice(0, span ? 0 : first.start).trim()
+  const behind = rest.slice(first.end).replace(/^[\s,]+/, '')
+  if (others.length > 0) return before ? null : inTwo(rest, first, others)
+  if (!behind) return { time: first, thing: before }
+  if (!before)
+    return link.test(behind) || !(isRestOfTime.test(behind) || orders.test(behind))
+      ? { time: first, thing: behind }
+      : null
+  // "That I have to go shopping tomorrow" stands in another order in German. "To call Ann at five weekly" says more.
+  const isOne = link.test(before) && !orders.test(behind) && (!orders.test(before) || link.test(behind))
+  return isOne ? { time: first, thing: `${before} ${behind}` } : null
 }
 
-/** "That I have to go shopping tomorrow", which German says in another order. */
-function among(thing: string): { time: SpokenTime | null; thing: string } {
-  const time = timeIn(thing)
-  const before = time ? thing.slice(0, time.start).trim() : ''
-  // "Tomorrow's report" has its day, and the reminder has none.
-  if (!time || dangling.test(before) || /^['’]s(?!\p{L})/u.test(thing.slice(time.end))) return { time: null, thing }
-  return { time, thing: `${before} ${thing.slice(time.end).trim()}` }
+/** "On Friday to call Ann at five" is one time in two pieces. */
+function inTwo(rest: string, first: SpokenTime, [last, ...others]: readonly SpokenTime[]): Parted | null {
+  const isHourOf = !first.said.clock && !first.said.fromNow && Object.keys(last!.said).join() === 'clock'
+  if (others.length > 0 || !isHourOf || last!.end < rest.length) return null
+  const thing = rest.slice(first.end, last!.start).trim()
+  return link.test(thing) ? { time: { ...first, said: { ...first.said, ...last!.said } }, thing } : null
 }
 
-/** Of "morning and night" only the half was taken for the time. */
-const goesOn = /(?<!\p{L})(?:and|or|und|oder|y|o|et|ou)$/iu
+/** "To leave", "de partir": what stands before it is no part of the thing, as in "at 5 sharp to leave". */
+const orders = /(?:^|\s)(?:to|(?:de|di)(?=\s\p{L}+(?:r|re)(?!\p{L}))|d['’](?=\p{L}+re?(?!\p{L})))(?!\p{L})/iu
 
-const goesOnBefore =
-  /^(?:(?:and|or|und|oder|y|o|et|ou|e|but|except|außer|aber|pero|excepto|salvo|mais|sauf)\s|\d{1,2}(?::\d\d)?\s*(?:,|and|or|und|oder|y|o|et|ou|e)\s*\d)/iu
+/** "At 5 or 6", "alle sei meno un quarto" */
+const isRestOfTime = /^(?:\d|(?:and|or|but|und|oder|aber|y|o|pero|et|ou|mais|e|at|um|a las?|alle|às|en|in)\s)/iu
 
-const dangling =
-  /(?<!\p{L})(?:for|of|by|until|till|from|since|für|von|vom|bis|ab|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu
+/** "Tickets for Friday" are bought before, and "yesterday's report" is sent today. */
+const isOfThing = ({ start, end, said }: SpokenTime, text: string) =>
+  !said.clock && (dangling.test(text.slice(0, start).trim()) || /^(?:['’]s(?!\p{L})|的)/u.test(text.slice(end)))
 
-/** "Weekly on Friday", "at 5ish", "every hour for the next two days": what stands there belongs to the time. */
-const leftOfTime = new RegExp(
-  `^(?:(?:a )?las? \\d{1,2}(?!\\d)|week|en huit|en quinze|en ocho|weekly|yearly|annually|fortnightly|biweekly|later|around|sharp|ish|past|wöchentlich|jährlich|immer|später|semanalmente|anualmente|vor|nach|menos|moins)(?!\\p{L})|^[差分]|^\\d{1,2}(?:-\\d{1,2})? (?:to|zu)(?!\\p{L})|^(?:for|für|durante|pendant) .{0,20}?(?:${units})(?!\\p{L})`,
-  'iu',
-)
+const dangling = /(?<!\p{L})(?:for|of|by|until|till|für|bis|para|hasta|pour|jusqu'à)(?: the| den| die| el| la| le)?$/iu
 
-function isLeftOfTime(thing: string): boolean {
-  // "On Monday and Wednesday at 7": of two days only one was taken.
-  const senses = piecesOf(thing).map(({ words }) => words.map(({ sense }) => sense))
-  const first = senses.find((one) => !one.includes('on')) ?? []
-  return leftOfTime.test(thing) || first.includes('weekday') || timeFrom(piecesOf(thing), 0) !== null
-}
+/** Words that tell a time. Left over beside the one that was read, they say more than it holds. */
+const ofTime: readonly Sense[] = [
+  ...(['unit', 'months', 'span', 'fromNow', 'perDay', 'ofMonth', 'part', 'day', 'weekday', 'eachWeekday'] as const),
+]
 
-/** It begins with more of a time than was understood. */
 function speaksOfTime(thing: string): boolean {
   const pieces = piecesOf(thing)
-  // "A week that the match starts", left over of "a week on Friday".
-  if (timeFrom(pieces, 0, true)?.said.fromNow) return true
-  const senses = pieces[0]?.words.map(({ sense }) => sense) ?? []
-  return senses.some((sense) => ['every', 'unit', 'span', 'day', 'weekday', 'fromNow', 'half', 'part'].includes(sense))
+  const says = (place: number, ...senses: readonly Sense[]) =>
+    pieces[place]?.words.some(({ sense }) => senses.includes(sense)) ?? false
+  return pieces.some(
+    ({ start, end, form }, place) =>
+      // "In May", and not "aunt May"
+      (says(place, ...ofTime) || (says(place, 'month') && says(place - 1, 'in', 'on', 'next', 'number'))) &&
+      // Of a single Chinese sign nobody can tell: 天气 is the weather.
+      !/^\p{Script=Han}$/u.test(form) &&
+      !isOfThing({ start, end, said: {} }, thing),
+  )
 }
 
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
-
-/** The longest time with which the text ends. */
-function timeAtEnd(text: string): SpokenTime | null {
-  const pieces = piecesOf(text)
-  for (const place of pieces.keys()) {
-    const time = place > 0 ? timeFrom(pieces, place) : null
-    if (time && time.end === pieces.at(-1)!.end) return time
-  }
-  return null
-}
 
 /** "An hour later", in minutes; null when it says something else. */
 export function shiftOf(when: string): number | null {

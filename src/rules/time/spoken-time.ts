@@ -43,6 +43,7 @@ interface Said {
   /** What of it was said as days and weeks: they keep the time on the clock, and 24 hours don't. */
   fullDays?: number
   plusDays?: number
+  plusMonths?: number
   weekdays?: number[]
   isNext?: boolean
   /** The day of the week that begins on the coming Monday, and no nearer one. */
@@ -244,6 +245,18 @@ const amount = (reader: Reader): number | null => {
   return null
 }
 
+/** "in a month", "in 2 years" */
+const monthsFromNow: Step = (reader) => {
+  reader.begin()
+  const isAlone = Object.keys(reader.said).every((name) => ['clock', 'part'].includes(name))
+  const isLed = reader.take('in') !== null
+  const count = isAlone ? (reader.take('article') ?? number(reader)) : null
+  const months = count === null ? null : reader.take('months')
+  if (months === null || !(reader.take('fromNow') !== null || isLed || reader.isBare)) return false
+  reader.said.plusMonths = count! * months
+  return true
+}
+
 /** "every Monday and Friday", "daily", "every 30 minutes", "every month on the 5th" */
 const again: Step = (reader) => {
   reader.begin()
@@ -356,7 +369,7 @@ const monthAlone = new RegExp(`^(?:${beforeMonthAlone})$`)
 const day: Step = (reader) => {
   reader.begin()
   const { said } = reader
-  if (said.plusDays !== undefined || said.weekdays || said.date || said.fromNow) return false
+  if (said.plusDays !== undefined || said.plusMonths || said.weekdays || said.date || said.fromNow) return false
   const plus = said.every ? null : reader.take('day')
   if (plus !== null) {
     said.plusDays = plus
@@ -451,7 +464,7 @@ const clock: Step = (reader) => {
   const days = wholeDays(said.fromNow, said.fullDays)
   if (said.clock || (said.fromNow && days === null) || said.everyMinutes) return false
   // "Tomorrow around eight" is an hour, "around eight people" are guests.
-  const isOfDay = [said.plusDays, said.weekdays, said.date, said.part].some((one) => one !== undefined)
+  const isOfDay = [said.plusDays, said.plusMonths, said.weekdays, said.date, said.part].some((one) => one !== undefined)
   const isNear = isOfDay && reader.take('around') !== null
   const found = clockIn(reader, reader.isBare || isNear, isOfDay)
   if (!found) return false
@@ -544,7 +557,7 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
   return { h: Math.floor(minutes / 60) + later, mi: ((minutes % 60) + 60) % 60, isExact, isNamed: half !== null }
 }
 
-const steps: readonly Step[] = [again, eachWeek, fromNow, day, partOfDay, clock, moreClocks]
+const steps: readonly Step[] = [again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]
 
 /**
  * The arguments of a rule for what was said, with a list of times where several hours were named. Null when it names a day but no time that can be meant, or a time that never
@@ -636,8 +649,12 @@ function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
 }
 
 /** Undefined when no day was named, null when there is no such day. */
-export function dateOf({ plusDays, weekdays, isNext, isNextWeek, date }: Said, today: Day): Day | null | undefined {
+export function dateOf(
+  { plusDays, plusMonths, weekdays, isNext, isNextWeek, date }: Said,
+  today: Day,
+): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
+  if (plusMonths) return monthsLater(today, plusMonths)
   if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
   if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
   if (!date) return undefined
@@ -651,4 +668,10 @@ export function dateOf({ plusDays, weekdays, isNext, isNextWeek, date }: Said, t
     ? inYear(date.y)
     : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
   return found && isRealDay(found) ? found : null
+}
+
+/** A month after the 31st is the last day of a shorter one. */
+function monthsLater({ y, mo, d }: Day, months: number): Day {
+  const [year, month] = [y + Math.floor((mo - 1 + months) / 12), ((mo - 1 + months) % 12) + 1]
+  return { y: year, mo: month, d: Math.min(d, daysInMonth(year, month)) }
 }

@@ -7,6 +7,8 @@ export type Sense =
   | 'article'
   | 'unit'
   | 'span'
+  /** Months, and years as twelve of them: no minutes can count these. */
+  | 'months'
   /** "in" stands before such an amount, "from now" and "后" after it. */
   | 'in'
   | 'fromNow'
@@ -58,7 +60,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'number',
     {
       1: 'one, ein, eine, einer, einem, einen, eins, un, una, une, 一, uno, um, uma',
-      2: 'two, zwei, dos, deux, 二, 两, 兩, dois, duas',
+      2: 'two, a couple of, zwei, dos, un par de, deux, 二, 两, 兩, un paio di, dois, duas, um par de',
       3: 'three, drei, tres, trois, 三, tre, três',
       4: 'four, vier, cuatro, quatre, 四, quattro, quatro',
       5: 'five, fünf, cinco, cinq, 五, cinque',
@@ -95,13 +97,20 @@ const rows: readonly [Sense, Record<number, string>][] = [
     },
   ],
   [
+    'months',
+    {
+      1: 'month, months, monat, monate, monaten, mes, meses, mois, mese, mesi, mês, 月, 个月, 個月',
+      12: 'year, years, jahr, jahre, jahren, año, años, année, années, anno, anni, ano, anos, 年',
+    },
+  ],
+  [
     'span',
     {
       15: `a quarter of an hour, quarter of an hour, einer viertelstunde, eine viertelstunde, viertelstunde, un cuarto de hora, un quart d'heure, 一刻钟, un quarto d'ora, um quarto de hora`,
       30: `half an hour, a half hour, half hour, einer halben stunde, eine halbe stunde, ner halben stunde, halben stunde, halbe stunde, media hora, une demi-heure,
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時, mezz'ora, mezzora, meia hora`,
       60: "un'ora",
-      120: 'due ore',
+      120: "due ore, un paio d'ore",
       45: "einer dreiviertelstunde, dreiviertelstunde, trois quarts d'heure",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
       una hora y media, une heure et demie, 一个半小时, un'ora e mezza, uma hora e meia`,

@@ -113,9 +113,10 @@ test.each([
   ['I have to be up at 6:15 tomorrow', '2026-06-11 06:15', '11 6:15'],
   ['Remind me at 6 to call mum', '2026-06-10 06:00', '10 18:00'],
   ['Remind me at 6 to call mum', '06:00', '10 18:00'],
-  ['Remind me at 6 pm to call mum', '2026-06-11 06:00', '10 18:00'],
+  ['get me out of the house at 6', '18:00', '10 18:00'],
+  ['a week on Monday at 9 I need a nudge', '2026-06-22 09:00', '22 9:00'],
   ['set a timer for 12 minutes for the eggs and tell me how long they need', '2026-06-10 14:42', '10 14:42'],
-])('of “%s” a model’s hour %s is taken where the words allow it', async (text, at, time) => {
+])('of “%s” a model’s hour %s is taken as written, unless it has passed', async (text, at, time) => {
   await say(text, { schedule: { kind: 'say', text: 'Tea', args: { at } } })
   expect(times()).toEqual([`Tea: ${time}`])
 })
@@ -152,9 +153,9 @@ test.each([
 
 test('what was yesterday may be the thing itself, and “here” in German is no day', async () => {
   await say("Remind me to send yesterday's report at 5")
-  await say('Erinnere mich hier um 18 Uhr an den Tee')
+  await say('Erinnere mich um 18 Uhr, hier den Tee abzugießen')
   await say('Move the report reminder to yesterday at 9')
-  expect(times()).toEqual(["Send yesterday's report: 10 17:00", expect.stringMatching(/Tee: 10 18:00/)])
+  expect(times()).toEqual(["Send yesterday's report: 10 17:00", 'Hier den Tee abgießen: 10 18:00'])
 })
 
 test('the time is the one that the words say, and is not read into them again', async () => {

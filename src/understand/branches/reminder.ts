@@ -138,10 +138,10 @@ async function rulesFor(
   if (event) return [event]
   const isRead = !timeFromWords && !isForeign(text)
   const isAlarm = says(text, 'alarm')
-  const words = isAlarm ? timerTime(text) : text
-  const isMore = isRead && saysMoreOfTime(words, reminder)
+  const words = isRead ? (isAlarm ? timerTime(text) : text) : ''
   const since = timeOfAsking(chat)
-  const times = timesOf(isRead && !isMore ? words : '', given, reminder, isAlarm, since)
+  const times = timesOf(words, given, reminder, isAlarm, since)
+  const isMore = saysMoreOfTime(words, reminder, Boolean(times?.at))
   const read = times ? readRules(times) : []
   const rules = typeof read === 'string' ? read : read.map((rule) => dueNow(rule, since))
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
@@ -206,8 +206,8 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
 const timeFields = ['at', 'time', 'days', 'monthly_day', 'every_minutes', 'between'] as const
 
 /**
- * What the message itself says in plain words counts first, since models reckon badly. Of the two hours that "at six" may
- * be, a model knows which one is meant; and nobody gets up in the evening.
+ * What a model has written exactly is taken as written. The message is read where it gave no time, one that has passed, or
+ * only an hour; and where it gave one moment for what is to come again and again.
  */
 function timesOf(
   message: string,
@@ -218,15 +218,13 @@ function timesOf(
 ): RuleArguments | null {
   const zone = userZone()
   const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
-  const isExact = [given.at].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
-  const spoken = ofMorning(
-    (isRelative(message) ? null : timeIn(message)) ?? (isExact ? null : wholeTime(textOf(given.at))),
-    isAlarm,
-  )
+  const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
+  const said = isRelative(message) ? null : timeIn(message)
+  const isLess = given.at && (said?.said.every || said?.said.everyMinutes)
+  if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
+  const written = isExact ? null : wholeTime(textOf(given.at))
+  const spoken = ofMorning(withHour(said, written) ?? written, isAlarm)
   const found = spoken && argumentsFor(spoken, thing, now, zone)
-  if (isExact && spoken && isToCome(given) && mayMean(spoken, textOf(given.at), textOf(found?.at))) return given
-  // Of "tomorrow, late in the morning" only the day was read, and the model has the hour.
-  if (isExact && !spoken?.said.clock && textOf(found?.at).slice(0, 10) === textOf(given.at).slice(0, 10)) return given
   if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
   if (given.at && !isExact) {
     const date = parseDateExpression(clarifyTime(given.at), now, zone)
@@ -234,6 +232,12 @@ function timesOf(
     else delete given.at
   }
   return Object.keys(given).length > 0 ? given : null
+}
+
+/** "18:00" says which six o'clock is meant, and the message on which day. */
+function withHour(said: SpokenTime | null, written: SpokenTime | null): SpokenTime | null {
+  const clock = written?.said.clock
+  return said && clock && clock.h > 12 ? { ...said, said: { ...said.said, clock } } : said
 }
 
 function isToCome(given: RuleArguments): boolean {
@@ -244,14 +248,6 @@ function isToCome(given: RuleArguments): boolean {
 function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
   if (!isAlarm || !time?.said.clock) return time
   return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
-}
-
-/** Whether "at six" can be this six o'clock, on the day that was said. */
-function mayMean({ said: { clock, part, every, ...more } }: SpokenTime, at: string, found: string): boolean {
-  const [, day, hour, minute] = /^(\S+) (\d\d):(\d\d)$/.exec(at) ?? []
-  const isOpen = clock && !clock.isExact && part === undefined && !every
-  const isSameDay = Object.keys(more).length === 0 || found.startsWith(`${day} `)
-  return Boolean(isOpen && isSameDay && clock.mi === Number(minute) && clock.h % 12 === Number(hour) % 12)
 }
 
 /** A sentence says what is wrong with it. */
