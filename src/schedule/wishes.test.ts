@@ -276,17 +276,6 @@ test.each([
   expect(order!({ time, what: 'Trip' }, 'Any')!.schedule!.args).toEqual(at ? { at } : {})
 })
 
-test.each([
-  ['oh wait, it is herbal tea I need to buy, not green', 'Buy herbal tea', 'reword'],
-  ['I also need to buy milk', 'Buy milk', undefined],
-  ['no, remind me to buy milk too', 'Buy milk', undefined],
-  ['no idea what to cook, maybe pasta', 'Cook pasta', undefined],
-])('after “Tea”, “%s” that a model orders as “%s” is a %s', (clause, what, wants) => {
-  const chat = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
-  const { order } = wishes.find(({ name }) => name === 'reminder')!
-  expect(order!({ time: 'today 21:00', what }, clause, chat)!.reminderOrder?.wants).toBe(wants)
-})
-
 test('what a model orders of something that is not there goes on, so that the answer can say so', () => {
   const ordered = (name: string, found: Found) =>
     deedOf({ wish: wishes.find((one) => one.name === name)!, found, clause: 'Any' }).understanding

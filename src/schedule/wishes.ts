@@ -1,15 +1,15 @@
 import { connState76 } from '#connectors/records'
-import type { Chat, Message } from '#core/records'
+import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
-import { corrected } from '#rules/asks/corrections'
 import { eventIn } from '#rules/asks/event-asks'
 import { pointsBack } from '#rules/asks/pointing'
 import {
   argumentsFor,
+  calledPlainly,
   isRelative,
   namesSeconds,
   nearestTime,
@@ -30,8 +30,9 @@ import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { lastAnswer, putRight, spokenOf } from '#schedule/put-right'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { folded, is, said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -45,18 +46,10 @@ declare module '#core/records' {
   }
 }
 
-const lastAnswer = (chat?: Chat): Message | undefined => chat?.messages.findLast(({ role }) => role === 'assistant')
-
-/** The reminder that "it" means: the one that was set or told last. */
-export function spokenOf(chat?: Chat): Reminder | undefined {
-  const { reminderId, id20 = '' } = lastAnswer(chat) ?? {}
-  return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
-}
-
 /** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
-  if (time !== undefined) return { text: bareThing(what), args: argumentsOf(time, what, clause, now) }
+  if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
   const { untimed, untold } = lastAnswer(chat) ?? {}
   const answer = untimed ? wholeTime(what) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
@@ -72,7 +65,8 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const spoken = reminderIn(words, now, zone, isAlarm) ?? reminderIn(words.replace(article, ''), now, zone, isAlarm)
   if (!spoken || (pointsBack(spoken.text) && !last)) return null
   // "Remind me at 5" says nothing of what, whatever came before.
-  const text = pointsBack(spoken.text) ? last : spoken.text || (alarm ? labelOf(alarm) : '')
+  const isNamed = spoken.text && !(alarm && wholeTime(spoken.text))
+  const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
 }
@@ -181,10 +175,18 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
 }
 
+/** "The 8 o'clock one and make it half past" says more than which one is meant. */
+const isAllOf = (name: string, title: string): boolean =>
+  said(name).pieces.every(
+    (piece) =>
+      is(piece, 'time', 'amount', 'little', 'it', 'planned', 'remind', 'alarm', 'ticks', 'please', 'end') ||
+      folded(title).includes(folded(piece.text).slice(0, 4)),
+  )
+
 /** By what it is about, or by its hour: "the one at 18:00". */
 function remindersCalled(name: string): { id: string }[] {
-  const named = findRecords(waiting().map(titled), name)
-  const hour = named.length === 0 && name ? timeIn(`at ${name}`)?.said.clock : undefined
+  const named = findRecords(waiting().map(titled), name).filter(({ title }) => isAllOf(name, title))
+  const hour = named.length === 0 && isAllOf(name, '') ? timeIn(`at ${name}`)?.said.clock : undefined
   if (!hour) return named
   const isThen = ({ nextTs }: Reminder) => {
     const { h, mi } = partsIn(nextTs ?? 0, userZone())
@@ -196,25 +198,6 @@ function remindersCalled(name: string): { id: string }[] {
 /** "Which reminders do I have in March?" */
 const asksOfSpan = (clause: string) =>
   isQuestion(clause) && says(clause, 'planned') && !says(clause, 'take', 'move', 'stop') && spanOfList(clause) !== null
-
-/** "No, I meant Hanna", right after a reminder to ring Anna. */
-function reworded(clause: string, chat?: Chat): Order['reminderOrder'] | null {
-  const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
-  const text = last?.text ? corrected(last.text, clause) : null
-  return last && text !== null ? { wants: 'reword', task: last.localId, text } : null
-}
-
-/**
- * "Oh wait, it's Hanna I need to ring": many a model orders a second reminder then, and the wrong one would come as well.
- */
-export function setAnew(what: string, clause: string, chat?: Chat): Order['reminderOrder'] | null {
-  const last = lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined
-  const isCorrection = says(clause, 'no', 'not', 'mend') && !says(clause, 'remind', 'alarm', 'time', 'put')
-  const text = bareThing(what)
-  const words = (last?.text ?? '').toLowerCase().match(/\p{L}{3,}/gu) ?? []
-  const isSame = words.some((word) => text.toLowerCase().includes(word)) && text !== last?.text
-  return last && isCorrection && isSame ? { wants: 'reword', task: last.localId, text } : null
-}
 
 /** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */
 const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
@@ -271,6 +254,10 @@ function isTold(message: string): boolean {
   if (!subject) return false
   return /^(?:i|we|he|she|they)$/i.test(subject.text) || (subject.marks.size === 0 && before?.marks.has('own') === true)
 }
+
+/** "Die Erinnerung um 8 kannst du löschen" */
+const isOfOneThere = (clause: string) =>
+  said(clause).pieces.some((piece) => is(piece, 'planned')) && says(clause, 'take', 'stop')
 
 /** "Remind me yesterday at 9" is a slip of the tongue, and the user hears that this has been. */
 function isOrderedForThen(message: string): boolean {
@@ -332,13 +319,13 @@ export const wishes: Wish[] = [
       '*',
     ],
     isSure: (found, clause, chat) =>
-      reworded(clause, chat) !== null ||
+      putRight(clause, chat) !== null ||
       asksOfSpan(clause) ||
       (planned(found, chat) !== null &&
         !isOfMany(found, clause) &&
         (found.place === undefined ? !isOfOther(clause) : isOfReminders(clause))),
     needsNoOrder: (found, clause, chat) =>
-      reworded(clause, chat) !== null ||
+      putRight(clause, chat) !== null ||
       asksOfSpan(clause) ||
       planned(found, chat)?.wants === 'list' ||
       // "No, at ten"
@@ -349,7 +336,7 @@ export const wishes: Wish[] = [
         isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
     order: (found, clause, chat) => {
       const { way = '', what = '', time = '' } = found
-      const correction = way ? null : reworded(clause, chat)
+      const correction = way ? null : putRight(clause, chat)
       if (!way && asksOfSpan(clause))
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }
       if (correction) return { intent: 'schedule_action', reminderOrder: correction }
@@ -381,7 +368,9 @@ export const wishes: Wish[] = [
     isSure(found, clause, chat) {
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       const reminder = reminderOf(found, chat)
-      if (!reminder || isTold(clause)) return false
+      if (!reminder || isTold(clause) || isOfOneThere(clause)) return false
+      // "…, and how long do eggs take?"
+      if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it.
       if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
@@ -396,8 +385,6 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm'),
     order(found, clause, chat) {
-      const correction = found.time === undefined ? null : setAnew(found.what ?? '', clause, chat)
-      if (correction) return { intent: 'schedule_action', reminderOrder: correction }
       return create(
         (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,
         'say',

@@ -36,6 +36,7 @@ test.each([
   '```reminder\n6:05 | get up\n6:15 | get up now\n```',
   '```json\n{"reminder": "6:05 | get up"}\n```\n```json\n{"reminder": "6:15 | get up now"}\n```',
   '[{"reminder": "6:05 | get up"}, {"reminder": "6:15 | get up now"}]',
+  '{"reminder": "6:05 | get up"}\n{"reminder": "6:15 | get up now"}',
 ])('both reminders are in %j', (reply) => {
   const both = [
     { time: '6:05', what: 'get up' },

@@ -105,7 +105,9 @@ const json = /```(?:json)?\s*([{[][^`]*[}\]])\s*```/g
 
 /** Null where it is any other record. Several orders may stand in a list. */
 function blocksIn(text: string, isBeside: boolean): string | null {
-  const records = [safely<unknown>(() => JSON.parse(text), null)].flat().map(recordOf)
+  // They also come one after the other, without a comma.
+  const list = `[${text.replace(/\}\s*(?=\{)/g, '},')}]`
+  const records = [safely<unknown>(() => JSON.parse(list), null)].flat(2).map(recordOf)
   const blocks = records.map((record) => {
     const { name, ...columns } = record
     const told = Object.keys(named.get(textOf(name))?.told ?? {})

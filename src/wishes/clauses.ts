@@ -20,7 +20,7 @@ const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end')
 
 /** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
 function begins(pieces: readonly Piece[]): boolean {
-  const first = pieces.find((piece) => !is(piece, 'and', 'please'))
+  const first = pieces.find((piece) => !is(piece, 'and', 'please', 'time'))
   return is(first, 'asks', 'could', ...verbs)
 }
 

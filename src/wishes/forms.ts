@@ -91,8 +91,11 @@ function isThing(said: readonly Piece[]): boolean {
   return !inner.some((piece, place) => is(piece, 'and', 'end') && goesOn(inner.slice(place + 1)))
 }
 
-/** After a border. Chinese puts what it is about first, behind 把. */
-const goesOn = (pieces: readonly Piece[]) => begins(pieces) || pieces.find((piece) => !is(piece, 'and'))?.text === '把'
+/** After a border, maybe with its time: "…, and at six remind me to …". Chinese puts what it is about first, behind 把. */
+function goesOn(pieces: readonly Piece[]): boolean {
+  const next = pieces.slice(pieces.findIndex((piece) => !is(piece, 'and', 'time')))
+  return begins(pieces) || begins(next) || next[0]?.text === '把'
+}
 
 /** A wish begins here. */
 function begins(pieces: readonly Piece[]): boolean {

@@ -10,15 +10,29 @@ const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:
 
 /** What joins the wish and the thing. */
 const link =
-  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要|去)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =
   /(?<!\p{L})(?:before|after|when|if|once|unless|until|while|what|how|who|why|which|where|whether|bevor|nachdem|wenn|sobald|falls|bis|vor dem|vor der|nach dem|nach der|was|wie|wer|warum|welche[rsn]?|wo|ob|antes|después|cuando|si|hasta|qué|cómo|quién|avant|après|quand|lorsque|jusqu|comment|pourquoi)(?!\p{L})|之前|以前|的时候|如果|什么|怎么/iu
 
+const please = "please|pls|plz|bitte|por favor|porfa|s['’]il te pla[iî]t|stp|per favore|请"
+const thanks = 'thanks|thank you|thx|danke|gracias|merci|grazie|obrigad[oa]|谢谢'
+/** "To clean the coop instead", "to book a table for me" */
+const aside =
+  'instead|stattdessen|en su lugar|à la place|invece|em vez disso|for me|für mich|para m[ií]|pour moi|per me|(?:para|pra|por) mim'
+const note =
+  '(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来'
 /** "…, note it" means the reminder itself. */
-const ending =
-  /(?:[,，]\s*(?:(?:please |bitte )?(?:note|record) (?:it|that)(?: down)?|write (?:it|that) down|(?:bitte )?eintragen|anótalo|apúntalo|note-le|记一下|记下来))?(?:,?\s+(?:please|bitte|por favor|s['’]il te plaît|thanks|thank you|danke|gracias|merci))?[\s.!?。！？]*$/iu
+const ending = new RegExp(
+  `(?:[,，]\\s*(?:${note}))?(?:[,，]?\\s+(?:${please}|${thanks}|${aside}))*[\\s,.!?。！？]*$`,
+  'iu',
+)
+const beginning = new RegExp(`^(?:(?:${please}|doch|mal)(?!\\p{L})[\\s,，]*)+`, 'iu')
+
+/** What a reminder is called: without "pls", "for me" and "instead". */
+export const calledPlainly = (thing: string): string =>
+  begunLarge(thing.trim().replace(beginning, '').replace(ending, ''))
 
 /** The whole message is a time, as an answer to "When?" or after "make it". */
 export function wholeTime(text: string): SpokenTime | null {
@@ -103,19 +117,22 @@ export interface SpokenReminder {
  * the time nor the thing. Nobody gets up in the evening, so `isMorning` is for alarms.
  */
 export function reminderIn(said: string, now: number, zone: string, isMorning = false): SpokenReminder | null {
-  const rest = oneLine(said).replaceAll('’', "'").replace(ending, '').replace(hourList, eachAsHour)
+  const plain = oneLine(said).replaceAll('’', "'").replace(beginning, '').replace(ending, '')
+  const rest = plain.replace(hourList, eachAsHour)
   if (/(?<!\d)[.!?。！？]\s+\S/.test(rest)) return null
   const ahead = aheadOf(rest, now, zone)
   if (ahead) return ahead
   const parted = apart(rest)
   if (!parted || conditions.test(parted.thing) || speaksOfTime(parted.thing)) return null
+  // A comma often parts two wishes there.
+  if (/\p{Script=Han}\s*[,，]/u.test(parted.thing)) return null
   const { time } = parted
   if (time?.said.clock && isMorning) time.said.part ??= 9
-  const thing = parted.thing.replace(link, '').trim().replace(duty, '$1$2')
+  const thing = parted.thing.replace(beginning, '').replace(link, '').trim().replace(duty, '$1$2')
   const args = time && argumentsFor(time, thing, now, zone)
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
-  return { text: begunLarge(thing.replace(/[\s,]+$/, '').replace(withZu, '$1$2')), args }
+  return { text: calledPlainly(thing).replace(withZu, '$1$2'), args }
 }
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
@@ -264,13 +281,17 @@ function speaksOfTime(thing: string): boolean {
   const pieces = piecesOf(thing)
   const says = (place: number, ...senses: readonly Sense[]) =>
     pieces[place]?.words.some(({ sense }) => senses.includes(sense)) ?? false
+  // "Phone Dad in ten and again at six"
+  const isBareSpan = (place: number) =>
+    says(place, 'in') && says(place + 1, 'number') && (!pieces[place + 2] || says(place + 2, 'and'))
   return pieces.some(
     ({ start, end, form }, place) =>
+      isBareSpan(place) ||
       // "In May", and not "aunt May"
-      (says(place, ...ofTime) || (says(place, 'month') && says(place - 1, 'in', 'on', 'next', 'number'))) &&
-      // Of a single Chinese sign nobody can tell: 天气 is the weather.
-      !/^\p{Script=Han}$/u.test(form) &&
-      !isOfThing({ start, end, said: {} }, thing),
+      ((says(place, ...ofTime) || (says(place, 'month') && says(place - 1, 'in', 'on', 'next', 'number'))) &&
+        // Of a single Chinese sign nobody can tell: 天气 is the weather.
+        !/^\p{Script=Han}$/u.test(form) &&
+        !isOfThing({ start, end, said: {} }, thing)),
   )
 }
 

@@ -111,7 +111,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
       demi-heure, une demi heure, 半小时, 半个小时, 半小時, 半個小時, mezz'ora, mezzora, meia hora`,
       60: "un'ora",
       120: "due ore, un paio d'ore",
-      45: "einer dreiviertelstunde, dreiviertelstunde, trois quarts d'heure",
+      45: "einer dreiviertelstunde, dreiviertelstunde, tres cuartos de hora, trois quarts d'heure, tre quarti d'ora, três quartos de hora, 三刻钟",
       90: `an hour and a half, one and a half hours, anderthalb stunden, eineinhalb stunden, einer stunde und einer halben, hora y media,
       una hora y media, une heure et demie, 一个半小时, un'ora e mezza, uma hora e meia`,
       // Who says fifteen days means two weeks.
@@ -134,7 +134,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'beforeHour',
     {
       // In English, "half 8" is after the hour.
-      30: 'half past, at half, at half past',
+      30: 'half past, at half, at half past, at about half',
       [-30]: 'halb',
       15: 'quarter past, a quarter past, viertel nach',
       [-15]: 'quarter to, a quarter to, viertel vor, dreiviertel, drei viertel',
@@ -168,7 +168,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'day',
     {
-      0: "today, 2day, heute, hoy, aujourd'hui, oggi, hoje, 今天",
+      0: "today, 2day, heute, heut, hoy, aujourd'hui, oggi, hoje, 今天",
       1: 'tomorrow, tmrw, tmr, tmw, tomoz, 2moro, 2morrow, tomorow, tommorow, tommorrow, morgen, mañana, demain, domani, amanhã, 明天',
       2: 'the day after tomorrow, day after tomorrow, übermorgen, pasado mañana, après-demain, dopodomani, depois de amanhã, 后天, 後天',
       // "Hier" alone is "here" in German.

@@ -1,9 +1,7 @@
-import { commitmentLike20, ensureConversationState20 } from '#builder/conversation'
+import { ensureConversationState20 } from '#builder/conversation'
 import { isAble } from '#models/abilities'
-import { recordOf } from '#rules/record'
 import type { Asked } from '#talk/asked'
 import { logTurnEvent83 } from '#talk/events'
-import { said } from '#wishes/said'
 
 /** Also lets a build start in this turn, which only a turn that was understood may do. */
 export function remember({ chat, generation, understanding }: Asked): void {
@@ -14,14 +12,6 @@ export function remember({ chat, generation, understanding }: Asked): void {
   logTurnEvent83(chat, generation.runId83, 'understanding', { title: 'reading prompt', intent })
 }
 
-/** A model that sorts badly takes anything for a reminder. One has a time, or words that ask for it. */
-function isReminder({ text, understanding: { schedule, timeFromWords } }: Asked): boolean {
-  if (!isAble('reminders')) return false
-  const { marks } = said(text)
-  const isAsked = (['remind', 'alarm', 'time', 'know'] as const).some((mark) => marks.has(mark))
-  return isAsked || timeFromWords === true || Object.keys(recordOf(schedule?.args)).length > 0 || commitmentLike20(text)
-}
-
 /** Sets the intent right where the place of the message tells more than its words. */
 export function settleIntent(asked: Asked): void {
   const { understanding } = asked
@@ -30,7 +20,7 @@ export function settleIntent(asked: Asked): void {
     understanding.intent = 'browser_lifecycle'
     understanding.lifecycle = { action: 'open', url, instruction, urls: urls?.slice(0, 10), browserChoice: choice }
   }
-  if (understanding.intent === 'schedule_reminder' && !isReminder(asked)) understanding.intent = 'chat'
+  if (understanding.intent === 'schedule_reminder' && !isAble('reminders')) understanding.intent = 'chat'
   if (ordersBuild(asked)) understanding.intent = 'build_request'
 }
 

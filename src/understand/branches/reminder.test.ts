@@ -121,6 +121,30 @@ test.each([
   expect(times()).toEqual([`Tea: ${time}`])
 })
 
+test.each([
+  ['actually no, 10', 'Ring the vet', '2026-06-11 10:00', 'Ring the vet: 11 10:00'],
+  ['ten is better', 'Ring the vet', '2026-06-11 10:00', 'Ring the vet: 11 10:00'],
+  ['oh wait, it is the dentist I need to ring, not the vet', 'Ring the dentist', '', 'Ring the dentist: 11 9:00'],
+  ['and again at 10', 'Ring the vet', '2026-06-11 10:00', 'Ring the vet: 11 9:00, Ring the vet: 11 10:00'],
+  ['I also need to ring Ann', 'Ring Ann', '2026-06-11 10:00', 'Ring the vet: 11 9:00, Ring Ann: 11 10:00'],
+  ['no, remind me to ring Ann too', 'Ring Ann', '2026-06-11 10:00', 'Ring the vet: 11 9:00, Ring Ann: 11 10:00'],
+  [
+    'no idea what to cook, maybe pasta',
+    'Cook pasta',
+    '2026-06-11 10:00',
+    'Ring the vet: 11 9:00, Cook pasta: 11 10:00',
+  ],
+])(
+  'after a reminder, “%s” that a model orders as a new one is put in its place only where it corrects it',
+  async (text, thing, at, all) => {
+    await say('Remind me tomorrow at 9 to ring the vet')
+    await say(text, { schedule: { kind: 'say', text: thing, args: at ? { at } : {} } })
+    expect(times().join(', ')).toBe(all)
+    await latestUndo()!.goBack()
+    expect(times()).toEqual(['Ring the vet: 11 9:00'])
+  },
+)
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

@@ -35,12 +35,13 @@ import {
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { validateQuietHours106 } from '#rules/time/watches'
-import type { ReminderExtra } from '#schedule/mirror'
+import type { Reminder, ReminderExtra } from '#schedule/mirror'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
+import { replacedBy } from '#schedule/put-right'
 import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
-import { dropTask, taskOfCopy } from '#schedule/tasks'
+import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -77,7 +78,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   }
   const reminder = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
-  const rules = await rulesFor(asked, kind, reminder)
+  const former = kind === 'reminder' ? replacedBy(reminder, text, chat) : undefined
+  const keepsTime = former?.rule && !timeFields.some((name) => given[name])
+  const rules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
   if ('handled' in rules) return rules
   const place = placeOf(chat, textOf(given.deliverChat).trim())
   if (typeof place === 'string') return say(chat, phrase(said, place))
@@ -95,7 +98,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept))
     return say(chat, own?.noRoom ?? 'That reminder could not be saved: there is no room left on this device.')
-  offerToTakeBack(localId, reminder, said)
+  const goBack = former && (await putInPlaceOf(former, localId))
+  if (goBack === false) return say(chat, own?.away(reminder) ?? away(former!.text ?? ''))
+  offerToTakeBack(localId, reminder, said, goBack)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
     said,
@@ -106,6 +111,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     extra,
     isOnServer,
     isTimed,
+    isAnew: former !== undefined,
     laterHour: rules.length === 1 && rules[0]!.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
   })
   const answer = await say(chat, line, { reminderId: localId })
@@ -183,13 +189,25 @@ function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
 /** "Today at nine" is left without a time when that has been. */
 const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
 
-function offerToTakeBack(localId: string, reminder: string, said: string): void {
+/** The former one goes once the new one is there. False where the relay can't be told: then all stays as it was. */
+async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() => Promise<void>) | null | false> {
+  const [old, added] = [taskOfCopy(localId), taskOfCopy(newId)]
+  if (!old) return null
+  const goBack = wayBack([old])
+  if (await dropTask(old)) return goBack
+  if (added) await dropTask(added)
+  return false
+}
+
+const away = (title: string) => `The reminder service could not be reached, so “${title}” stays.`
+
+function offerToTakeBack(localId: string, reminder: string, said: string, goBack?: (() => Promise<void>) | null): void {
   const own = taskRepliesTo(said)
   const title = cut(reminder, 60)
   const remove = async () => {
     const task = taskOfCopy(localId)
-    if (task && !(await dropTask(task)))
-      notify20('fail', own?.away(title) ?? `The reminder service could not be reached, so “${reminder}” stays.`)
+    if (task && !(await dropTask(task))) notify20('fail', own?.away(title) ?? away(reminder))
+    else await goBack?.()
   }
   const back = own?.unplanned(reminder) ?? `Taken back — “${reminder}” is not planned any more.`
   offerUndo(own?.planned(title) ?? `“${title}” is planned`, remove, { back, said })
@@ -290,6 +308,8 @@ interface Said {
   isOnServer: boolean
   /** It comes at an hour, and not when something happens. */
   isTimed: boolean
+  /** In the place of one that was wrong. */
+  isAnew: boolean
   /** The morning was taken, and this may have been meant. */
   laterHour: string
 }
@@ -318,10 +338,10 @@ function planned({ said, when, text, place, extra, isOnServer, isTimed }: Said):
   )
 }
 
-function reminded({ said, rings, when, text, place, extra, isOnServer, laterHour }: Said): string {
+function reminded({ said, rings, when, text, place, extra, isOnServer, isAnew, laterHour }: Said): string {
   const replies = repliesTo(said)
   return joined(
-    replies.reminded(when, ended(text)),
+    (isAnew ? replies.moved : replies.reminded)(when, ended(text)),
     place && (taskRepliesTo(said)?.place(place) ?? `It will land in "${place}".`),
     quietHours(extra, said),
     !isOnServer && replies.hereAlone,
