@@ -173,6 +173,7 @@ const changes: Readonly<Record<string, string>> = {
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
+  ...{ resume: 'resume', run: 'run' },
 }
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */
@@ -273,18 +274,36 @@ function ends(message: string): boolean {
   return isApp || (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
 }
 
-const create = ({ text, args }: SpokenReminder, kind: string, isWritten: boolean): Order => ({
-  intent: 'schedule_reminder',
-  schedule: { kind, text, args: { ...args } },
-  ...(!isWritten && { timeFromWords: true }),
-})
+/** What a reminder is seldom told besides. */
+const more = {
+  chat: 'another chat to tell it in',
+  quiet: 'hours of silence, as 22:00-07:00',
+  aloud: 'yes, where it is to be read aloud',
+}
+
+function create({ text, args }: SpokenReminder, kind: string, { time, chat, quiet, aloud }: Found): Order {
+  const extra = {
+    ...(chat && { deliverChat: chat }),
+    ...(quiet && { quietHours: quiet }),
+    ...(aloud && { speak: true }),
+  }
+  return {
+    intent: 'schedule_reminder',
+    schedule: { kind, text, args: { ...args, ...extra } },
+    ...(time === undefined && { timeFromWords: true }),
+  }
+}
 
 const isThere = () => isAble('reminders')
 
 export const wishes: Wish[] = [
   {
     name: 'planned',
-    told: { what: 'which reminder', way: 'show, move, reword, done, pause or delete', time: 'new time, or new words' },
+    told: {
+      what: 'which reminder',
+      way: 'show, move, reword, done, pause, resume, run or delete',
+      time: 'new time, or new words',
+    },
     reads: ({ way }) => way === 'show',
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
@@ -351,6 +370,7 @@ export const wishes: Wish[] = [
   {
     name: 'reminder',
     told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
+    more,
     isCommon: true,
     offer: 'Set a reminder',
     isThere,
@@ -388,13 +408,15 @@ export const wishes: Wish[] = [
       return create(
         (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,
         'say',
-        found.time !== undefined,
+        // Also where it is told, and when not.
+        found,
       )
     },
   },
   {
     name: 'routine',
     told: { time: 'when, as “every day 7:00” or “when I open the app”', what: 'what to find out or write each time' },
+    more,
     offer: 'Do it each time',
     isThere,
     signs: ['every words', 'every search', 'every show', 'every sky'],
@@ -403,9 +425,9 @@ export const wishes: Wish[] = [
     // Without a time that comes again, the user is asked for one.
     order(found, clause) {
       const event = ofEvent(clause)
-      if (event) return create(event, event.kind, false)
+      if (event) return create(event, event.kind, {})
       const text = bareThing(found.what)
-      return create(routineOf(found) ?? { text, args: null }, 'task', found.time !== undefined)
+      return create(routineOf(found) ?? { text, args: null }, 'task', found)
     },
   },
   {

@@ -47,6 +47,15 @@ test.each([
   expect(around.models.asked.filter(isDoubt).length).toBeLessThanOrEqual(1)
 })
 
+test('what is seldom said of a reminder has its place too', async () => {
+  sorts([{ wish: 'reminder', time: 'every hour', what: 'rozciąganie', quiet: '22:00-07:00', aloud: 'yes' }])
+  around.models.when(isDoubt, 'Yes.')
+  await around.say('co godzinę przypominaj mi na głos o rozciąganiu, tylko nie w nocy')
+  expect(schedulerMirrorRead20()).toMatchObject([
+    { text: 'Rozciąganie', extra: { quietHours: '22:00-07:00', speak: true } },
+  ])
+})
+
 test('a look-up is made without a question', async () => {
   sorts([{ wish: 'records', what: 'goals', way: 'show' }])
   await around.say('co ja chciałem osiągnąć w tym roku')
