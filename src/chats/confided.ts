@@ -12,6 +12,8 @@ const mostMessages = 50
 export function withoutConfided(text: string, isAtSignIn = false): string {
   if (spared.has(text)) return text
   const { rest, out } = strikeOut(text, isAtSignIn ? [...confidedIn(text), ...loginAlone(text)] : confidedIn(text))
+  // It need not be read again with each question.
+  noteRead(rest)
   if (out.length === 0) return text
   confided.delete(rest)
   confided.set(rest, out)
@@ -45,10 +47,14 @@ const most = 200
 /** With each message that is read again. */
 export function noteConfided(text: string): void {
   if (known.has(text) || spared.has(text)) return
-  known.add(text)
-  if (known.size > most) known.delete([...known][0]!)
+  noteRead(text)
   for (const secret of confidedIn(text)) said.add(secret)
   if (said.size > most) said.delete([...said][0]!)
+}
+
+function noteRead(text: string): void {
+  known.add(text)
+  if (known.size > most) known.delete([...known][0]!)
 }
 
 /** All that a model reads passes here. */

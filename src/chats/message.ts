@@ -1,4 +1,3 @@
-import { noteConfided } from '#chats/confided'
 import { logChatEvent20 } from '#chats/event-log'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
@@ -74,7 +73,6 @@ export function appendChatMessage20(chat: Chat, message: Message | null | undefi
   }
   chat.messages.splice(placeOfAnswer(chat, message.turnId177), 0, message)
   const { role, id20 } = message
-  if (role === 'user') noteConfided(message.content ?? '')
   // Without its words: they stand in the message, and go with it when it is deleted.
   logChatEvent20(chat, 'message', { role, id20 })
   if (role === 'user') restate(chat, message)

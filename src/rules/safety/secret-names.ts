@@ -53,7 +53,7 @@ export const locked = words(
   intercom, shed, office, gym, pool, cellar, basement, flat, apartment, büro, oficina, piso, trastero, bureau, appartement, ufficio, cantina,
   escritório, apartamento, digicode, zahlenschloss, tor, spind, schloss, haus, eingang, handy, telefon, fahrrad, fahrradschloss, koffer,
   alarma, taquilla, casillero, puerta, portón, garaje, cochera, caja fuerte, candado, maleta, edificio, portal, móvil, celular,
-  alarme, casier, porte, portail, coffre, coffre-fort, cadenas, antivol, valise, immeuble, entrée, interphone, téléphone,
+  alarme, cave, casier, porte, portail, coffre, coffre-fort, cadenas, antivol, valise, immeuble, entrée, interphone, téléphone,
   allarme, armadietto, porta, portone, cancello, cassaforte, lucchetto, valigia, palazzo, ingresso, telefono,
   armário, portão, garagem, cofre, cadeado, mala, prédio, entrada, telemóvel`,
   `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|fahrrad|keller|wohnung|garagen|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
@@ -116,8 +116,8 @@ export const onlyNamed =
 export const users =
   /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
-  `credentials, user, username, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali,
-  utente, login, log in, log on, logon, logged in, logge, log, sign in, sign-in, signin, as, einloggen, anmelden, melde, als, inicia sesión, iniciar sesión,
+  `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali,
+  utente, login, log in, log me in, sign me in, log on, logon, logged in, logge, log, sign in, sign-in, signin, as, einloggen, anmelden, melde, als, inicia sesión, iniciar sesión,
   entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj`,
 )
 

@@ -34,6 +34,7 @@ export function signingIn(sentence: string, words: readonly Word[]): string[] {
   return words.flatMap(({ word, start, isLast }, place) => {
     const before = words[place - 1]?.word ?? ''
     if ((joining.test(before) || isMail.test(before)) && isStrong(word) && !isName.test(word)) return word
+    if (isForSite && has(signsIn, sentence) && isMadeUp.test(word) && isStrong(word)) return word
     const [, second = ''] = /^[\p{L}\d._@-]+[:/]([!-.0-9;-~]+)$/u.exec(word) ?? []
     if (isStrong(second) && !addressIn(word)) return second
     return isLast && isPlain(word) && opensAs.some((form) => form.test(sentence.slice(0, start))) ? word : []
@@ -42,6 +43,8 @@ export function signingIn(sentence: string, words: readonly Word[]): string[] {
 
 /** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
 const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
+/** "Sail!2026": nothing else has letters, digits and such a sign in one. */
+const isMadeUp = /^(?=.*\p{L})(?=.*\d)\p{L}[^\s()[\]<>{}]*[!$%][^\s()[\]<>{}]*$/u
 const joining = /^(?:with|and|mit|und|con|y|e|avec|et|com|met|en|z|i|\/|-)$/i
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
 const opensAs = [
@@ -55,7 +58,7 @@ const opensAs = [
   // "User ann, it is summerrain"
   /(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usu[aá]rio|identifiant|utente)\s+[\w.@-]+,?\s+(?:it is|it's|es ist|es|c'est|è|é)\s+$/iu,
   // "Login: ann / summerrain"
-  /(?:log-?in|credentials|zugangsdaten|acceso|identifiants|credenziali|accesso)(?:\s+\S+){0,4}?\s*:\s*[\w.@-]+\s*\/\s*$/iu,
+  /(?:log-?in|credentials|zugang|zugangsdaten|acceso|identifiants|credenziali|accesso)(?:\s+\S+){0,4}?\s*:\s*[\w.@-]+\s*\/\s*$/iu,
 ]
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
 const noName = '(?:and|or|with|und|oder|mit|y|o|con|et|ou|avec|e|com|can|may|must|should|will|has|to)'
