@@ -14,6 +14,7 @@ import { withMendedTime } from '#rules/asks/mended-times'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
+import { mayBeLogin } from '#rules/safety/told-secrets'
 import { describedPicture, orderedByCommand } from '#studio/ordered'
 import type { Reading } from '#talk/reading'
 import { reckoned } from '#tools/reckoned'
@@ -129,7 +130,7 @@ function login({ own, chat, hasFiles }: Heard): Order | null {
 
 /** Where a page waits for a sign-in, what is told is for that page. */
 function secretTold({ own, chat, hasFiles }: Heard): Order | null {
-  return hasFiles || signInWaitIn(chat.id) ? null : secretOrder(own)
+  return hasFiles || (mayBeLogin(own) && signInWaitIn(chat.id)) ? null : secretOrder(own)
 }
 
 function typed({ text, chat, hasFiles, generation, ...now }: Heard): Reading | null {

@@ -99,6 +99,7 @@ test.each([
   ['552931', { code: '552931' }],
   ['482 913', { code: '482913' }],
   ['ann / ••••••', { askAnswer: 'ann / ••••••' }],
+  ['My locker code is ••••••', null],
   ['How long does it take?', null],
   ['My phone was in the other room', null],
 ])('where somebody signs in by hand, “%s” is for the page if it can be', (text, answer) => {

@@ -1,7 +1,7 @@
 import { lvAskWaitForChat76, lvCodeWaitForChat74, signInWaitIn } from '#browser/task/latest'
 import { late } from '#core/late'
 import { bare, folded } from '#rules/asks/order-words'
-import { struck } from '#rules/safety/told-secrets'
+import { mayBeLogin } from '#rules/safety/told-secrets'
 import type { Situation } from '#understand/prompt'
 import { saysThanks, wantsWords } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
@@ -46,7 +46,7 @@ export function answerToTask(now: Situation): Answer | null {
   const { text, chat, files } = now
   const isAwaited = Boolean(lvCodeWaitForChat74(chat.id))
   const isAtSignIn = files.length === 0 && signInWaitIn(chat.id) !== null
-  if (isAtSignIn && text.includes(struck)) return { askAnswer: text.trim() }
+  if (isAtSignIn && mayBeLogin(text)) return { askAnswer: text.trim() }
   if (files.length === 0 && (isAwaited || isAtSignIn || late.lvCodeWaitMarker107?.())) {
     const found = codeIn(text.trim(), isAwaited)
     if (found) return { code: found }

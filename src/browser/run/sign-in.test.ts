@@ -59,6 +59,7 @@ test.each([
   ['compare shop.example with club.example, ann / Winter!2031', 'https://shop.example/', 'one of two sites'],
   ['log in at lakebank.example as ann with Winter!2031', 'https://lakebank.example/', 'a bank'],
   ['log in at club.example and check my points', 'https://club.example/', 'a site without a password'],
+  ['open club.example. My locker code there is 4471', 'https://club.example/', 'a page that has nothing to do with it'],
 ])('“%s” fills in nothing at %s, %s', async (said, url) => {
   expect(await signInAsTold(jobFor(said), pageOf(url))).toBe(false)
   expect(lvAct102).not.toHaveBeenCalled()

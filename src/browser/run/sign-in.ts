@@ -13,7 +13,7 @@ import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { userBeside } from '#rules/pages/said-login'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
-import { struck } from '#rules/safety/told-secrets'
+import { mayBeLogin, struck } from '#rules/safety/told-secrets'
 import { permsLoad6 } from '#tools/permission-store'
 
 const signingInMs = 60_000
@@ -60,7 +60,13 @@ function toldFor({ messages }: Chat, card: Message, host: string): Message | und
   const order = messages.slice(0, place).findLast(({ role }) => role === 'user')
   const isOwnSite = isOneOf(host, sitesIn(card.lvTask?.url ?? ''))
   return messages.findLast((message, at) => {
-    if (message.role !== 'user' || tried.has(message) || confidedTo(message.content).length === 0) return false
+    if (
+      message.role !== 'user' ||
+      tried.has(message) ||
+      confidedTo(message.content).length === 0 ||
+      !mayBeLogin(message.content)
+    )
+      return false
     const [site, other] = sitesBeside(message.content)
     return site ? !other && isOneOf(host, [site]) : isOwnSite && (message === order || at > place)
   })

@@ -5,9 +5,12 @@ import {
   bank,
   codes,
   keys,
+  locked,
+  network,
   passwords,
   phrases,
   pins,
+  safes,
   signsIn,
   tells,
   usesForFile,
@@ -72,6 +75,10 @@ export function loginAlone(text: string): string[] {
   const [, user, secret = ''] = /^\s*(?:([^\s/|:,]+)\s*(?:[/|:,]|\n)\s*)?(\S{4,})\s*$/u.exec(text) ?? []
   return isStrong(secret) || (user && isPlain(secret)) ? [secret] : []
 }
+
+/** Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. */
+export const mayBeLogin = (text: string): boolean =>
+  text.includes(struck) && !has(network, text) && !has(safes, text) && !(has(codes, text) && has(locked, text))
 
 /** Stands in the place of a secret. */
 export const struck = '••••••'
