@@ -1,13 +1,14 @@
-import { existsSync, mkdirSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
+import { listOf } from '#rules/record'
 import { messageOf, safely } from '#rules/text'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
 import { watchNet } from './net'
 import { Refusal } from './refusal'
-import { openRefusals, type Refused } from './refusals'
+import { openRefusals, type Refusals, type Refused } from './refusals'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 const usualPlaces = [
@@ -103,12 +104,7 @@ export async function launchChromium({
       handleSIGHUP: false,
     })
     await context.addInitScript(drawLists)
-    await watchNet(
-      context,
-      openRefusals(readRefused(folder), (all) =>
-        safely(() => writeFileSync(join(folder, refused), JSON.stringify(all)), undefined),
-      ),
-    )
+    await watchNet(context, refusalsIn(folder))
     await watchSecrets(context)
     return context
   } catch (error) {
@@ -118,9 +114,16 @@ export async function launchChromium({
   }
 }
 
-const refused = 'refused.json'
-const readRefused = (folder: string): Refused[] =>
-  safely(() => JSON.parse(readFileSync(join(folder, refused), 'utf8')), [])
+/** They lie beside the cookies. Half a file would let out what is missing in it. */
+function refusalsIn(folder: string): Refusals {
+  const file = join(folder, 'refused.json')
+  const known = safely(() => listOf(JSON.parse(readFileSync(file, 'utf8'))) as Refused[], [])
+  const write = (all: readonly Refused[]) => {
+    writeFileSync(`${file}.new`, JSON.stringify(all))
+    renameSync(`${file}.new`, file)
+  }
+  return openRefusals(known, (all) => safely(() => write(all), undefined))
+}
 
 /** Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. */
 function drawLists(): void {

@@ -2,8 +2,10 @@ import type { Frame, Page } from 'playwright-core'
 import type { Press } from '#rules/pages/deeds'
 import { unpack } from '#rules/pages/sending'
 import type { PageElement } from '#rules/wire/live-view-routes'
+import { around } from './around'
 import { shutPage } from './hold-sockets'
 import { type Desk, netOf, originOf } from './net'
+import { isThatControl, type Refused } from './refusals'
 import { openScales, type Scales } from './scales'
 import { inTime, takeSnapshot } from './snapshot'
 
@@ -35,7 +37,11 @@ export function openGate(page: Page, onNews: () => void): Gate {
   const { refusals } = net
   const scales = openScales({ addressNow: () => page.url(), onNews, refusals })
   const desk: Desk = { page, scales, mainFrame: '', isWatched: false, usedAt: 0 }
-  const joined = net.join(desk).catch(() => undefined)
+  // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
+  const joined = net.join(desk).catch((error) => {
+    if (!page.isClosed()) throw error
+  })
+  joined.catch(() => undefined)
 
   page.on('request', (request) => {
     if (desk.isWatched) return
@@ -67,9 +73,12 @@ export function openGate(page: Page, onNews: () => void): Gate {
     if (!where || !refusals.all().some((one) => one.site === site)) return
     const point = typeof where === 'function' ? await where() : where
     if (!point) return
-    const { snapshot } = await takeSnapshot(page)
-    const labels = snapshot.elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
-    refusals.lift((one) => one.site === site && labels.includes(one.label))
+    const { elements } = (await takeSnapshot(page)).snapshot
+    const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
+    const control = await page.evaluateHandle(controlAt, point)
+    const pressed = { around: await control.evaluate(around) }
+    const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
+    refusals.lift((one) => one.site === site && isMeant(one))
   }
 
   return {
@@ -100,6 +109,10 @@ export function openGate(page: Page, onNews: () => void): Gate {
     },
   }
 }
+
+/** Runs in the page. */
+const controlAt = ([x, y]: Point): Element =>
+  document.elementFromPoint(x, y)?.closest('a, button, [role=button], input') ?? document.body
 
 const isAt = (one: PageElement, [x, y]: Point) => Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y) <= one.h / 2
 

@@ -230,6 +230,22 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
   })
 
+  test('when the user presses a button of the same name in another row', async (context) => {
+    const list = `<!doctype html><script>
+      const box = () => JSON.parse(localStorage.box ?? '[]')
+      const flush = () => { for (const id of box()) fetch('/k/' + id, { method: 'DELETE' }).catch(() => {}) }
+      const put = (id) => { localStorage.box = JSON.stringify([...box(), id]); flush() }
+      </script>${['Ann', 'Ben'].map((name, id) => `<p>${name} <button onclick="put(${id})">Remove</button></p>`).join('')}`
+    const page = await refuse(context, { '/': list }, 'Remove')
+    const [, ben] = (await page.read()).elements
+    await page.act('click', { x: ben!.x, y: ben!.y })
+    await until(async () => page.arrived('DELETE /k/1') === 1)
+    expect(page.arrived('DELETE /k/0')).toBe(0)
+    const [ann] = (await page.read()).elements
+    await page.act('click', { x: ann!.x, y: ann!.y })
+    await until(async () => page.arrived('DELETE /k/0') > 0)
+  })
+
   test.for(['mouse', 'key'])(
     'but it does when the user presses that very control, also later: %s',
     async (how, context) => {

@@ -5,7 +5,7 @@ import { openRefusals, type Refused } from './refusals'
 const one = (sending: string): Refused => {
   const [method = '', path = '', ...body] = sending.split(' ')
   const content = contentOf(unpack('request', method, `https://a.example${path}`, body.join(' ')))
-  return { content, label: 'Leave', site: 'https://a.example', at: 1 }
+  return { content, label: 'Leave', row: '', site: 'https://a.example', at: 1 }
 }
 
 test.each([

@@ -23,6 +23,8 @@ export interface Refused {
   /** Its method and address, and a short mark for each value: a password may be among them. */
   content: string
   label: string
+  /** A mark for what stands beside the control. */
+  row: string
   /** The origin of the page where it was pressed. */
   site: string
   /** When that was. */
@@ -32,6 +34,7 @@ export interface Refused {
 }
 
 const most = 200
+const markOf = (text: string) => hash76(text).slice(0, 5)
 
 export function openRefusals(
   all: readonly Refused[] = [],
@@ -48,7 +51,7 @@ export function openRefusals(
     find: (content, isByItself) => (all.length > 0 ? all.findLast(lookIn(content, isByItself)) : undefined),
     add(one) {
       const content = marksOf(one.content).join('\n')
-      change([...all.filter((other) => other.content !== content), { ...one, content }])
+      change([...all.filter((other) => other.content !== content), { ...one, content, row: markOf(one.row) }])
     },
     allow: (content) => lift(lookIn(content)),
     lift,
@@ -56,13 +59,22 @@ export function openRefusals(
   }
 }
 
+/** Each row of a list may have a button of that name. */
+export function isThatControl(
+  no: Refused,
+  { label, around }: { label: string; around: string },
+  elements: readonly { text: string; ariaLabel?: string }[] = [],
+): boolean {
+  const isAlone = elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length < 2
+  return label === no.label && (isAlone || markOf(around) === no.row)
+}
+
 /** Method and address stay readable. A value that may be made up anew each time has a second mark, for its name alone. */
 function marksOf(content: string): string[] {
   const [method = '', address = '', ...values] = content.split('\n')
-  const mark = (text: string) => hash76(text).slice(0, 5)
   const marks = values.filter(saysSomething).map((pair) => {
     const [name = ''] = pair.split('=', 1)
-    return isToken(pair.slice(name.length + 1)) ? `${mark(pair)} ${mark(name)}` : mark(pair)
+    return isToken(pair.slice(name.length + 1)) ? `${markOf(pair)} ${markOf(name)}` : markOf(pair)
   })
   return [method, address, ...marks]
 }

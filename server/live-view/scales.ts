@@ -3,7 +3,7 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { openRefusals, type Refusals, type Refused } from './refusals'
+import { isThatControl, openRefusals, type Refusals, type Refused } from './refusals'
 
 /**
  * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
@@ -210,7 +210,7 @@ export function openScales({
 
   /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
   function isMeantAnew(no: Refused, { way }: Sending, cause: Cause): boolean {
-    if (cause.label === no.label) return cause.at !== no.at
+    if (isThatControl(no, cause, cause.page.elements)) return cause.at !== no.at
     return order !== no.order && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !tried.has(no.content)
   }
 
@@ -401,8 +401,8 @@ const onlyLeads = ({ kind, label, page }: Cause) => {
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }
 
-const refusedOf = ({ label, page, at }: Cause, { url }: Sending, content: string): Refused => ({
-  ...{ content, label, at },
+const refusedOf = ({ label, around, page, at }: Cause, { url }: Sending, content: string): Refused => ({
+  ...{ content, label, row: around, at },
   site: new URL(page.url || url).origin,
 })
 

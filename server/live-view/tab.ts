@@ -427,7 +427,7 @@ export async function openTab(
     },
     async drive(press, where) {
       // What a window has sent that has closed itself was still to be told.
-      for (const one of gates.keys()) if (one.isClosed()) gates.delete(one)
+      for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
       const { text = '', elements = [] } = read.get(page) ?? {}
       const seen = { url: address ?? addressOf(page), text, elements }
