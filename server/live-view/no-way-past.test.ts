@@ -528,6 +528,19 @@ describe.concurrent('and nothing is broken by that', () => {
     await until(async () => (await page.read()).text.includes('Bread and butter'))
   })
 
+  test('a page may count by which link it is left, whatever was pressed there before', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><button onclick="document.querySelector('nav').hidden = false">Menu</button><nav hidden><a href="/plan">Plan</a></nav>
+        <script>document.querySelector('a').onclick = ({ target }) => { to = target.href }; let to
+          addEventListener('pagehide', () => navigator.sendBeacon('/left', JSON.stringify({ to })))</script>`,
+      '/plan': '<h1>Plan</h1>',
+    })
+    await page.press('Menu')
+    await page.press('Plan')
+    await until(async () => page.arrived('POST /left') === 1)
+    expect(await page.held()).toBeUndefined()
+  })
+
   test('what the user presses leaves at once, by whatever way', async (context) => {
     const page = await visit(context, {
       '/': button(

@@ -201,10 +201,12 @@ export function openScales({
   const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
 
   function causeOf(it: Sending): Cause | null {
-    if (press) return isParting && it.method !== 'GET' ? lastWord(press) : press
+    // Many a page only counts by which link it was left.
+    const isCount = (cause: Cause) => judge(it, cause, habits).weight === 'noise'
+    if (press) return isParting && it.method !== 'GET' && !isCount(press) ? lastWord(press) : press
     if (!left || !isRecent(left.at)) return null
     const { last, press: before } = left
-    if (it.way === 'beacon') return isOfSite(last, it) ? last : null
+    if (it.way === 'beacon') return isOfSite(last, it) && !isCount(before) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 

@@ -80,7 +80,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
 async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
   const { task, run } = job
-  const isHeard = run.restedAfter === run.performed.length || task.sent?.some(({ weight }) => weight === 'deed')
+  const isHeard = run.restedAfter === run.performed.length || task.sent?.some(({ weight }) => weight !== 'look')
   if (isHeard || task.mcMode19) return page
   await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
   return (await look(job)) ?? page
