@@ -206,7 +206,10 @@ const questions: ((f: Facts) => boolean)[] = [
   (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
   ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),
   (f) =>
-    has(f.last, says.outside) && fieldsOf(f).every((name) => /^(?:lat|lo?ng?)$/.test(name) || named.places.test(name)),
+    has(f.last, says.outside) &&
+    fieldsOf(f).every(
+      (name) => /^(?:lat|lo?ng?|type|date|time|datum|zeit|fecha|heure)$/.test(name) || named.places.test(name),
+    ),
   (f) => has(f.last, says.frames) && f.it.values.length === 0 && wants.looks.test(f.label),
 ]
 

@@ -114,9 +114,13 @@ function onlyShows(f: Facts, name = ''): boolean {
     isOfPage(f) || isTitled || last.length === 0 || has(last, says.reads) || last.some((word) => isLike(name, word))
   if (!isOfThing && !isScope && !(isList && isOne)) return false
   const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
-  const isOrder = [isScope ? '' : name, ...last].some(
-    (word) => isLike(word, label) && !isListed([word]) && (isRepeated(f) || !has([word], plural)),
-  )
+  // A town or a colour of it is nobody's own.
+  const isPublic = (named.places.test(bare(name)) || /^variant/.test(bare(name))) && !mayDo(last)
+  const isOrder =
+    !isPublic &&
+    [isScope ? '' : name, ...last].some(
+      (word) => isLike(word, label) && !isListed([word]) && (isRepeated(f) || !has([word], plural)),
+    )
   return isList || isTitled || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
 }
 
@@ -146,7 +150,10 @@ const staysHere = ({ it, press }: Facts) =>
 export function isOfPage({ it, last }: Facts): boolean {
   const [before = '', end = ''] = new URL(it.url).pathname.split('/').filter(Boolean).slice(-2)
   // "prefs/aB3xK9Qz/0" is somebody's answer, and no page.
-  const isValue = end === '0' || (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
+  const isValue =
+    end === '0' ||
+    (end === 'stop' && isToken(before)) ||
+    (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
   return !isValue && (isToken(end) || (isThing(last) && !has(last, says.atOnce)))
 }
 

@@ -21,7 +21,7 @@ export const says = {
   /** Nobody buys at such an address, whatever the button is called. */
   searches:
     words(`search(?!es$)* find lookup autocomplete typeahead such(?:e|en|ergebnis*) auskunft buscar buscador busqueda
-    recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calc simul* translate berechn* rechner calcul* estim* calcol*`),
+    recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calc simul* translate berechn* *rechner calcul* estim* calcol*`),
   /** Something is asked for, and what is asked with goes along. */
   asks: words(
     'quer(?:y|ies) fetch filter sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
@@ -168,7 +168,7 @@ export const named = {
     vista pestana pagina orden desde ir idioma canal scheda sezione vai ordina lingua`),
   /** What belongs to nobody: a shelf, a line, a part of the town. */
   places:
-    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz ort loc folder genre line platform stop station train coach floor
+    words(`cat* cpath path route f boards? forum dept department branch store shop region area zone city zip postcode plz ort loc folder genre line platform stop station train coach floor court venue port gemeinde kanton bezirk commune comune municipio
     gruppe kat* richtung abteilung haus etage filiale stadt strasse linie gleis halt* bahnhof zug rayon gamme ville code* ligne gare arret niveau
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
