@@ -84,3 +84,14 @@ test.each(['tell me something nice', 'which soups are good on a cold day', 'who 
     expect((await around.say(text)).content).toBe('Here you are.')
   },
 )
+
+test.each([
+  ['who won the election', denial, 'Here is what I found:'],
+  ['wer hat die wahl gewonnen', 'Ich kann leider nicht im Internet suchen.', 'Das habe ich gefunden:'],
+  ['quién ganó las elecciones', 'No tengo acceso a internet.', 'Esto he encontrado:'],
+])('“%s”: what the web says takes the place of “%s”', async (text, reply, lead) => {
+  answers(reply)
+  const { content } = await around.say(text)
+  expect(content.startsWith(`${lead}\n\n`)).toBe(true)
+  expect(content).toContain('The lakes are frozen')
+})

@@ -1,14 +1,13 @@
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { constraints85 } from '#memory/output-rules'
-import { askAfterTalk } from '#models/small-calls'
-import { yesOrNo } from '#rules/answers/yes-or-no'
 import { tellingOf, tongueOf } from '#rules/language/languages'
-import { cut, oneLine } from '#rules/text'
+import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
 import { agreementOf } from '#tools/live/agreement'
 import { namesCurrencies } from '#tools/live/asked'
 import { type Fact, namesDay, type Reader, tellFact, tellMiss } from '#tools/live/facts'
+import { isAnswer, longestDenial } from '#tools/live/replies'
 import type { ToolRequest } from '#tools/offers'
 import type { ToolSection } from '#tools/run'
 import { withoutHeader } from '#tools/sections'
@@ -60,6 +59,7 @@ export const besideKnown = ({ line }: Known): string =>
 
 type Known = NonNullable<AnsweringTurn['known']>
 
+const asksWhen = /^\P{L}*(?:when|until when|how long|wann|bis wann|wie lange|cuándo|quand|quando)(?!\p{L})|什么时候/iu
 const longest = 100
 /** "Rn", "atm" and "lol" ask for nothing. */
 const shortest = 4
@@ -76,9 +76,9 @@ function speaksOf({ text, chat }: AnsweringTurn, kind: Fact['kind']): boolean {
 const kindOf = (type: string): Fact['kind'] =>
   type.startsWith('weather') ? 'weather' : type === 'clock' ? 'clock' : 'price'
 
-/** "Is Tesla a good buy right now" and "do i need an umbrella" want more than a number. */
+/** "Is Tesla a good buy right now", "do i need an umbrella" and "when will it stop raining" want more than a number. */
 function asksMore(text: string, asks: readonly ToolRequest[], chat: Chat): boolean {
-  if (says(text, 'wear')) return true
+  if (says(text, 'wear') || (says(text, 'sky') && asksWhen.test(text))) return true
   if (read(text, chat).sure.length > 0) return false
   const named = folded(asks.flatMap((ask) => Object.values(ask)).join(' '))
   const isMore = (piece: Piece) =>
@@ -86,9 +86,6 @@ function asksMore(text: string, asks: readonly ToolRequest[], chat: Chat): boole
     is(piece, 'beyond', 'flight')
   return text.length > longest || said(text).pieces.some(isMore)
 }
-
-/** A text that denies everything is short. What goes on for longer is worth reading while it is written. */
-const longestDenial = 250
 
 /** What can be shown of a reply while it is written. */
 export function besideLine({ line, facts }: Known, reply: string, question: string): string {
@@ -98,24 +95,17 @@ export function besideLine({ line, facts }: Known, reply: string, question: stri
 
 /** The line stands first, whatever a model has made of it. Its own words follow where they go together with it. */
 export async function leadWithKnown(turn: AnsweringTurn): Promise<void> {
-  const { known, answer, text, generation } = turn
+  const { known, answer, text, chat, generation } = turn
   if (!known || generation.stopped) return
   const reply = answer.content.trim()
   const agreement = agreementOf(reply, known.facts, text)
   if (!known.isFirst && agreement !== 'other') return
   const isOpen = known.facts.length === 0 || reply.length > 2 * longestDenial
-  const isFit = isOpen || agreement === 'same' || (agreement === 'silent' && (await isAnswer(turn, reply)))
+  const isFit =
+    isOpen ||
+    agreement === 'same' ||
+    (agreement === 'silent' && (await isAnswer(chat, text, reply, generation.controller.signal)) === true)
   // "In one sentence" leaves no room for two.
   if (constraints85(text) && known.facts.length > 0) answer.content = isFit ? reply : known.line
   else answer.content = [known.line, isFit && reply].filter(Boolean).join('\n\n')
-}
-
-const patience = 30_000
-
-/** "I have no access to live data" names no number. Whether such a text answers anything, the model tells itself. */
-async function isAnswer({ chat, text, generation }: AnsweringTurn, reply: string): Promise<boolean> {
-  if (!reply || reply.length > longestDenial) return reply !== ''
-  const question = `Question: “${cut(oneLine(text), 300)}”\nReply: “${oneLine(reply)}”\n[Does the reply answer the question? One that says it has no data, or can't look it up, doesn't. Answer yes or no.]`
-  const { signal } = generation.controller
-  return yesOrNo(await askAfterTalk(chat, question, 'Answer with one word.', patience, signal)) === true
 }

@@ -11,7 +11,8 @@ import { runTools, type ToolSection } from '#tools/run'
 import { groundedToolCtx33, withoutHeader } from '#tools/sections'
 import { lookBeside } from '#turn/beside'
 import { besideKnown, tellKnown } from '#turn/known-lines'
-import { says } from '#wishes/said'
+import { isQuestion, saysBye } from '#wishes/answers'
+import { said, says } from '#wishes/said'
 
 /** What a feature has found for the answer, and what the model has to know of it. */
 export function takeFindings(turn: AnsweringTurn, { findings, vaultToolCtx, note, told }: Dispatch): void {
@@ -139,13 +140,16 @@ const aboutPages =
 
 /** A few exchanges back, "source?" and "which of them is cheaper?" may still mean what was found then. */
 const recent = 4
+/** "Source" and "the second one" */
+const mostWords = 3
 const mostSources = 5
 const longestSnippet = 200
 
 /** An answer names its sources by numbers alone. Without their addresses a model would make some up. */
 function tellSources(turn: AnsweringTurn, before: readonly Message[]): void {
   const { sources = [] } = before.slice(-recent).findLast((one) => one.sources?.length) ?? {}
-  if (sources.length === 0 || !/[?？]\s*$/.test(turn.text)) return
+  const isShort = said(turn.text).pieces.length <= mostWords && !saysBye(turn.text)
+  if (sources.length === 0 || !(isShort || isQuestion(turn.text))) return
   const told = sources
     .slice(0, mostSources)
     .map(({ title, url, snippet = '' }) => `${title}\n${url}\n${cut(oneLine(snippet), longestSnippet)}`.trim())

@@ -163,10 +163,10 @@ test('who asks for the source hears of the pages that were found, and whoever sa
   models.reply('```search\nPixel 10 iPhone 17\n```')
   await say('Which is better, the Pixel 10 or the iPhone 17?')
   const { id } = openChat()!
-  await say('source?', id)
+  await say('source', id)
   await say('Thanks!', id)
   const questionOf = (start: string) => models.asked.find(({ question }) => question.startsWith(start))?.question
-  expect(questionOf('source?')).toContain('https://lakes.example/frozen')
+  expect(questionOf('source')).toContain('https://lakes.example/frozen')
   expect(questionOf('Thanks!')).toBe('Thanks!')
 })
 
@@ -251,8 +251,8 @@ test('what the page before tells is not looked up on the web, and what it says n
 test('the number stays at hand for the question after a price', async () => {
   const { models, say } = around
   await say('btc price')
-  await say('in euros?', openChat()!.id)
-  expect(models.asked.findLast(({ question }) => question.startsWith('in euros?'))?.question).toContain('60,000 EUR')
+  await say('in euros', openChat()!.id)
+  expect(models.asked.findLast(({ question }) => question.startsWith('in euros'))?.question).toContain('60,000 EUR')
 })
 
 test('a short question also goes on from what the model has searched for', async () => {

@@ -61,12 +61,12 @@ const moments: Record<string, (call: Call) => Promise<unknown>> = {
     await around.say('Which issues are open in ann/lakes?')
   },
   async 'one message later'(call) {
-    around.models.reply({ calls: [issues] }, 'One.', { calls: [call] }, 'Done.')
+    around.models.reply({ calls: [issues] }, 'One [1].', { calls: [call] }, 'Done.')
     await around.say('Which issues are open in ann/lakes?')
     await around.say('And how tall is the lighthouse of Bari?', state.currentChatId!)
   },
   async 'in a copy of the chat'(call) {
-    around.models.reply({ calls: [issues] }, 'One.')
+    around.models.reply({ calls: [issues] }, 'One [1].')
     await around.say('Which issues are open in ann/lakes?')
     const id = await forkChat129(state.currentChatId!)
     around.models.reply({ calls: [call] }, 'Done.')

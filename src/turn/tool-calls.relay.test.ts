@@ -109,7 +109,7 @@ test('by its kind, the very thing is looked up that the model has named', async 
   const lookUp = (vertical: string, query: string) => ({
     calls: [{ name: 'search_vertical', arguments: { vertical, query } }],
   })
-  models.reply(lookUp('sports', 'Lakers'), lookUp('weather', 'Graz tomorrow'), 'They won, and it snows.')
+  models.reply(lookUp('sports', 'Lakers'), lookUp('weather', 'Graz tomorrow'), 'They won, and it snows [1].')
   await ask()
   expect(world.asked.find(({ who }) => who === 'tavily')?.body.query).toBe('Lakers results')
   expect(asked().at(-1)?.question).toMatch(/Weather in Graz, Styria[\s\S]*tomorrow/)

@@ -160,7 +160,7 @@ function isOfPlace(piece: Piece, before: Piece | undefined, named: readonly Piec
         (isCapital || (piece.marks.size === 0 && !/\s/.test(before.text)))
 }
 const isHan = /^\p{Script=Han}{2,4}$/u
-const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|à|au|ad?)$/i
+const leadsToPlace = /^(?:in|at|for|near|auf|bei|für|en|em|à|au|ad?)$/i
 const isWithin = /^(?:am|an|der|de|del|do|da|di|of|upon|la|las|los|le|and|und|y|et)$/i
 
 /** Nobody says more in plain orders, and each border is tried with all that follows it. */

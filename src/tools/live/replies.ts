@@ -1,8 +1,14 @@
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { chatWithFallbacksFor } from '#models/ask'
 import { isPlumbingReply } from '#models/reply-guards'
-import { cut } from '#rules/text'
+import { askAfterTalk } from '#models/small-calls'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { tellingOf, tongueOf } from '#rules/language/languages'
+import { phraseBook } from '#rules/language/phrase-book'
+import { cut, oneLine } from '#rules/text'
 import { groundedToolCtx33 } from '#tools/sections'
 
 const denials = [
@@ -33,6 +39,28 @@ export function usesResults16(reply: string, toolCtx: string, askText: string): 
   })
 }
 
+/** In any language, what was found shows in a number, a name or the number of a source. */
+function takesFrom(reply: string, toolCtx: string, askText: string): boolean {
+  const told = reply.match(/\[\d+\]|\d[\d.,]*\d|(?<=[\p{L}\d,] )\p{Lu}\p{L}{3,}/gu) ?? []
+  const isNew = (one: string) => one.startsWith('[') || (toolCtx.includes(one) && !askText.includes(one))
+  return told.some(isNew) || usesResults16(reply, toolCtx, askText)
+}
+
+/** What goes on for longer than this tells something, whatever it denies. */
+export const longestDenial = 250
+const patience = 30_000
+
+/**
+ * "I have no access to live data", said below the data: no list knows all the words for it. So the model itself tells
+ * whether such a text answers anything. One that only says the same once more doesn't. Null where it says neither.
+ */
+export async function isAnswer(chat: Chat, asked: string, reply: string, stop: AbortSignal): Promise<boolean | null> {
+  if (!reply || reply.length > longestDenial) return reply !== ''
+  const question = `Question: “${cut(oneLine(asked), 300)}”\nReply: “${oneLine(reply)}”\n[Does the reply answer the question? One that says it has no data, or can't look it up, doesn't. Answer yes or no.]`
+  const said = await askAfterTalk(chat, question, 'Answer with one word.', patience, stop)
+  return oneLine(said) === oneLine(reply) ? false : yesOrNo(said)
+}
+
 const orderToUse =
   'Your previous reply ignored the tool results provided. You must use them. Answer the user’s question using ONLY the supplied results. Quote the relevant text verbatim, then answer. Do not claim no results were provided.'
 
@@ -46,12 +74,26 @@ export async function guard16(
   generation?: Generation,
 ): Promise<string> {
   const found = groundedToolCtx33(toolCtx)
-  if (!found || !denial16(reply) || usesResults16(reply, found, askText)) return reply
+  if (!found || takesFrom(reply, found, askText)) return reply
+  const chat = state.chats[chatId]
+  const isDenial = async () =>
+    chat && generation && (await isAnswer(chat, askText, reply, generation.controller.signal)) === false
+  if (!denial16(reply) && !(await isDenial())) return reply
   const ask = () =>
     chatWithFallbacksFor(chatId, `${orderToUse}\n\nUser: ${askText}`, { fileCtx, toolCtx: found, generation })
   const again = await guard('Asking again with the results', ask, null)
   const better = again?.failure ? '' : (again?.text.trim() ?? '')
-  if (better.length > 10 && !denial16(better) && !isPlumbingReply(better)) return better
+  const isBetter = better.length > 10 && !denial16(better) && oneLine(better) !== oneLine(reply)
+  if (isBetter && !isPlumbingReply(better)) return better
   const shown = cut(found.replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim(), 1800)
-  return `Here is what I found:\n\n${shown}\n\n(The assistant service that answered had trouble using these results, so I’m showing you the results directly.)`
+  const tongue = tongueOf(tellingOf(askText, chat?.messages ?? []))
+  return `${book(tongue, 'Here is what I found:')}\n\n${shown}\n\n(${book(tongue, trouble)})`
 }
+
+const trouble =
+  'The assistant service that answered had trouble using these results, so I’m showing you the results directly.'
+
+const book = phraseBook(`
+Here is what I found: | Das habe ich gefunden: | Esto he encontrado: | Voici ce que j’ai trouvé : | Ecco cosa ho trovato: | Isto é o que encontrei: | 我找到了这些：
+${trouble} | Das Modell konnte damit nichts anfangen, deshalb siehst du die Ergebnisse selbst. | El modelo no ha sabido usarlos, así que te muestro los resultados tal cual. | Le modèle n’a pas su les utiliser, voici donc les résultats eux-mêmes. | Il modello non è riuscito a usarli, perciò ti mostro i risultati così come sono. | O modelo não conseguiu usá-los, por isso mostro os próprios resultados. | 模型没能用上这些结果，所以直接显示给你。
+`)
