@@ -306,9 +306,13 @@ export const wishes: Wish[] = [
     reads: ({ what }) => logQuestion(what ?? '') !== null,
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
-    // "My brother spent 200 euros" is none of the user's.
+    // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
     isStated: (_, clause) =>
-      says(clause, 'did', 'count') && logOrder(clause) !== null && !isQuestion(clause) && !ownerIn(clause),
+      says(clause, 'did', 'count') &&
+      logOrder(clause) !== null &&
+      !isQuestion(clause) &&
+      !says(clause, 'asks') &&
+      !ownerIn(clause),
     isSure(found, clause) {
       if (found.count === undefined) return !says(clause, 'every') && logQuestion(clause) !== null
       const order = logOrder(clause)
