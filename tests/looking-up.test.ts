@@ -1,7 +1,7 @@
 import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
 import { pdfWith } from './support/pdf'
-import { answer, ask, asksFor, isConnected } from './support/talk'
+import { answer, ask, isConnected } from './support/talk'
 
 testOutside('a question about a page is answered from what it says', async ({ page, models, world }) => {
   world.page(
@@ -22,7 +22,8 @@ testOutside('a question about a page is answered from what it says', async ({ pa
   models.reply('Ann Lake wrote it.')
   await ask(page, 'Who wrote it?')
   await answer(page, 'Ann Lake')
-  expect(models.asked.find(asksFor('Who wrote it?'))?.question).toContain('All twelve lakes froze over')
+  const goesOn = models.asked.find(({ question }) => question.includes('Who wrote it?'))
+  expect(goesOn?.question).toContain('All twelve lakes froze over')
   // Nobody else had to be asked what the messages mean.
   expect(models.asked.filter(({ question }) => question.includes('UNDERSTAND'))).toEqual([])
 })

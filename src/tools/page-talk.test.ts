@@ -11,7 +11,7 @@ test.each(
   who is on strike | which airports | and the trains | do i have to pay for the hotel | shorter please | in german | any advice
   wie lange dauert das | was wollen die | krieg ich mein geld zurück | gibts eine telefonnummer | wie viele flüge fallen aus
   cuánto dura | cuánto tiempo dura | me devuelven el dinero | qué piden | combien de temps ça dure | quanto tempo dura
-  posso avere un rimborso | 持续多久 | summarise it in three points | fass es kurz zusammen | resúmelo`),
+  posso avere un rimborso | 持续多久 | anything for kids | wheelchair access | more details please | is that far | lohnt sich das | summarise it in three points | fass es kurz zusammen | resúmelo`),
 )('“%s” goes on from the page', (text) => {
   expect(bearingOf(text, page)).toMatchObject({ isNews: false })
 })

@@ -1,8 +1,8 @@
 import { tongueOf } from '#rules/language/languages'
 import { cut } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
-import { folded, is, type Mark, type Piece, said } from '#wishes/said'
-import { isToldAsOrder } from '#wishes/told'
+import { folded, is, type Piece, said } from '#wishes/said'
+import { isToldAsOrder, verbs } from '#wishes/told'
 
 /** What a message has to do with a page that was just read. */
 export interface Bearing {
@@ -11,8 +11,6 @@ export interface Bearing {
   /** It names something that the web may know better. */
   isNews: boolean
 }
-
-const pointing: readonly Mark[] = ['it', 'there', 'goes', 'page']
 
 /**
  * Few people type a question mark, and "how long does it last" has no word of the page: so a message is about it unless it
@@ -27,13 +25,23 @@ export function bearingOf(question: string, known: string): Bearing | null {
   // The words of another language than the page's tell nothing.
   const isOther = tongueOf(question) !== tongueOf(cut(known, 2000))
   const open = { isNamed: false, isNews: !isOther && !is(first, 'goes') && telling.some((piece) => is(piece, 'fresh')) }
-  if (telling.length === 0 || pieces.some((piece) => is(piece, ...pointing))) return open
+  if (telling.length === 0 || pieces.some(isPointing)) return open
   const isOfNew = pieces.some((piece) => is(piece, 'some') || / an?$/i.test(piece.text))
-  const isOrder = isToldAsOrder(question) && !telling.includes(first!)
+  const isOrder = is(first, ...verbs) && isToldAsOrder(question)
   const isOfSelf = is(first, 'own') && !is(first, 'asks', 'toMe')
   if ((isOrder && (isOfNew || !wantsWords(question))) || isOfSelf) return null
   const isOwn = !isOfNew && pieces.some((piece) => is(piece, 'own'))
-  return telling.length === 1 || isOther || isOwn ? open : null
+  // "Wheelchair access"
+  const isBare = pieces.length <= 3 && !isOrder && !open.isNews && !pieces.some((piece) => is(piece, 'asks'))
+  return telling.length === 1 || isOther || isOwn || isBare ? open : null
+}
+
+/** "Is that far", but neither "a function that sorts" nor, in German, "der Mond". */
+function isPointing(piece: Piece, at: number, pieces: readonly Piece[]): boolean {
+  const [before, next] = [pieces[at - 1], pieces[at + 1]]
+  const leadsOn = next !== undefined && isTelling(next)
+  const isWithin = leadsOn && (is(piece, 'article') || (before !== undefined && isTelling(before)))
+  return is(piece, 'it', 'there', 'goes', 'page') && !isWithin
 }
 
 /** The name of a thing. Who asks for the phone number or the opening hours means those of the page. */
