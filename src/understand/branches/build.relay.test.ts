@@ -69,6 +69,7 @@ test('a plan that came in prose is drawn again at the next word', async () => {
 /** What a model makes of the next messages that need one. */
 function reads(understanding: object): void {
   around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(({ question }) => question.includes('[You order:'), 'Yes.')
   around.models.when(isUnderstanding, ({ question }) => {
     const source = /MESSAGE_ID: (\S+)/.exec(question)?.[1]
     const { requirements = [] } = understanding as { requirements?: object[] }
@@ -89,7 +90,7 @@ test('a finished build is changed as its user has said it, also where a model re
   await say('build a to-do list')
   await say('yes')
   Object.assign(openChat()!.buildJob!, { status: 'done', files: project.files })
-  reads({ intent: 'update_app' })
+  reads({ orders: [{ wish: 'change', change: 'the title' }] })
   const wanted = vi.fn()
   const { iterateBuild38 } = late
   late.iterateBuild38 = async (chat, job) => {
@@ -127,7 +128,7 @@ test('a wish that comes before the yes is planned at once', async () => {
 test('a "no" leaves the plan where it is, and a cancel can be taken back', async () => {
   await say('build a to-do list')
   expect((await say('No, thanks')).content).toContain("All right, I won't build it.")
-  reads({ intent: 'cancel_build' })
+  reads({ orders: [{ wish: 'build', way: 'stop' }] })
   expect((await say('Drop that whole build idea for now')).content).toBe('Nothing is building right now.')
   const again = await say('start building')
   expect([again.content, again.detailsOpen]).toEqual(['Here is the plan. Shall I build it?', true])
@@ -167,7 +168,7 @@ test('a question that may be an order is asked about, and a change of what is on
     requirements: [{ ...wish, claim_id: 'e', type: 'feature', claim: 'Photos', quote: 'photos' }],
   })
   await say('Is it true that photos are good for recipes?')
-  reads({ intent: 'approve_plan' })
+  reads({ orders: [{ wish: 'build', way: 'begin' }] })
   project.faults = { plan: [{ status: 503 }] }
   expect((await say('Go on with the plan then')).content).toContain("couldn't draw up the updated plan")
 })
