@@ -69,10 +69,14 @@ export const writesAnew = (message: string): boolean =>
   said(message).pieces.some((piece) => isOfWriter(piece) && is(piece, 'compose', 'words', 'about'))
 
 /** What the file is to be called says nothing of what is in it: "… as notes.pdf", "… a PDF called Summer in Rome". */
-const nameless = (message: string) => said(message.replace(fileName, '$1').replace(givenName, ''))
-const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s+)["“]?[\w-]+\.(pdf|docx|xlsx|pptx)["”]?/i
+const nameless = (message: string) => said(message.replace(fileName, '$2').replace(givenName, ''))
+const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s+)["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
 const givenName =
-  /\s(?:named|called|titled|namens)\s+(?:["“][^"”]+["”]|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)/iu
+  /\s(?:named|called|titled|namens)\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?/iu
+
+/** Without its ending. */
+export const nameGiven = (message: string): string | null =>
+  (fileName.exec(message) ?? givenName.exec(message))?.[1]?.trim() ?? null
 
 const leads = marks('about sought onto own off')
 

@@ -10,6 +10,7 @@ import { atDesk } from '#files/desk/call'
 import { madeIn } from '#files/edit-target'
 import { makePaper } from '#files/manuscripts'
 import { originalOf } from '#files/originals'
+import { repliesIn } from '#files/replies'
 import { compressFiles, compressImageToTarget, type Given, imagesToPdf, shrinkPdf } from '#files/smaller'
 import { contentOf } from '#files/whole-text'
 import { fileInStore } from '#memory/stored-file'
@@ -35,6 +36,7 @@ interface Order {
 /** Joins files into one PDF, packs them, or makes one smaller. The originals stay as they are. */
 export async function workOnFiles(order: Order, { way = 'join', size = '' }: FileWork): Promise<FileMade> {
   const { chat, text, files } = order
+  const { noFile } = repliesIn(chat)
   const tell = (english: string) => said(latestTongue(chat.messages) ?? '', english)
   const sent = filesMeant(chat, files, way === 'join' ? 2 : 1)
   if (sent.length === 0) return { content: tell('There is no file in this chat. Attach it, and I will do it.') }
@@ -44,7 +46,7 @@ export async function workOnFiles(order: Order, { way = 'join', size = '' }: Fil
     return { content: tell(`I no longer have the whole of ${lost.join(', ')}. Please attach it once more.`) }
   const work = { given: given as Sent[], limit: parseSizeCap(size) || parseSizeCap(text), order, tell }
   const { blob, name, note, why } = await ways[way === 'shrink' && given.length > 1 ? 'bundle' : way](work)
-  if (!blob) return { content: why || tell('I could not make that file just now.') }
+  if (!blob) return { content: why || noFile }
   const isOver = work.limit > 0 && blob.size > work.limit && tell('It is still above the size you asked for.')
   const here = tell(`Here is **${name}** (${fmtBytes(blob.size)}).`)
   return { content: [here, note, isOver].filter(Boolean).join(' '), file: { blob, name } }
@@ -82,7 +84,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const pages = await Promise.all(given.map((one) => asPdf(one, chat)))
     if (pages.some((one) => !one)) return { name }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
-    if (!joined.ok) return { name, why: `${tell('I could not make that file just now.')} ${joined.error}` }
+    if (!joined.ok) return { name, why: `${repliesIn(chat).noFile} ${joined.error}` }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
     return { blob, name: name || 'Joined.pdf', note: tell(`It has ${joined.pages} pages.`) }
   },
@@ -166,7 +168,6 @@ async function whole(sent: AnyFile): Promise<Sent | null> {
 const said = phraseBook(`
 There is no file in this chat. Attach it, and I will do it. | In diesem Chat ist keine Datei. Hänge sie an, dann mache ich es. | En este chat no hay ningún archivo. Adjúntalo y lo hago. | Il n'y a pas de fichier dans cette conversation. Joins-le, et je le fais. | In questa chat non c’è nessun file. Allegalo e lo faccio. | Não há nenhum arquivo nesta conversa. Anexe-o e eu faço. | 这个聊天里没有文件。请附上文件，我就来处理。
 I no longer have the whole of <1>. Please attach it once more. | Ich habe <1> nicht mehr vollständig. Bitte hänge es noch einmal an. | Ya no tengo <1> completo. Adjúntalo otra vez, por favor. | Je n'ai plus <1> en entier. Joins-le encore une fois, s'il te plaît. | Non ho più <1> per intero. Allegalo ancora una volta. | Já não tenho <1> por inteiro. Anexe-o outra vez, por favor. | 我已经没有完整的 <1> 了，请再附上一次。
-I could not make that file just now. | Diese Datei konnte ich gerade nicht machen. | Ahora mismo no he podido hacer ese archivo. | Je n'ai pas pu faire ce fichier pour le moment. | Adesso non sono riuscito a fare quel file. | Não consegui fazer esse arquivo agora. | 我现在没能做出这个文件。
 It is still above the size you asked for. | Sie ist immer noch größer, als du wolltest. | Sigue siendo más grande de lo que pediste. | Il dépasse encore la taille que tu as demandée. | È ancora più grande di quanto volevi. | Ainda está maior do que você pediu. | 它仍然超过你要求的大小。
 Here is **<1>** (<2>). | Hier ist **<1>** (<2>). | Aquí está **<1>** (<2>). | Voici **<1>** (<2>). | Ecco **<1>** (<2>). | Aqui está **<1>** (<2>). | 这是 **<1>**（<2>）。
 It has <1> pages. | Es hat <1> Seiten. | Tiene <1> páginas. | Il a <1> pages. | Ha <1> pagine. | Tem <1> páginas. | 共 <1> 页。

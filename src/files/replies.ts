@@ -25,9 +25,6 @@ interface Replies {
   unread: string
   mismatch: string
   noFile: string
-  tooLarge: string
-  pages: (count: number) => string
-  firstPages: string
   noText: (name: string) => string
   which: (name: string, list: string) => string
   /** A file that was changed; `isNew` when most of it is. */
@@ -57,9 +54,6 @@ const english: Replies = {
   unread: '✓ Checked: a real PDF with the right name. (The full content check could not run on this device.)',
   mismatch: 'Some of its text did not arrive in the file.',
   noFile: 'I could not make that file just now.',
-  tooLarge: 'It is still above the size you asked for.',
-  pages: (count) => `It has ${count} pages.`,
-  firstPages: 'It holds the first 100 pages.',
   noText: (name) =>
     `I can create **${name}** — but I don't have the text for it yet in this chat. Paste the document here (or attach the file), and I'll turn exactly that text into the PDF.`,
   which: (name, list) =>
@@ -94,9 +88,6 @@ const replies: Readonly<Record<string, Replies>> = {
       '✓ Geprüft: ein richtiges PDF mit dem richtigen Namen. (Den Inhalt konnte ich auf diesem Gerät nicht prüfen.)',
     mismatch: 'Ein Teil des Textes ist nicht in der Datei angekommen.',
     noFile: 'Diese Datei konnte ich gerade nicht machen.',
-    tooLarge: 'Sie ist immer noch größer, als du wolltest.',
-    pages: (count) => `Es hat ${count} Seiten.`,
-    firstPages: 'Es enthält die ersten 100 Seiten.',
     noText: (name) =>
       `Ich kann **${name}** machen, aber in diesem Chat steht der Text dafür noch nicht. Füge ihn hier ein (oder hänge die Datei an), dann kommt genau dieser Text ins PDF.`,
     which: (name, list) =>
@@ -129,9 +120,6 @@ const replies: Readonly<Record<string, Replies>> = {
       '✓ Comprobado: un PDF de verdad con el nombre correcto. (El contenido no se pudo comprobar en este dispositivo.)',
     mismatch: 'Una parte del texto no llegó al archivo.',
     noFile: 'Ahora mismo no he podido hacer ese archivo.',
-    tooLarge: 'Sigue siendo más grande de lo que pediste.',
-    pages: (count) => `Tiene ${count} páginas.`,
-    firstPages: 'Contiene las primeras 100 páginas.',
     noText: (name) =>
       `Puedo crear **${name}**, pero en este chat aún no está su texto. Pégalo aquí (o adjunta el archivo) y pondré exactamente ese texto en el PDF.`,
     which: (name, list) =>
@@ -163,9 +151,6 @@ const replies: Readonly<Record<string, Replies>> = {
     unread: "✓ Vérifié : un vrai PDF avec le bon nom. (Le contenu n'a pas pu être vérifié sur cet appareil.)",
     mismatch: "Une partie du texte n'est pas arrivée dans le fichier.",
     noFile: "Je n'ai pas pu faire ce fichier pour le moment.",
-    tooLarge: 'Il dépasse encore la taille que tu as demandée.',
-    pages: (count) => `Il a ${count} pages.`,
-    firstPages: 'Il contient les 100 premières pages.',
     noText: (name) =>
       `Je peux créer **${name}**, mais son texte n'est pas encore dans cette conversation. Colle-le ici (ou joins le fichier), et je mettrai exactement ce texte dans le PDF.`,
     which: (name, list) =>
@@ -198,9 +183,6 @@ const replies: Readonly<Record<string, Replies>> = {
       '✓ Controllato: un vero PDF con il nome giusto. (Il contenuto non si è potuto controllare su questo dispositivo.)',
     mismatch: 'Una parte del testo non è arrivata nel file.',
     noFile: 'Adesso non sono riuscito a fare quel file.',
-    tooLarge: 'È ancora più grande di quanto volevi.',
-    pages: (count) => `Ha ${count} pagine.`,
-    firstPages: 'Contiene le prime 100 pagine.',
     noText: (name) =>
       `Posso creare **${name}**, ma in questa chat non c’è ancora il suo testo. Incollalo qui (o allega il file) e metterò nel PDF esattamente quel testo.`,
     which: (name, list) =>
@@ -232,9 +214,6 @@ const replies: Readonly<Record<string, Replies>> = {
     unread: '✓ Verificado: um PDF de verdade com o nome certo. (O conteúdo não pôde ser verificado neste aparelho.)',
     mismatch: 'Uma parte do texto não chegou ao arquivo.',
     noFile: 'Não consegui fazer esse arquivo agora.',
-    tooLarge: 'Ainda está maior do que você pediu.',
-    pages: (count) => `Tem ${count} páginas.`,
-    firstPages: 'Contém as primeiras 100 páginas.',
     noText: (name) =>
       `Posso criar **${name}**, mas o texto dele ainda não está nesta conversa. Cole-o aqui (ou anexe o arquivo) e colocarei exatamente esse texto no PDF.`,
     which: (name, list) =>
@@ -265,9 +244,6 @@ const replies: Readonly<Record<string, Replies>> = {
     unread: '✓ 已检查：这是名称正确的 PDF。（此设备无法检查全部内容。）',
     mismatch: '有一部分文字没有进入文件。',
     noFile: '我现在没能做出这个文件。',
-    tooLarge: '它仍然超过你要求的大小。',
-    pages: (count) => `共 ${count} 页。`,
-    firstPages: '它包含前 100 页。',
     noText: (name) =>
       `我可以创建 **${name}**，但这个聊天里还没有它的文字。请把内容粘贴到这里（或附上文件），我会原样放进 PDF。`,
     which: (name, list) =>

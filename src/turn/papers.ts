@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { nameGiven } from '#documents/paper-words'
 import { parseNamedFile } from '#files/asked-names'
 import { hangOn } from '#files/hang-on'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#files/manuscripts'
@@ -10,7 +11,6 @@ import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome } from '#talk/context'
 import { askAgain } from '#turn/ask-again'
-import { parseDocAction100 } from '#understand/document-actions'
 
 function paperNote(kind: PaperKind, chat: Chat): string {
   const { what, form } = paperKinds[kind]
@@ -53,7 +53,8 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   let source = manuscriptIn(answer.content)
   // It asks what the file is to hold.
   if (source.length < 400 && /[?？؟]\s*$/.test(source)) return
-  const asked = parseNamedFile(text, ending) || parseDocAction100(text)?.filename?.replace(/pdf$/i, ending)
+  const given = nameGiven(text)
+  const asked = parseNamedFile(text, ending) || (given && `${given}.${ending}`)
   const named = () =>
     safeFilename(
       asked || `${nameFor(source) || wishedName(turn) || (kind === 'pdf' ? 'Vexora-Document' : 'Document')}.${ending}`,

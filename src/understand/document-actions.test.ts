@@ -8,9 +8,9 @@ test.each([
   ['please crete a pdf of this', { filename: null, negated: false }],
   ['pdf crete', null],
   ["don't make a pdf", { filename: null, negated: true }],
-  ["don't write a pdf", { filename: null, negated: false }],
+  ["don't write a pdf", { filename: null, negated: true }],
   ['save this, no pdf', { filename: null, negated: true }],
-  ['no pdf please', null],
+  ['no pdf please', { filename: null, negated: true }],
   ['write it down', null],
 ])('"%s"', (text, action) => {
   expect(parseDocAction100(text)).toEqual(action)

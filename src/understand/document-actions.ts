@@ -1,9 +1,8 @@
 import type { Chat } from '#core/records'
-import { isOfThis, paperIn } from '#documents/paper-words'
+import { isOfThis, nameGiven, paperIn } from '#documents/paper-words'
 import type { PaperKind } from '#files/office-writer/of-answer'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
-import { typoCanon100 } from '#understand/typos'
 import type { Order } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -28,48 +27,15 @@ export interface DocumentSegment {
   order: string
 }
 
-const verbs = ['create', 'make', 'generate', 'export', 'convert', 'turn', 'save', 'write']
-const anyVerb = anyOf(verbs.join())
-const anyMakingVerb = anyOf(verbs.filter((verb) => verb !== 'write').join())
-const pdf = anyOf('pdf')
-const naming = anyOf('named, called, titled')
-
-/** A PDF editor is an app to build, no document. */
-const pdfTool = new RegExp(
-  `${pdf.source}\\s+${
-    anyOf(`editor, viewer, reader, converter, generator, merger, splitter, app, application, tool, website, site, bot,
-    api, library, extension, plugin, service, software, program, script, parser, manager`).source
-  }`,
-  'i',
-)
-const orders = [
-  new RegExp(`${anyVerb.source}[^.\\n]{0,60}${pdf.source}`, 'i'),
-  new RegExp(`${pdf.source}[^.\\n]{0,30}${naming.source}`, 'i'),
-  /^\s*\/pdf(?!\w)/i,
-]
-const refusals = [
-  new RegExp(`${anyOf("don't, don’t, dont, do not, never").source}[^.\\n]{0,50}${anyMakingVerb.source}`, 'i'),
-  anyOf('no pdf', 'i'),
-]
-const fileName = /[\w-]+\.pdf(?!\w)/i
-const givenName = /(?:named|called|titled)\s+["'“”‘’]?([\w -]{2,48})/i
+const refusal = /\b(?:don['’]?t|do not|never|no)\b(?=[^.\n]{0,60}\bpdf\b)/gi
 
 /** Reads a short text as an order to make a PDF. Null when it is none. */
 export function parseDocAction100(text: string): DocumentAction | null {
   const words = textOf(text)
-  if (words.length > 600 || !/pdf/i.test(words) || pdfTool.test(words)) return null
-  if (!orders.some((order) => order.test(words)) && !isMisspeltOrder(words)) return null
-  const given = givenName.exec(words)?.[1]?.trim()
-  return {
-    filename: fileName.exec(words)?.[0] ?? (given ? `${given}.pdf` : null),
-    negated: refusals.some((refusal) => refusal.test(words)),
-  }
-}
-
-function isMisspeltOrder(text: string): boolean {
-  const words = text.toLowerCase().split(/[^a-z']+/)
-  const end = words.indexOf('pdf')
-  return words.slice(Math.max(0, end - 8), Math.max(0, end)).some((word) => verbs.includes(typoCanon100(word) ?? ''))
+  const order = words.replace(refusal, '')
+  if (words.length > 600 || paperIn(order) !== 'pdf') return null
+  const name = nameGiven(words)
+  return { filename: name && `${name}.pdf`, negated: order !== words }
 }
 
 /** What stands elsewhere is no document: neither is the sentence that points to it. */
@@ -95,7 +61,7 @@ export function extractDocSegment100(text: string): DocumentSegment | null {
 }
 
 function isDocument(content: string): boolean {
-  if (content.length < 20 || fileName.test(content)) return false
+  if (content.length < 20 || /[\w-]+\.pdf(?!\w)/i.test(content)) return false
   return content.length > shortContent || (!pointsElsewhere.test(content) && !paperIn(content))
 }
 

@@ -3,7 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { beginsWithThis, isOfThis, writesAnew } from '#documents/paper-words'
+import { beginsWithThis, isOfThis, nameGiven, writesAnew } from '#documents/paper-words'
 import { asParagraphs } from '#files/as-document'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
@@ -21,7 +21,7 @@ import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
-import { parseDocAction100, textGiven } from '#understand/document-actions'
+import { textGiven } from '#understand/document-actions'
 import { looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
 
 type Wanted = Pick<Asked, 'chat' | 'text' | 'files' | 'generation'> & Partial<Pick<Asked, 'understanding'>>
@@ -99,7 +99,7 @@ export async function buildTurnPlan100(
 ): Promise<DocumentPlan | null> {
   const words = repliesIn(chat)
   const { ending } = paperKinds[kind]
-  const asked = parseDocAction100(text)?.filename?.replace(/\.pdf$/i, '') || parseNamedFile(text, ending)
+  const asked = nameGiven(text) || parseNamedFile(text, ending)
   const named = (name: string) => {
     const bare = (asked || name).replace(/\.[^./]{1,5}$/, '')
     return `${bare ? safeFilename(bare) : 'Vexora-Document'}.${ending}`
