@@ -1,8 +1,10 @@
 import { readFileSync } from 'node:fs'
 import { strToU8, unzipSync, zipSync } from 'fflate'
+import { jsPDF } from 'jspdf'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { listCells } from '#files/office/change'
+import { countPages } from '#files/pdf/tools'
 import { phone, test } from './support/app'
 import { linesOfPdf, wordsOfPdf } from './support/read-pdf'
 import { savedChat, startWith } from './support/saved-state'
@@ -136,4 +138,44 @@ test('a document that was made on another device is made of its text once more',
   expect((await saved).suggestedFilename()).toBe('Rain.docx')
   await pdf.getByText('Rain.pdf').tap()
   await page.getByRole('img', { name: 'PDF page 1' }).waitFor()
+})
+
+/** A photo that is as hard to pack as a real one. */
+const photo = (page: Page, width: number, height: number) =>
+  page.evaluate(
+    ([width, height]) => {
+      const canvas = Object.assign(document.createElement('canvas'), { width, height })
+      const pen = canvas.getContext('2d')!
+      const pixels = pen.createImageData(width!, height!)
+      for (let at = 0; at < pixels.data.length; at += 1) pixels.data[at] = at % 4 === 3 ? 255 : (at * 7919) % 251
+      pen.putImageData(pixels, 0, 0)
+      return canvas.toDataURL('image/jpeg', 0.95)
+    },
+    [width, height],
+  )
+
+test('photos become one PDF, and a PDF with photos gets smaller and keeps its words', async ({ page, models }) => {
+  await page.goto('/')
+  const bytes = Buffer.from((await photo(page, 3000, 2000)).split(',')[1]!, 'base64')
+  const files = ['a.jpg', 'b.jpg'].map((name) => ({ name, mimeType: 'image/jpeg', buffer: bytes }))
+  await page.locator('#fileInput').setInputFiles(files)
+  await expect.poll(() => page.locator('#filePreview').getByText('✓ Ready').count()).toBe(2)
+  await ask(page, 'Make one PDF out of these')
+  await answer(page, /Here is Vexora-Images\.pdf/)
+  const bound = await download(page)
+  expect(countPages(bound.bytes)).toBe(2)
+
+  const paper = new jsPDF()
+  paper.text('The roof leaks.', 20, 20)
+  paper.addImage(`data:image/jpeg;base64,${bytes.toString('base64')}`, 'JPEG', 20, 40, 150, 100)
+  const buffer = Buffer.from(paper.output('arraybuffer'))
+  await page.locator('#fileInput').setInputFiles({ name: 'roof.pdf', mimeType: 'application/pdf', buffer })
+  await page.locator('#filePreview').getByText('✓ Ready').waitFor()
+  await ask(page, 'This is too big to email, can you shrink it?')
+  await answer(page, /Here is roof\.pdf/)
+  const smaller = await download(page)
+  expect(smaller.bytes.length).toBeLessThan(buffer.length * 0.9)
+  const pages = await linesOfPdf(new Blob([smaller.bytes]))
+  expect([pages.length, wordsOfPdf(pages)]).toEqual([1, ['The roof leaks.']])
+  expect(models.asked.filter(({ stream }) => stream)).toEqual([])
 })
