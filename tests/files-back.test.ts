@@ -154,7 +154,7 @@ const photo = (page: Page, width: number, height: number) =>
     [width, height],
   )
 
-test('photos become one PDF, and a PDF with photos gets smaller and keeps its words', async ({ page, models }) => {
+test('photos become one PDF', async ({ page }) => {
   await page.goto('/')
   const bytes = Buffer.from((await photo(page, 3000, 2000)).split(',')[1]!, 'base64')
   const files = ['a.jpg', 'b.jpg'].map((name) => ({ name, mimeType: 'image/jpeg', buffer: bytes }))
@@ -162,9 +162,12 @@ test('photos become one PDF, and a PDF with photos gets smaller and keeps its wo
   await expect.poll(() => page.locator('#filePreview').getByText('✓ Ready').count()).toBe(2)
   await ask(page, 'Make one PDF out of these')
   await answer(page, /Here is Vexora-Images\.pdf/)
-  const bound = await download(page)
-  expect(countPages(bound.bytes)).toBe(2)
+  expect(countPages((await download(page)).bytes)).toBe(2)
+})
 
+test('a PDF with photos gets smaller and keeps its words, and is joined with a later one', async ({ page, models }) => {
+  await page.goto('/')
+  const bytes = Buffer.from((await photo(page, 3000, 2000)).split(',')[1]!, 'base64')
   const paper = new jsPDF()
   paper.text('The roof leaks.', 20, 20)
   paper.addImage(`data:image/jpeg;base64,${bytes.toString('base64')}`, 'JPEG', 20, 40, 150, 100)
@@ -177,5 +180,12 @@ test('photos become one PDF, and a PDF with photos gets smaller and keeps its wo
   expect(smaller.bytes.length).toBeLessThan(buffer.length * 0.9)
   const pages = await linesOfPdf(new Blob([smaller.bytes]))
   expect([pages.length, wordsOfPdf(pages)]).toEqual([1, ['The roof leaks.']])
+
+  await page.locator('#fileInput').setInputFiles('tests/support/files/offer.pdf')
+  await page.locator('#filePreview').getByText('✓ Ready').waitFor()
+  await ask(page, 'Merge them please')
+  await answer(page, /Here is Joined\.pdf/)
+  const joined = await linesOfPdf(new Blob([(await download(page)).bytes]))
+  expect(wordsOfPdf(joined).join(' ')).toMatch(/^The roof leaks\. .*Offer for the new roof/s)
   expect(models.asked.filter(({ stream }) => stream)).toEqual([])
 })

@@ -9,6 +9,7 @@ const ofForm = marks(`little please end it some several within onto off becomes 
   make convert turn move bring sets put fetch tell store keep backup aim`)
 /** "Write this as a PDF" needs no writer, and "Translate this" does. */
 const ofWriter = marks('compose words read about not and')
+const followsForm = marks('little please end and it about off tells convert store')
 const leadsToForm = marks('some more within onto please end make turn convert becomes')
 
 /** Which kind of file a message wants: "… as a PDF", "Make a presentation about …". Null for "Write an Excel formula". */
@@ -26,8 +27,8 @@ function isWanted(pieces: readonly Piece[], at: number): boolean {
   const [piece, next] = [pieces[at], pieces[at + 1]]
   // "A short sales deck"
   const before = pieces.slice(0, at).findLast((one) => is(one, 'little', 'it', 'several', ...leadsToForm))
-  const isNew = !before || is(before, ...leadsToForm) || /^(?:as|to|into?|als|en|em|a|como) /i.test(piece!.text)
-  return is(piece, 'office') && isNew && (!next || is(next, 'little', 'please', 'end', 'and', 'it', 'about', 'off'))
+  const isNew = !before || is(before, ...leadsToForm) || /^(?:as|to|in|into|als|en|em|a|como) /i.test(piece!.text)
+  return is(piece, 'office') && isNew && (!next || is(next, ...followsForm))
 }
 
 /**

@@ -34,12 +34,17 @@ interface Order {
 }
 
 /** Joins files into one PDF, packs them, or makes one smaller. The originals stay as they are. */
-export async function workOnFiles(order: Order, { way = 'join', size = '' }: FileWork): Promise<FileMade> {
+export async function workOnFiles(
+  order: Order,
+  { way = 'join', size = '' }: FileWork,
+  least: number = way === 'join' ? 2 : 1,
+): Promise<FileMade> {
   const { chat, text, files } = order
   const { noFile } = repliesIn(chat)
   const tell = (english: string) => said(latestTongue(chat.messages) ?? '', english)
-  const sent = filesMeant(chat, files, way === 'join' ? 2 : 1)
+  const sent = filesMeant(chat, files, least)
   if (sent.length === 0) return { content: tell('There is no file in this chat. Attach it, and I will do it.') }
+  if (sent.length < least) return { content: tell('To join files I need at least two. Attach the other one as well.') }
   const given = await Promise.all(sent.map(whole))
   const lost = sent.filter((_, at) => !given[at]).map(({ name }) => `**${name}**`)
   if (lost.length > 0)
@@ -80,7 +85,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
       const made = await imagesToPdf(given, { name, capBytes: limit })
       return { blob: made?.blob ?? null, name: made?.filename ?? '' }
     }
-    if (given.length < 2) return { name, why: tell('To join files I need at least two. Attach the other one as well.') }
+    if (given.length === 1) return { blob: given[0]!.file, name: given[0]!.name }
     const pages = await Promise.all(given.map((one) => asPdf(one, chat)))
     if (pages.some((one) => !one)) return { name }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])

@@ -46,7 +46,7 @@ function pictureOf({ dataUrl, videoFrames }: Attachment): Blob | null {
 }
 
 /** Their text alone would not be enough to give them back changed. */
-const hasForm = /\.(?:docx|xlsx|pptx|zip|csv)$/i
+const hasForm = /\.(?:docx|xlsx|pptx|zip|csv|pdf)$/i
 
 /** Who stores a text again is one more who refers to it. */
 async function store(id: string, record: { text: string }): Promise<boolean> {

@@ -7,7 +7,7 @@ import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { isQuestion } from '#wishes/answers'
 import { fits } from '#wishes/forms'
-import { said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -64,11 +64,15 @@ function isOfFile({ what = '', repair, take, rename, convert, make, move, sets }
   return isAdded && marks.has('part') && (isAtHand || isNamed)
 }
 
-/** How many files came with this message, or with the one before it. */
-function countFiles(chat?: Chat): number {
-  const counts = chat?.messages.flatMap(({ role, files = [] }) => (role === 'user' ? files.length : [])).slice(-2) ?? []
-  return counts.at(-1) || (counts[0] ?? 0)
-}
+/** How many files came with this message and the one before it. */
+const countFiles = (chat?: Chat): number =>
+  (chat?.messages ?? [])
+    .filter(({ role }) => role === 'user')
+    .slice(-2)
+    .flatMap(({ files = [] }) => files).length
+
+const namesOther = (clause: string) =>
+  said(clause).pieces.some((piece) => is(piece, 'office') && !/pdf/i.test(piece.text))
 
 const workWish = (
   way: 'join' | 'shrink' | 'bundle',
@@ -96,8 +100,8 @@ export const wishes: Wish[] = [
       '= join several it all stored office within onto becomes more some turn make put',
       'make/turn/convert some/more stored off? several?',
     ],
-    // "Make a picture" wants another one.
-    isSure: (_, clause, chat) => countFiles(chat) > 1 && says(clause, 'join', 'turn', 'several'),
+    // "Make a picture" wants another one, and "Put them into one Excel file" is no PDF.
+    isSure: (_, clause, chat) => countFiles(chat) > 1 && says(clause, 'join', 'turn', 'several') && !namesOther(clause),
     offer: 'Join the files',
   }),
   workWish('shrink', {

@@ -162,6 +162,12 @@ test.each(
   expect([countPages(joined), listForm(joined).map(({ name }) => name)]).toEqual([2, ['Name']])
 })
 
+test('a PDF that is wanted as one comes back as it was', async () => {
+  const sent = letter()
+  const same = await around.say('Can I have that as a PDF?', undefined, [sent])
+  expect([nameOf(same), (await bytesOf(same)).length]).toEqual(['letter.pdf', sent.size])
+})
+
 test.each([
   ['Das PDF ist zu groß für die Mail, max 1 MB', /^\*\*letter\.pdf\*\* hat nur .* KB: Das ist schon unter 1\.00 MB\.$/],
   ['Can you shrink it?', /^\*\*letter\.pdf\*\* .* can't get smaller without losing something, so it stays as it is\.$/],

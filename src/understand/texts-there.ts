@@ -12,12 +12,14 @@ export interface TextThere {
   msgIndex: number
   label: string
   length: number
+  /** The user has sent it, and nobody has changed it since. */
+  isSent?: true
   read(): Promise<Content>
 }
 
 const least = { file: 40, paste: 1000, answer: 1000, lastAnswer: 20 }
 /** In characters. A shorter answer is a line about something, and hardly what is wanted on paper. */
-const leastPage = 300
+export const leastPage = 300
 
 /** The one text that "this" means, or all that may be meant. */
 export function resolveDoc100(chat: Chat, text: string): TextThere[] {
@@ -57,7 +59,8 @@ function ofFile({ name, attachmentId20: id, contentLength20: length = 0 }: Store
 }
 
 function ofUser(message: Message, msgIndex: number): TextThere[] {
-  const files = (message.files ?? []).flatMap((file) => ofFile(file, msgIndex))
+  const sent = (message.files ?? []).flatMap((file) => ofFile(file, msgIndex))
+  const files = sent.map((file) => ({ ...file, isSent: true as const }))
   const text = (message.content ?? '').trim()
   if (text.length < least.paste) return files
   return [...files, ofText('prev-user', msgIndex, extractDocSegment100(text)?.content ?? text, 'Pasted text')]

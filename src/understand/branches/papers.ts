@@ -13,6 +13,7 @@ import { makePaper, nameFor, paperKinds } from '#files/manuscripts'
 import type { PaperKind } from '#files/office-writer/of-answer'
 import { verifyPdf100 } from '#files/pdf-check'
 import { makePdf } from '#files/pdf-out'
+import { photosMeant } from '#files/photos-meant'
 import { notMade, repliesIn } from '#files/replies'
 import { type Content, contentOf } from '#files/whole-text'
 import { askAfterTalk } from '#models/small-calls'
@@ -22,7 +23,7 @@ import { safeFilename } from '#rules/safety/paths'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { textGiven } from '#understand/document-actions'
-import { looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
+import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
 
 type Wanted = Pick<Asked, 'chat' | 'text' | 'files' | 'generation'> & Partial<Pick<Asked, 'understanding'>>
 
@@ -61,7 +62,7 @@ export async function paperOfThis(wanted: Wanted, kind: PaperKind): Promise<Made
   const plan = await buildTurnPlan100(chat, text, files, kind)
   if (!plan || generation.stopped) return null
   if ('clarifyText' in plan) return { content: plan.clarifyText }
-  return 'parts' in plan ? workOnFiles(wanted, { way: 'join' }) : make(plan, kind, chat)
+  return 'whole' in plan ? workOnFiles(wanted, { way: 'join' }, 1) : make(plan, kind, chat)
 }
 
 const patience = 30_000
@@ -83,8 +84,8 @@ async function isAsItStands({ text, chat, files, generation, understanding }: Wa
   return yesOrNo(await guard('Asking a model what a file is to hold', ask, '')) ?? beginsWithThis(text)
 }
 
-/** Which text becomes the file, or what is said where there is none. */
-export type DocumentPlan = (Content & { filename: string }) | { parts: true } | { clarifyText: string }
+/** Which text becomes the file, that files go into it as they are, or what is said where there is none. */
+export type DocumentPlan = (Content & { filename: string }) | { whole: true } | { clarifyText: string }
 
 const longest = 500_000
 const tooLong = (length: number) =>
@@ -116,7 +117,9 @@ export async function buildTurnPlan100(
     return planFor(content, (!asked && waiting?.filename) || named(nameFor(given)))
   }
   const isPicture = ({ type = '' }: Attachment) => type.startsWith('image/')
-  if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { parts: true }
+  const isOfKind = (name: string) => name.toLowerCase().endsWith(`.${ending}`)
+  if (files.length === 1 && isOfKind(files[0]!.name)) return { whole: true }
+  if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
   if (files.length > 0) {
     const contents = await Promise.all(files.map(contentOf))
     const content = { ...contents[0]!, text: contents.map(({ text }) => text).join('\n\n') }
@@ -125,6 +128,9 @@ export async function buildTurnPlan100(
   const texts = resolveDoc100(chat, text)
   const meant =
     texts.length > 1 && kind === 'pdf' ? await chosen(chat, texts.slice(-mostOffered), named('')) : texts.at(-1)
+  // "Make a PDF of them", behind photos and a line about them
+  const isOfPhotos = kind === 'pdf' && photosMeant(chat, []).isAtHand && (meant?.length ?? 0) < leastPage
+  if (isOfPhotos || (meant?.isSent && isOfKind(meant.label))) return { whole: true }
   if (meant) {
     const content = await meant.read()
     return planFor(content, named(meant.kind === 'attachment' ? meant.label : nameFor(content.text)))

@@ -1,5 +1,5 @@
 export const it = {
-  little: `quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
+  little: `mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
   please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, dai, senti, ok`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
   asks: `quanto tempo, che tempo fa, che tempo farà, che tempo c'è, che ora, che ore, a che ora, che giorno, che cos'è, cosa, che cosa, com'è, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
@@ -46,7 +46,7 @@ export const it = {
   goal: `obiettivo, obiettivi, nuovo obiettivo`,
   aim: `voglio, vorrei`,
   contents: `ingredienti, resto`,
-  turn: `salvalo, salvala, convertilo, converti, trasforma, trasformalo, esporta, fanne, mettilo come, segnalo come`,
+  turn: `trasformi, trasformare, convertire, salvalo, salvala, convertilo, converti, trasforma, trasformalo, esporta, fanne, mettilo come, segnalo come`,
   idea: `idea, idee, nuova idea`,
   task: `compito, compiti, attività, cose da fare, lista delle cose da fare, nuovo compito`,
   meeting: `riunione, riunioni, verbale`,

@@ -1,5 +1,5 @@
 export const pt = {
-  little: `faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
+  little: `preciso de, preciso, faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
   please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, obrigado, obrigada, valeu, ok, olha`,
   not: `não, em lado nenhum, em lugar nenhum, n, nunca, nada, nem, sem`,
   asks: `quanto tempo, o que, que, quem, como, onde, quando, qual, quais, quanto, quanta, quantos, quantas, por que, porque, porquê, pq, há, posso, devo, deveria`,
@@ -46,7 +46,7 @@ export const pt = {
   goal: `meta, metas, objetivo, objetivos, nova meta, novo objetivo`,
   aim: `quero, queria, gostaria`,
   contents: `ingredientes, resto`,
-  turn: `converte, converta, transforma, exporta, exporte, salva, salve, faz disso, coloca como, anota como`,
+  turn: `passar, passa para, converter, converte, converta, transforma, exporta, exporte, salva, salve, faz disso, coloca como, anota como`,
   idea: `ideia, ideias, nova ideia`,
   task: `tarefa, tarefas, lista de tarefas, nova tarefa, coisas para fazer`,
   meeting: `reunião, reuniões, ata`,
