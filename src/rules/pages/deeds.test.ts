@@ -63,6 +63,20 @@ test.each([
   expect(judge(unpack('page', 'GET', href, ''), press, new Set()).weight).toBe(weight)
 })
 
+test.each([
+  ['Games Lake Quest', 'look'],
+  ['Plus, 9 € a month', 'deed'],
+])('a link beside “%s” is a %s', (around, weight) => {
+  const press: Press = {
+    kind: 'press',
+    label: 'Lake',
+    around,
+    filled: [],
+    page: { url: 'https://a.example/', text: '' },
+  }
+  expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, new Set()).weight).toBe(weight)
+})
+
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
   const link = { text: 'Hall', href: 'https://hall.example/' }
   const weigh = (label: string, way: 'beacon' | 'request', body: string, text = 'We use cookies to show you ads.') => {

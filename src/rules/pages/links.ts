@@ -6,7 +6,7 @@ import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/page
 /** Links are made to be followed, and pages fetch all day long. Which of them do something, and which only show it? */
 
 const monthly =
-  /(?:a|per|\/|pro|im|al|par) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
+  /(?:(?<![a-z])(?:a|per|pro|im|al|par)|\/) ?(?:month|year|monat|jahr|mes|ano|mois|an)(?![a-z])|monthly|yearly|monatlich|jahrlich/
 
 /** One does something at once only where a word of it says so, and for what. */
 export function doesAtOnce(f: Facts): boolean {

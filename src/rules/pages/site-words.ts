@@ -173,7 +173,7 @@ export const named = {
     seccion gama ciudad linea parada estacion planta reparto gamma citta fermata stazione piano`),
   /** Which of many, a day, a colour. A thing can also be moved there. */
   scopes: words(`a d h ref topic item group years? months? weeks? days? date time from to via radius* refresh step
-    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after round season matchday kw runde saison spieltag
+    mode type kind size checkin checkout arrival departure adults children guests nights cabin colou?r variant model material brand condition min* max* price* since until before after round season matchday kw runde saison spieltag sem semest(?:er|re)
     jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
     annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
     anio ano mes semana dia fecha hora origen destino hasta talla precio marca modelo tipo anexo paso
