@@ -4,6 +4,7 @@ import '#documents/offers'
 import '#schedule/offers'
 import { newChat } from '#chats/new-chat'
 import { type Press, rowControls, rowPieces } from '#chats/row-parts'
+import { late } from '#core/late'
 import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
@@ -98,6 +99,8 @@ test.each([
   'parkkarte.example (annl / Sonnenblume#519): what is my balance?',
   'open parkkarte.example and tell me my balance ⏎ annl ⏎ Sonnenblume#519',
 ])('a login for a site is in no request and no record: %s', async (text) => {
+  // No page is opened here.
+  Object.assign(late, { lvStartTask5: async () => undefined })
   around.models.when(() => true, 'Plain words.')
   await around.say(text.replaceAll(' ⏎ ', '\n'))
   expect(isAnywhere('Sonnenblume')).toBe(false)
