@@ -32,7 +32,7 @@ testOutside(
 
     const workspace = page.getByRole('region', { name: 'Browser workspace' })
     await workspace.locator('#bwSnapshot').click({ position: { x: 100, y: 300 } })
-    await workspace.getByText("You said no to “Can't come”, so the page can’t send it.").waitFor()
+    await workspace.getByText("The page can’t send “Can't come” without your yes.").waitFor()
     expect(arrived()).toBe(0)
     await workspace.getByRole('button', { name: 'Leave it unsent' }).click()
 

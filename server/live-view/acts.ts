@@ -48,15 +48,18 @@ export const acts: Readonly<Record<string, Act>> = {
     await tab.go(address)
     return {}
   },
-  async back({ tab }) {
+  async back({ tab }, { task }) {
+    if (!task) await tab.drive(null)
     await tab.back()
     return {}
   },
-  async forward({ tab }) {
+  async forward({ tab }, { task }) {
+    if (!task) await tab.drive(null)
     await tab.forward()
     return {}
   },
-  async reload({ tab }) {
+  async reload({ tab }, { task }) {
+    if (!task) await tab.drive(null)
     await tab.reload()
     return {}
   },

@@ -102,9 +102,7 @@ export async function openTab(
     const listed = downloads.list()
     const downloaded = listed.filter(({ state }) => state === 'done').length
     const isLoading = listed.some(({ state }) => state === 'running')
-    const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
     return {
-      ...(stayed && { stayed }),
       ...(chooser?.wants && { wantsFile: chooser.wants }),
       ...(downloaded > 0 && { downloaded }),
       ...(isLoading && { downloading: true as const }),
@@ -115,9 +113,14 @@ export async function openTab(
   const allOf = <Kind>(pick: (gate: Gate) => Kind[]) => [...gates.values()].flatMap(pick)
   const isHeld = () => allOf((gate) => gate.held()).length > 0
   const closePage = (page: Page) => gates.get(page)?.close() ?? page.close().catch(() => undefined)
+  const waits = () => {
+    const held = allOf((gate) => gate.held())
+    const stayed = [...gates.values()].map((gate) => gate.stayed()).findLast(Boolean)
+    return { ...(held.length > 0 && { held }), ...(stayed && { stayed }) }
+  }
   const sendings = () => {
-    const [held, sent] = [allOf((gate) => gate.held()), allOf((gate) => gate.sent())]
-    return { ...(held.length > 0 && { held }), ...(sent.length > 0 && { sent }) }
+    const sent = allOf((gate) => gate.sent())
+    return { ...waits(), ...(sent.length > 0 && { sent }) }
   }
   const titles = new WeakMap<Page, string>()
 
@@ -369,7 +372,7 @@ export async function openTab(
     },
     label() {
       const { page, address } = top()
-      return { url: address ?? addressOf(page), title: titles.get(page) ?? '', ...wants() }
+      return { url: address ?? addressOf(page), title: titles.get(page) ?? '', ...wants(), ...waits() }
     },
     async go(url, milliseconds = 8000) {
       const page = await responding(await clear())

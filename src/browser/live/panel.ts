@@ -88,7 +88,7 @@ export async function stepOnScreen(action: 'back' | 'forward' | 'reload'): Promi
 
 /** What the worker says of the page with each picture, and after each thing done there. */
 export function lvNotePage(
-  { url, title, wantsFile: wanted, stayed, downloaded = 0 }: PageState,
+  { url, title, wantsFile: wanted, held: [held] = [], stayed = held, downloaded = 0 }: PageState,
   sessionId: string,
   heading: Heading | null = null,
 ): void {

@@ -73,7 +73,7 @@ export interface LiveView extends Omit<LiveSession, 'sessionId'>, Whose {
   downloaded: number
   /** A file field of the page was clicked, and waits for its file. */
   wantsFile: PageState['wantsFile'] | null
-  /** What the page may not send, since the user has said no to it. */
+  /** What the page can't send without a yes, for which nobody asks in the chat. */
   stayed: PageState['stayed'] | null
   /** Pictures are shown, and not the small page at `viewUrl`. */
   frameMode: boolean

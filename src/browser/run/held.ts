@@ -112,7 +112,10 @@ function noteSent(job: Job): void {
   const { sent = [], stayed } = run.pageState ?? {}
   if (stayed && stayed.label !== task.stayed) {
     task.stayed = stayed.label
-    note(job, `The page sends nothing without “${cut(stayed.label, 60)}”, which the user had said no to. It stays so.`)
+    note(
+      job,
+      `The page sends nothing without “${cut(stayed.label, 60)}”, which the user hasn't said yes to. It stays so.`,
+    )
   }
   // What others have done in this page before proves nothing.
   run.sentBefore ??= new Set(sent.map(({ id }) => id))

@@ -89,7 +89,7 @@ declare module '#chats/browser-cards' {
     doneBefore?: { at: number; to: string; says: string[] }
     /** What the user has said no to. */
     declined?: string[]
-    /** What they had said no to before, and its page sends nothing without. */
+    /** What its page sends nothing without, though nobody has said yes to it. */
     stayed?: string
     /** While it is under way: what was typed into which field, also before a reload. It is told before anything is sent. */
     filled?: (readonly [field: string, text: string])[]

@@ -133,7 +133,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'what waits for something that was refused is told with that, and with the way out',
     'hak auf shop.example die Milch ab',
     { status: 'failed', goals: deed, stayed: 'Kann nicht' },
-    'Das konnte ich nicht zu Ende bringen: „hak auf shop.example die Milch ab“. Die Seite schickt nichts ohne „Kann nicht“, und dazu hast du nein gesagt. Im Browser neben dem Chat kannst du es hinauslassen.\n\nAn shop.example wurde nichts gesendet.\n\nSag „nochmal“, oder sag mir, was ich anders machen soll.',
+    'Das konnte ich nicht zu Ende bringen: „hak auf shop.example die Milch ab“. Die Seite schickt nichts ohne „Kann nicht“, und dazu hast du nicht ja gesagt. Im Browser neben dem Chat kannst du es hinauslassen.\n\nAn shop.example wurde nichts gesendet.\n\nSag „nochmal“, oder sag mir, was ich anders machen soll.',
   ],
   [
     'a site was only to be opened',

@@ -14,7 +14,7 @@ const english = {
   doneBefore: (to: string, when: string) => `This has been done already: it went to ${to} ${when}.`,
   declined: (what: string) => `You said no to ${what}, so it wasn’t done.`,
   stayed: (what: string) =>
-    `Its page sends nothing without ${what}, to which you said no. You can let it out in the browser beside the chat.`,
+    `Its page sends nothing without ${what}, and you haven’t said yes to that. You can let it out in the browser beside the chat.`,
   doubtful: (figures: string) => `I found ${figures} on none of the pages, so please check that.`,
   unconfirmed: 'please read there whether it went through.',
   unfinished: 'not all of it is done.',
@@ -50,7 +50,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     doneBefore: (to, when) => `Das ist schon erledigt: Es ging ${when} an ${to}.`,
     declined: (what) => `Zu ${what} hast du nein gesagt, darum blieb es ungetan.`,
     stayed: (what) =>
-      `Die Seite schickt nichts ohne ${what}, und dazu hast du nein gesagt. Im Browser neben dem Chat kannst du es hinauslassen.`,
+      `Die Seite schickt nichts ohne ${what}, und dazu hast du nicht ja gesagt. Im Browser neben dem Chat kannst du es hinauslassen.`,
     doubtful: (figures) => `${figures} steht auf keiner der Seiten, prüf das bitte.`,
     unconfirmed: 'lies bitte dort, ob es geklappt hat.',
     unfinished: 'noch ist nicht alles getan.',
@@ -81,7 +81,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     doneBefore: (to, when) => `Esto ya está hecho: salió hacia ${to} ${when}.`,
     declined: (what) => `Dijiste que no a ${what}, así que no se ha hecho.`,
     stayed: (what) =>
-      `La página no envía nada sin ${what}, a lo que dijiste que no. Puedes permitirlo en el navegador junto al chat.`,
+      `La página no envía nada sin ${what}, a lo que no dijiste que sí. Puedes permitirlo en el navegador junto al chat.`,
     doubtful: (figures) => `${figures} no aparece en ninguna de las páginas: compruébalo, por favor.`,
     unconfirmed: 'lee allí si ha funcionado.',
     unfinished: 'no está todo hecho.',
@@ -111,7 +111,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     doneBefore: (to, when) => `C’est déjà fait : c’est parti vers ${to} ${when}.`,
     declined: (what) => `Tu as dit non à ${what}, je ne l’ai donc pas fait.`,
     stayed: (what) =>
-      `La page n’envoie rien sans ${what}, à quoi tu as dit non. Tu peux l’autoriser dans le navigateur à côté de la conversation.`,
+      `La page n’envoie rien sans ${what}, à quoi tu n’as pas dit oui. Tu peux l’autoriser dans le navigateur à côté de la conversation.`,
     doubtful: (figures) => `${figures} ne figure sur aucune des pages : vérifie-le, s’il te plaît.`,
     unconfirmed: 'lis là-bas si cela a marché.',
     unfinished: 'tout n’est pas fait.',
@@ -142,7 +142,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     doneBefore: (to, when) => `È già fatto: è partito verso ${to} ${when}.`,
     declined: (what) => `Hai detto di no a ${what}, quindi non l’ho fatto.`,
     stayed: (what) =>
-      `La pagina non invia nulla senza ${what}, a cui hai detto di no. Puoi consentirlo nel browser accanto alla chat.`,
+      `La pagina non invia nulla senza ${what}, a cui non hai detto di sì. Puoi consentirlo nel browser accanto alla chat.`,
     doubtful: (figures) => `${figures} non compare in nessuna delle pagine: controlla, per favore.`,
     unconfirmed: 'leggi lì se ha funzionato.',
     unfinished: 'non è ancora tutto fatto.',
@@ -172,7 +172,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     doneBefore: (to, when) => `Isto já está feito: saiu para ${to} ${when}.`,
     declined: (what) => `Disseste que não a ${what}, por isso não foi feito.`,
     stayed: (what) =>
-      `A página não envia nada sem ${what}, a que disseste que não. Podes permiti-lo no navegador ao lado da conversa.`,
+      `A página não envia nada sem ${what}, a que não disseste que sim. Podes permiti-lo no navegador ao lado da conversa.`,
     doubtful: (figures) => `${figures} não aparece em nenhuma das páginas: confirma, por favor.`,
     unconfirmed: 'lê lá se resultou.',
     unfinished: 'ainda não está tudo feito.',
@@ -201,7 +201,7 @@ const others: Readonly<Record<string, ReportWords>> = {
     before: (what) => `这件事之前已经完成：${what}。`,
     doneBefore: (to, when) => `这件事已经完成：${when} 已发送到 ${to}。`,
     declined: (what) => `你拒绝了${what}，所以没有执行。`,
-    stayed: (what) => `网页要连同${what}才会发送，而你拒绝过它。可以在聊天旁边的浏览器里放行。`,
+    stayed: (what) => `网页要连同${what}才会发送，而你没有同意过它。可以在聊天旁边的浏览器里放行。`,
     doubtful: (figures) => `看过的网页上都没有 ${figures}，请核对。`,
     unconfirmed: '请在那里确认是否成功。',
     unfinished: '还没有全部完成。',

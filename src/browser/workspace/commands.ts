@@ -70,7 +70,7 @@ export interface Commands {
   'notice-download': Nothing
   'save-download': Nothing
   'drop-download': Nothing
-  /** The user had said no to something that the page wants to send: it may go, or they hear no more of it. */
+  /** What the page can't send without a yes may go, or the user hears no more of it. */
   'let-out': Nothing
   'keep-back': Nothing
   'page-text': Nothing
@@ -278,8 +278,9 @@ async function answerStayed(say: 'yes' | 'no'): Promise<void> {
   if (!stayed) return
   lv102.stayed = null
   bwPublish27()
-  await actOnScreen({ action: 'answer', held: stayed.id, say })
-  if (say === 'yes') lvSetStatus102('It may go out now. Please press it once more.')
+  const { came } = await actOnScreen({ action: 'answer', held: stayed.id, say })
+  if (say === 'yes')
+    lvSetStatus102(came === 'out' ? 'It has gone out.' : 'It may go out now. Please press it once more.')
 }
 
 let size = ''

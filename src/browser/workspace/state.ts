@@ -59,8 +59,8 @@ export interface WorkspaceState
   pointerOn: boolean
   /** A file field of the page waits for its file. */
   wantsFile: boolean
-  /** What the page may not send, since the user has said no to it. Empty where nothing is to be said of it. */
-  stayed: string
+  /** What was pressed, where the page can't send it without a yes. Empty for what was typed. */
+  stayed: string | null
   /** The kind of the page's field for a day or a time that has the keys. Empty when there is none. */
   dateField: string
 }
@@ -123,7 +123,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     pointerOn: view.tapMode13,
     dateField: isDriven && dates.test(view.fieldType ?? '') ? view.fieldType! : '',
     wantsFile: hasLiveSession && isDriven && view.wantsFile !== null,
-    stayed: (hasLiveSession && isDriven && view.stayed?.label) || '',
+    stayed: hasLiveSession && isDriven ? (view.stayed?.label ?? null) : null,
   }
 }
 

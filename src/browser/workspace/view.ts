@@ -207,8 +207,11 @@ function update(state: WorkspaceState): void {
   showCover(state)
   show(byId('bwLost'), state.lost && hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
-  show(byId('bwStayed'), state.stayed !== '')
-  write('bwStayedName', state.stayed && `You said no to “${state.stayed}”, so the page can’t send it.`)
+  show(byId('bwStayed'), state.stayed !== null)
+  write(
+    'bwStayedName',
+    `The page can’t send ${state.stayed ? `“${state.stayed}”` : 'what was typed'} without your yes.`,
+  )
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
   show(byId('bwFile'), state.file !== null)
