@@ -150,7 +150,7 @@ describe.concurrent('what was refused never leaves by itself', () => {
   test('with another number for each try', async (context) => {
     const anew = `<!doctype html><script>
       const put = (one) => { localStorage.one = JSON.stringify(one); flush() }
-      const flush = () => fetch('/api/ops', { method: 'POST', body: JSON.stringify({ id: Math.random().toString(36).slice(2), ...JSON.parse(localStorage.one) }) }).catch(() => {})
+      const flush = () => fetch('/api/ops', { method: 'POST', body: JSON.stringify({ id: 'op' + Date.now(), at: Math.random(), ...JSON.parse(localStorage.one) }) }).catch(() => {})
       if (localStorage.one) setInterval(flush, 100)
       </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button>`
     const page = await refuse(context, { '/': anew })

@@ -74,11 +74,12 @@ function marksOf(content: string): string[] {
   const [method = '', address = '', ...values] = content.split('\n')
   const marks = values.filter(saysSomething).map((pair) => {
     const [name = ''] = pair.split('=', 1)
-    return isToken(pair.slice(name.length + 1)) ? `${markOf(pair)} ${markOf(name)}` : markOf(pair)
+    return isMadeUp(pair.slice(name.length + 1)) ? `${markOf(pair)} ${markOf(name)}` : markOf(pair)
   })
   return [method, address, ...marks]
 }
 
+const isMadeUp = (value: string) => isToken(value) || /^0\.\d{6,}$/.test(value)
 const saysSomething = (pair: string) => !pair.endsWith('=')
 
 function lookIn(content: string, isByItself = false): (one: Refused) => boolean {

@@ -138,7 +138,7 @@ export function openScales({
   /** Of the user, for which the assistant is there. */
   let order = ''
   let isUsers = false
-  /** When the user did something there last. */
+  /** When the user did something in this document last. */
   let usedAt = 0
   let isOver = false
   const habits = new Set<string>()
@@ -355,6 +355,7 @@ export function openScales({
       press = null
       idle = []
       isUsers = false
+      usedAt = 0
       stayed = undefined
     },
     weigh,
