@@ -10,6 +10,7 @@ test.each([
   ['Haz una hoja de cálculo con mis gastos', 'sheet'],
   ['Crée une présentation sur les abeilles', 'slides'],
   ['Create a PDF about cats', 'pdf'],
+  ['/pdf ten facts about tea', 'pdf'],
 ])('“%s” wants %s', (text, kind) => {
   expect(officeOrdered(text)).toBe(kind)
 })
@@ -65,6 +66,7 @@ test.each([
   ['Save it as a pdf please', 'pdf'],
   ['Salva questo come PDF', 'pdf'],
   ['Faz um PDF disso', 'pdf'],
+  ['/pdf', 'pdf'],
   ['pdf?', 'pdf'],
 ])('“%s” wants what is there as %s', (text, kind) => {
   expect([isOfThis(text), paperIn(text)]).toEqual([true, kind])

@@ -70,7 +70,13 @@ export const writesAnew = (message: string): boolean =>
   said(message).pieces.some((piece) => isOfWriter(piece) && is(piece, 'compose', 'words', 'about'))
 
 /** What the file is to be called says nothing of what is in it: "… as notes.pdf", "… a PDF called Summer in Rome". */
-const nameless = (message: string) => said(message.replace(fileName, '$2').replace(givenName, ''))
+const nameless = (message: string) =>
+  said(
+    message
+      .replace(/^\s*\/pdf(?!\w)/i, 'Make a PDF of')
+      .replace(fileName, '$2')
+      .replace(givenName, ''),
+  )
 const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s+)["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
 const givenName =
   /\s(?:named|called|titled|namens)\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?/iu
@@ -83,12 +89,12 @@ const leads = marks('about sought onto own off')
 
 /** "Make a presentation about …" leaves no doubt. Null for "Write a mail about my presentation". */
 export function officeOrdered(text: string): PaperKind | null {
-  const { pieces, marks } = said(text)
+  const { pieces, marks, text: order } = nameless(text)
   const first = firstOf(pieces)
   const at = pieces.findIndex((piece) => is(piece, 'office'))
   const between = pieces.slice(pieces.indexOf(first!) + 1, at)
   const isIts = is(first, 'make') && between.length < 4 && !between.some((piece) => is(piece, ...leads))
-  return isIts && !marks.has('app') && isToldAsOrder(text) ? paperIn(text) : null
+  return isIts && !marks.has('app') && isToldAsOrder(order) ? paperIn(text) : null
 }
 
 const kinds: readonly [PaperKind, RegExp][] = [

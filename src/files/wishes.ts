@@ -120,7 +120,7 @@ export const wishes: Wish[] = [
     told: { what: 'the files that go into one ZIP archive' },
     signs: ['zip'],
     sure: ['= zip it several all stored make turn put pass convert'],
-    isSure: (_, __, chat) => sentNow(chat!).some(({ zipKey }) => !zipKey),
+    isSure: (_, __, chat) => chat !== undefined && sentNow(chat).some(({ zipKey }) => !zipKey),
     offer: 'Pack the files',
   }),
   {

@@ -162,6 +162,12 @@ test.each(
   expect([countPages(joined), listForm(joined).map(({ name }) => name)]).toEqual([2, ['Name']])
 })
 
+test('a model that takes it for a change of the file makes no other text of it', async () => {
+  around.models.when(isAnswering, '```rework\nas a PDF\n```')
+  const message = await around.say('Ich brauch das als PDF für die Sitzung', undefined, [members])
+  expect([nameOf(message), message.bareText?.includes('Member 1500')]).toEqual(['members.pdf', true])
+})
+
 test('a PDF that is wanted as one comes back as it was', async () => {
   const sent = letter()
   const same = await around.say('Can I have that as a PDF?', undefined, [sent])

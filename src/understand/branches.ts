@@ -2,6 +2,7 @@ import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
+import { beginsWithThis } from '#documents/paper-words'
 import { latestUndo } from '#kit/undo'
 import { type Asked, type Branch, is } from '#talk/asked'
 import { setFeedLive83 } from '#talk/progress'
@@ -158,6 +159,12 @@ export const branches: Branch[] = [
     },
   },
   {
+    name: 'a document',
+    // "I need this as a PDF" changes no file, whatever a model calls it.
+    when: (asked) => is('office_file')(asked) || (is('file_edit')(asked) && beginsWithThis(asked.text)),
+    act: async (asked) => (await papers()).tendPaper(asked),
+  },
+  {
     name: 'a file to be changed',
     // A project may have come as an archive.
     when: (asked) =>
@@ -177,11 +184,6 @@ export const branches: Branch[] = [
       await orderInChat(chat, isVideo ? 'video' : 'image', picture || what_user_wants, files, text)
       return { handled: true }
     },
-  },
-  {
-    name: 'a document',
-    when: is('office_file'),
-    act: async (asked) => (await papers()).tendPaper(asked),
   },
   {
     name: 'files to be joined, packed or made smaller',

@@ -3,7 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { beginsWithThis, isOfThis, nameGiven, writesAnew } from '#documents/paper-words'
+import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#documents/paper-words'
 import { asParagraphs } from '#files/as-document'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
@@ -34,8 +34,8 @@ export interface MadePaper extends FileMade {
 
 /** A file of what is there is made at once, and no model takes part. All else has yet to be written. */
 export async function tendPaper(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
-  const kind = understanding.office ?? 'word'
+  const { chat, text, understanding } = asked
+  const kind = understanding.office ?? paperIn(text) ?? 'word'
   const made = await paperOfThis(asked, kind)
   return made ? handOver(chat, made) : { handled: false, makes: kind }
 }

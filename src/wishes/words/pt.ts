@@ -46,7 +46,7 @@ export const pt = {
   goal: `meta, metas, objetivo, objetivos, nova meta, novo objetivo`,
   aim: `quero, queria, gostaria`,
   contents: `ingredientes, resto`,
-  turn: `passar, passa para, converter, converte, converta, transforma, exporta, exporte, salva, salve, faz disso, coloca como, anota como`,
+  turn: `passar, passa para, converte, converta, transforma, exporta, exporte, salva, salve, faz disso, coloca como, anota como`,
   idea: `ideia, ideias, nova ideia`,
   task: `tarefa, tarefas, lista de tarefas, nova tarefa, coisas para fazer`,
   meeting: `reunião, reuniões, ata`,
