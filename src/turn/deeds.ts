@@ -5,7 +5,6 @@ import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
 import { hideTyping, showTyping } from '#talk/progress'
 import { applyUnderstanding20 } from '#understand/dispatch'
-import type { Intent } from '#wishes/intents'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import type { Deed } from '#wishes/wish'
@@ -24,8 +23,14 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   const fromUser = message?.origin107 === 'user'
   const left: { text: string; dispatch: Dispatch }[] = []
   let done: Dispatch = { handled: true }
-  for (const { text, understanding, block } of putOff(turn, deeds)) {
+  for (const deed of paperFirst(deeds)) {
     if (generation.stopped) break
+    // The model that writes the file is at work first.
+    if (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) {
+      turn.afterwards = [...(turn.afterwards ?? []), deed]
+      continue
+    }
+    const { text, understanding, block } = deed
     const before = latestAnswer(chat)
     const reading = { understanding }
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
@@ -40,13 +45,12 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
 /** Messages that wait for answers of their own may stand below it. */
 const latestAnswer = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')
 
-/** An app that a model has ordered together with a file comes after that, and holds nothing of it. */
-function putOff(turn: PreparedTurn, deeds: readonly Deed[]): readonly Deed[] {
-  const isOf = (intent: Intent) => (deed: Deed) => deed.understanding.intent === intent
-  if (deeds.length < 2 || !deeds.some(isOf('office_file'))) return deeds
-  const [apps, others] = [deeds.filter(isOf('build_request')), deeds.filter((deed) => !isOf('build_request')(deed))]
-  if (apps.length > 0) turn.afterwards = apps.map(withoutPaper)
-  return others
+const isApp = ({ understanding }: Deed) => understanding.intent === 'build_request'
+
+/** An app that is ordered together with a file comes after that, and holds nothing of it. */
+function paperFirst(deeds: readonly Deed[]): readonly Deed[] {
+  if (deeds.length < 2 || !deeds.some(({ understanding }) => understanding.intent === 'office_file')) return deeds
+  return [...deeds.filter((deed) => !isApp(deed)), ...deeds.filter(isApp).map(withoutPaper)]
 }
 
 function withoutPaper({ text, understanding }: Deed): Deed {

@@ -192,6 +192,17 @@ test('what is ordered beside a file is done as well', async () => {
   expect(said).toEqual(['Soup.pdf', expect.stringContaining('remind')])
 })
 
+test('an app beside a file of what is there is planned right after that', async () => {
+  late.buildRunPass = async () => undefined
+  buildsProject(around.models, { files: { 'index.html': '<p>' } })
+  around.models.when(isAnswering, soup)
+  await around.say('How do I make soup?')
+  around.models.when(isAnswering, '```app\nchores app\n```\n```document\npdf | this\n```')
+  await around.say('Make a PDF of this and build me a chores app', openChat()!.id)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined(), 8000)
+  expect(nameOf(openChat()!.messages.at(-2)!)).toBe('Soup.pdf')
+})
+
 test('an app and a paper in one sentence both come, and the app is planned once the paper is there', async () => {
   late.buildRunPass = async () => undefined
   buildsProject(around.models, { files: { 'index.html': '<p>' } })

@@ -126,8 +126,12 @@ export async function buildTurnPlan100(
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
   const texts = resolveDoc100(chat, text)
-  const meant =
-    texts.length > 1 && kind === 'pdf' ? await chosen(chat, texts.slice(-mostOffered), named('')) : texts.at(-1)
+  const [first] = texts
+  // They came with one message.
+  const areTogether = texts.length > 1 && texts.every((one) => one.isSent && one.msgIndex === first!.msgIndex)
+  if (areTogether && kind === 'pdf') return { whole: true }
+  const isOpen = texts.length > 1 && !areTogether && kind === 'pdf'
+  const meant = isOpen ? await chosen(chat, texts.slice(-mostOffered), named('')) : texts.at(-1)
   // "Make a PDF of them", behind photos and a line about them
   const isOfPhotos = kind === 'pdf' && photosMeant(chat, []).isAtHand && (meant?.length ?? 0) < leastPage
   if (isOfPhotos || (meant?.isSent && isOfKind(meant.label))) return { whole: true }
