@@ -3,7 +3,7 @@ import { held } from '#browser/chrome/held'
 import { lvSetStatus102 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { isOpenFor, tabBehind } from '#browser/live/session'
-import { takeUpPage } from '#browser/live/take-up'
+import { takeUpPage, uncoverPage } from '#browser/live/take-up'
 import { lvOpen102 } from '#browser/live/view'
 import { isAtWork } from '#browser/task/latest'
 import { taskLine } from '#browser/task/line-words'
@@ -146,7 +146,8 @@ function showLive(state: WorkspaceState): void {
 
 /** What is open goes on where the user has left it. */
 export async function openFromCard(url: string, message: Message): Promise<void> {
-  if (isOpenFor(message) || (await takeUpPage(vexoChatOfMsg70(message) ?? '', message))) {
+  const chatId = vexoChatOfMsg70(message) ?? ''
+  if (isOpenFor(message) || uncoverPage(chatId, message) || (await takeUpPage(chatId, message))) {
     await lvOpen102()
     if (isAtWork(message.lvTask))
       lvSetStatus102("Live — this task's browser. Take control any time; press Done to hand it back.")

@@ -1,5 +1,5 @@
 import { type LiveSession, lv102, type Whose } from '#browser/live/record'
-import { keepForChat, putOnScreen, waitsFor } from '#browser/live/session'
+import { keepForChat, putOnScreen, slotOf, waitsFor } from '#browser/live/session'
 import { codeOf, lvAct } from '#browser/live/worker'
 import { getSession } from '#browser/sessions'
 import { isAtWork, isLive } from '#browser/task/latest'
@@ -24,24 +24,26 @@ interface Left extends Omit<LiveSession, 'url' | 'title'> {
   whose: Partial<Whose>
 }
 
-/** What a message knows of the pages that were opened with it. */
-function pagesLeft(message: Message): Left[] {
-  const { lvTask: task, lvCard2: opened, tabBeside } = message
-  const usual = { message, whose: {}, targetId: null, engine: '', viewUrl: '', mintedAt: 0, profile: 'shared' }
-  const beside = tabBeside ? [{ ...usual, ...tabBeside }] : []
+const usual = { targetId: null, engine: '', viewUrl: '', mintedAt: 0, profile: 'shared' }
+
+/** The page that was opened with a message, as far as that knows it. */
+function ownPage(message: Message): Left[] {
+  const { lvTask: task, lvCard2: opened } = message
   if (!task) {
     const { sessionId, profile = usual.profile, state } = opened ?? {}
-    const own = sessionId && state === 'live' ? [{ ...usual, whose: { cardMsg: message }, sessionId, profile }] : []
-    return [...own, ...beside]
+    const whose = { cardMsg: message }
+    return sessionId && state === 'live' ? [{ ...usual, message, whose, sessionId, profile }] : []
   }
   const { sessionId, engine = '', viewUrl = '', viewMintedAt20: mintedAt = 0, profile77: profile = 'shared' } = task
-  // What is still at work goes on by itself.
-  const isLeft = isLive(task) && !task.mcMode19 && !isAtWork(task)
-  const whose = { taskMsg: message }
-  return [
-    ...(sessionId && isLeft ? [{ ...usual, whose, sessionId, engine, viewUrl, mintedAt, profile }] : []),
-    ...beside,
-  ]
+  const page = { ...usual, message, whose: { taskMsg: message }, engine, viewUrl, mintedAt, profile }
+  return sessionId && isLive(task) && !task.mcMode19 ? [{ ...page, sessionId }] : []
+}
+
+/** With the tab beside it. What is still at work goes on by itself. */
+function pagesLeft(message: Message): Left[] {
+  const { lvTask: task, tabBeside } = message
+  const beside = tabBeside ? [{ ...usual, message, whose: {}, ...tabBeside }] : []
+  return [...(isAtWork(task) ? [] : ownPage(message)), ...beside]
 }
 
 /**
@@ -55,6 +57,16 @@ export async function takeUpPage(chatId: string, meant?: Message): Promise<boole
   if (lv102.sessionId || !first || (meant && first.message !== meant)) return false
   putOnScreen(first, { chatId, ...first.whose })
   keepBeside(chatId, others)
+  return true
+}
+
+/** Two pages have a tab. The task of a third one goes on without, until its card is pressed. */
+export function uncoverPage(chatId: string, message: Message): boolean {
+  const [page] = ownPage(message)
+  const known = page && getSession(page.sessionId)
+  // In a tab it is open for a later message.
+  if (!known || known.state === 'closed' || slotOf(page.sessionId)) return false
+  putOnScreen({ ...page, url: known.url, title: '' }, { chatId, ...page.whose })
   return true
 }
 

@@ -62,12 +62,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     return ''
   }
   const hasFile = Boolean(task.downloads76?.length)
-  const isKnown = isFound || hasFile || passage !== '' || (isOwn && quotes.length > 0)
+  const isBoast = claimsDeed('', answer, true)
+  const isKnown = isFound || hasFile || passage !== '' || (isOwn && !isBoast && quotes.length > 0)
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
   const left = sentBy(task)
-  const isBoast =
-    left.some(({ isLink, isDoubtful }) => !isLink && !isDoubtful) || (left.length > 0 && claimsDeed('', answer, true))
-  if (isKnown || !isBoast) Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
+  const hasDone = left.some(({ isLink, isDoubtful }) => isBoast || (!isLink && !isDoubtful))
+  if (isKnown || !hasDone) Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
   else if (answer) task.isSaidDone = false
   if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
   if (quotes.length > 0 || (answer && isKnown) || hasFile || !lvTaskNeedsResult10(task.instruction ?? '')) return ''

@@ -6,6 +6,7 @@ import type { Consent } from '#browser/run/guards'
 import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/record'
+import { bringForward } from '#browser/workspace/strip'
 import { askOnce74 } from '#chats/ask-once'
 import { pinBottomSettled } from '#chats/list-view'
 import { messageKey } from '#chats/message'
@@ -94,6 +95,7 @@ export function showChat(message: Message): void {
 
 /** What the card of a task asks is of no use where it has moved out of sight: then it's said once more, below the talk. */
 export function showQuestion(message: Message, first: string = ''): void {
+  bringForward(message)
   showChat(message)
   const chat = chatOf(message)
   const last = chat?.messages.findLast(({ hidden71 }) => !hidden71)
@@ -137,6 +139,7 @@ async function askNow<Answer>(
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   handTo(run, 'paused')
   lvLine5(message, 'I have a question for you in the chat.')
+  bringForward(message)
   showChat(message)
   const answering = ask()
   if (chat?.id === state.currentChatId) pinBottomSettled()

@@ -10,6 +10,7 @@ import { lvLine5 } from '#browser/task/narration'
 import { handTo, type PlannedStep, type Snapshot } from '#browser/task/record'
 import { lvWallLine107 } from '#browser/task/titles'
 import { bwPublish27 } from '#browser/workspace/publish'
+import { bringForward } from '#browser/workspace/strip'
 import type { TaskWall } from '#chats/browser-cards'
 import { folded } from '#rules/asks/order-words'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -102,6 +103,7 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   Object.assign(task, { status: 'needs-you', wallKind77: wall })
   lvWallLine107(message, wall, line)
   if (wall === 'sign-in') void offerSavedLogin(message)
+  bringForward(message)
   handTo(run, 'user')
   bwPublish27()
 }

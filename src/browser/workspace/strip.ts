@@ -1,13 +1,15 @@
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { bringBack, endSession, newSession, putAsideForChat, putOnScreen } from '#browser/live/session'
+import { bringBack, endSession, newSession, putAsideForChat, putOnScreen, tabBehind } from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
+import { lvIsDriving13 } from '#browser/task/runs'
 import { bw27, type ComparedTab } from '#browser/workspace/record'
 import { late } from '#core/late'
+import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
@@ -60,6 +62,12 @@ export function lvSwitchSession77(name: SlotName): void {
   if (slot.sessionId === lv102.sessionId) return
   putOnScreen(slot)
   showPage()
+}
+
+/** What a task wants the user for stands in front, unless they are busy in the other tab. */
+export function bringForward(message: Message): void {
+  const tab = tabBehind(message)
+  if (tab && !lvIsDriving13()) lvSwitchSession77(tab === lv102.sessions77.a ? 'a' : 'b')
 }
 
 export function lvCloseSession77(name: SlotName): void {
