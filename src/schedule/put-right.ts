@@ -1,9 +1,16 @@
 import type { Chat, Message } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import { wholeTime } from '#rules/asks/reminder-asks'
-import { type Reminder, reminderNamed } from '#schedule/mirror'
-import { folded, is, type Mark, said, says } from '#wishes/said'
+import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { folded, is, type Mark, said } from '#wishes/said'
 import type { Order } from '#wishes/wish'
+
+declare module '#core/generation' {
+  interface Generation {
+    /** What this message has set, by the ids on this device: it can't be what the same message cancels. */
+    remindersSet?: string[]
+  }
+}
 
 /** What is said right after a reminder was set may only put it right: "actually no, 10", "no, I meant Hanna". */
 
@@ -43,20 +50,27 @@ function timeBehindNo(clause: string): string | null {
 const sigh = /^(?:a[ch]+|oh|uh|eh|h?mm?)$/i
 
 /**
- * The reminder in whose place a model's order belongs. Many a model writes a second one for "actually no, 10" or "it's Hanna I
- * need to ring", and the wrong one would come as well. "And again at 10" wants another.
+ * The reminder in whose place a model's order belongs. Many a model writes a second one for "actually no, 10", "it's Hanna I
+ * need to ring" or "cancel the 8 o'clock one and make it half past", and the wrong one would come as well. "And again at 10"
+ * wants another.
  */
 export function replacedBy(thing: string, message: string, chat?: Chat): Reminder | undefined {
+  const wanted = wordsOf(thing)
+  const around = said(message).pieces.filter(({ text }) => !wordsOf(text).some((word) => wanted.includes(word)))
+  const isSaid = (...marks: readonly Mark[]) => around.some((piece) => is(piece, ...marks))
+  const shared = ({ text }: Reminder) => wordsOf(text).filter((word) => wanted.includes(word)).length
+  const isSame = (one: Reminder) => shared(one) > 0 && [wanted.length, wordsOf(one.text).length].includes(shared(one))
+  // "Remind me to call Ann, and cancel the dentist" has two wishes.
+  if (isSaid('take') && !around.some((piece) => is(piece, 'remind') && !is(piece, 'planned'))) {
+    const [same, ...others] = schedulerMirrorRead20().filter((one) => !one.done && !one.delivered && isSame(one))
+    return others.length === 0 ? same : undefined
+  }
   const last = justSet(chat)
-  const { pieces } = said(message)
   // "No, eleven then"
-  const isMore = pieces.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
-  if (!last || last.done || isMore || !says(message, ...slips, 'not', 'move', 'take')) return undefined
-  const [old, wanted] = [wordsOf(last.text), wordsOf(thing)]
-  const shared = wanted.filter((word) => old.includes(word))
-  if (shared.length === wanted.length || shared.length === old.length) return last
-  const isAnother = says(message, 'remind', 'alarm', 'time', 'put')
-  return shared.length > 0 && !isAnother && says(message, ...slips, 'not') ? last : undefined
+  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
+  if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move')) return undefined
+  const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
+  return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
 }
 
 const wordsOf = (text = ''): string[] => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []

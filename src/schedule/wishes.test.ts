@@ -158,6 +158,12 @@ test.each([
   ['Erinnere mich in vierzehn Tagen um 8 ans Blumengießen', 'Blumengießen | 2026-06-24 08:00'],
   ['Remind me at 8 in 3 days to call Ann', 'Call Ann | 2026-06-13 08:00'],
   ['两周后八点提醒我浇花', '浇花 | 2026-06-24 08:00'],
+  ['Remind me in a month at 9 to change the water filter', 'Change the water filter | 2026-07-10 09:00'],
+  ['ricordami fra un mese alle 9 di fare il tagliando', 'Fare il tagliando | 2026-07-10 09:00'],
+  ['remind me in a couple of weeks at 9 to renew the insurance', 'Renew the insurance | 2026-06-24 09:00'],
+  ['remind me tomorrow at 11 to clean the coop instead pls', 'Clean the coop | 2026-06-11 11:00'],
+  ['alarm 5.50 pls, early shift', 'Early shift | 2026-06-11 05:50'],
+  ['明天九点提醒我开会,后天十点提醒我看牙', '开会 | 2026-06-11 09:00 + 看牙 | 2026-06-12 10:00'],
   ['Delete the tea reminder', 'remove | Tea'],
   ['Lösche die Erinnerung an den Zahnarzt', 'remove | Zahnarzt'],
   ['Move the dentist reminder to Monday at 9', 'change | Dentist | Monday at 9'],
@@ -199,7 +205,19 @@ test.each([
   expect([told(text, chat), told(text)]).toEqual([wanted, ''])
 })
 
+// Of each a word is left over that is neither the time nor the thing.
 test.each([
+  'remind me übernächsten Dienstag um 8 an die Blutabnahme',
+  'erinner mich heute in acht Tagen um 9 an den Reifenwechsel',
+  'ricordami dopodomani alle sei meno un quarto di chiamare nonna',
+  'me lembra às dez pras seis de buscar a Ana',
+  'recuérdame de este lunes en ocho a las 10 llamar al seguro',
+  'remind me at 8 and at 8 tomorrow morning to stretch',
+  'remind me to phone dad in ten and then again at six',
+  'remind me at 9 from Monday on to feed the cat',
+  '六点提醒我接孩子,还有鸡蛋要煮多久?',
+  'die Erinnerung morgen um 8 kannst du löschen',
+  "cancel the 9 o'clock one and make it half past",
   'Remind me what we said about the tax',
   'Remind me of the recipe',
   'Remind me a week on Friday at 20:45 that the match starts',
@@ -263,6 +281,20 @@ test.each([
 ])('for “%s” a model’s “%s” is %s', (clause, time, at) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect(order!({ time, what: 'Any' }, clause)!.schedule!.args).toEqual({ at })
+})
+
+test.each([
+  ['2026-12-13T09:00:00', ['2026-12-13 09:00']],
+  ['12/15/2026 9:00 AM', ['2026-12-15 09:00']],
+  ['in 1.5 hours', ['2026-06-10 16:00']],
+  ["New Year's Eve 22:00", ['2026-12-31 22:00']],
+  ['Monday 9:00, Wednesday 10:30', ['2026-06-15 09:00', '2026-06-17 10:30']],
+  ['Monday, Wednesday 9:00', ['2026-06-15 09:00', '2026-06-17 09:00']],
+  // Nobody can tell which of the two is the month, and the hour alone would be today.
+  ['03/04/2027 09:00', ['03/04/2027 09:00']],
+])('however a model writes it, “%s” is %s', (time, at) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  expect([order!({ time, what: 'Any' }, 'Any')!.schedule!.args!.at].flat()).toEqual(at)
 })
 
 test.each([

@@ -10,6 +10,7 @@ import { pointsBack } from '#rules/asks/pointing'
 import {
   argumentsFor,
   calledPlainly,
+  isHour,
   isRelative,
   namesSeconds,
   nearestTime,
@@ -24,9 +25,10 @@ import {
 import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/reckoning'
 import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import { flightIn } from '#rules/time/service-watches'
-import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
@@ -83,18 +85,31 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(time: string, thing: string, clause: string, now: number): RuleArguments | null {
+function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
+  // "2026-12-13T09:00:00"
+  const time = written
+    .trim()
+    .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
+    .replace(/( \d\d:\d\d):\d\d$/, '$1')
   const event = eventIn(time)
   if (event) return event.args
   // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
-  if (/^\d{1,2}[:.]\d{2}$/.test(time.trim())) return { at: time.trim() }
+  if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
   // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
   if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
-  const nearest = nearestTime(time)
-  if (!nearest) return time ? { at: time } : null
-  const args = argumentsFor(asWritten(nearest.time, time, clause), thing, now, userZone())
+  const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, clause), thing, now, userZone())
+  const each = time.split(/\s*[,;]\s*/).map(wholeTime)
+  // "Monday 9:00, Wednesday 10:00"
+  if (each.length > 1 && each.every((one) => one?.said.clock && !isHour(one) && !one.said.every))
+    return { at: each.flatMap((one) => reckon(one!)?.at ?? []) }
+  // "Monday, Wednesday 9:00"
+  const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
+  const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
+  // Of a date that nobody could read the hour alone would be today.
+  if (!nearest || (/\d/.test(nearest.left) && !nearest.time.said.every)) return time ? { at: time } : null
+  const args = reckon(nearest.time)
   const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
-  return isPast ? argumentsFor(nearest.time, thing, now, userZone()) : args
+  return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
 }
 
 /**
@@ -403,7 +418,7 @@ export const wishes: Wish[] = [
       Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
-    namesItself: (message) => says(message, 'alarm'),
+    namesItself: (message) => says(message, 'alarm', 'remind'),
     order(found, clause, chat) {
       return create(
         (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,

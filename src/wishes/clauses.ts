@@ -21,7 +21,13 @@ const isLink = ({ marks, text }: Piece) => marks.has('and') || (marks.has('end')
 /** "… and also whats 30% of 85?" asks anew, and "…, milk and bread" only goes on. */
 function begins(pieces: readonly Piece[]): boolean {
   const first = pieces.find((piece) => !is(piece, 'and', 'please', 'time'))
-  return is(first, 'asks', 'could', ...verbs)
+  return is(first, 'asks', 'could', ...verbs) || asksInChinese(pieces)
+}
+
+/** "…,鸡蛋要煮多久?" has its question word behind. */
+function asksInChinese(pieces: readonly Piece[]): boolean {
+  const end = pieces.findIndex((piece) => is(piece, 'end'))
+  return pieces.slice(0, end).some((piece) => is(piece, 'asks') && /\p{Script=Han}/u.test(piece.text))
 }
 
 /** A question of its own, which the order beside it doesn't answer. */
@@ -57,8 +63,8 @@ export function clauseOf(found: Found, message: string): string {
   return held.length === 1 ? held[0]! : message
 }
 
-/** "Right?" and "ok for you?" */
-const shortest = 12
+/** "Right?" and "ok for you?" A Chinese sign is a word of its own. */
+const isShort = (clause: string) => clause.replace(/\p{Script=Han}/gu, '___').length <= 12
 
 /** What is asked beside the clauses that were carried out. */
 export function askedBeside(message: string, done: readonly string[]): string {
@@ -67,10 +73,7 @@ export function askedBeside(message: string, done: readonly string[]): string {
     !/[?？]$/.test(clause) && message.includes(`, ${clause}`) && done.some((one) => sitesIn(one).length > 0)
   const left = clausesOf(message).filter(
     (clause) =>
-      !done.some((one) => one.includes(clause)) &&
-      asksBeside(clause, message) &&
-      clause.length > shortest &&
-      !isOfSite(clause),
+      !done.some((one) => one.includes(clause)) && asksBeside(clause, message) && !isShort(clause) && !isOfSite(clause),
   )
   return left.join(' ')
 }

@@ -93,7 +93,7 @@ function isThing(said: readonly Piece[]): boolean {
 
 /** After a border, maybe with its time: "…, and at six remind me to …". Chinese puts what it is about first, behind 把. */
 function goesOn(pieces: readonly Piece[]): boolean {
-  const next = pieces.slice(pieces.findIndex((piece) => !is(piece, 'and', 'time')))
+  const next = pieces.slice(pieces.findIndex((piece) => !is(piece, 'and', 'end', 'time')))
   return begins(pieces) || begins(next) || next[0]?.text === '把'
 }
 

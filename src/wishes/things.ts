@@ -4,7 +4,7 @@ import { verbs } from '#wishes/told'
 
 /** Little words that lead to a thing, and are no part of its name. */
 const link =
-  /^(?:(?:to|that|about|of|for|dass|an|ans|de que|que|de|d'|par|please|mal|bitte|some|the|den|die|das|der)(?![\p{L}\p{N}])\s*|[要去把]|[,:：，\s-]+|d')+/iu
+  /^(?:(?:to|that|about|of|for|dass|an|ans|de que|que|de|d'|par|please|mal|bitte|some|the|den|die|das|der)(?![\p{L}\p{N}])\s*|[要把]|[,:：，\s-]+|d')+/iu
 
 /** The name in "the dentist" and "about the dentist". */
 export function nameIn(what: string = ''): string {

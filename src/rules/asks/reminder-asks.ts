@@ -1,8 +1,9 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/reckoning'
 import type { RuleArguments } from '#rules/time/schedule'
-import { piecesOf, ruleArgumentsOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
+import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
 import { parts, type Sense } from '#rules/time/time-words'
 
 /** "That I have to call Tom" is "call Tom". */
@@ -130,6 +131,8 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
   if (time?.said.clock && isMorning) time.said.part ??= 9
   const thing = parted.thing.replace(beginning, '').replace(link, '').trim().replace(duty, '$1$2')
   const args = time && argumentsFor(time, thing, now, zone)
+  // "At 8 and at 8 tomorrow"
+  if (time?.said.moreClocks && !args) return null
   // "Remind me of the recipe" may want the recipe itself.
   if (!time && (!thing || thing === parted.thing.trim() || /^(?:of|about|an|de|du)\s/i.test(parted.thing))) return null
   return { text: calledPlainly(thing).replace(withZu, '$1$2'), args }

@@ -4,8 +4,8 @@ import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
+import { ruleArgumentsOf } from '#rules/time/reckoning'
 import type { RuleArguments } from '#rules/time/schedule'
-import { ruleArgumentsOf } from '#rules/time/spoken-time'
 import { type WatchWish, watchUrlFromText106 } from '#rules/time/watches'
 
 /** A page that is to be looked at again and again, as the words of an order tell it. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { partsIn } from '#rules/time/calendar'
-import { piecesOf, ruleArgumentsOf, timeFrom } from '#rules/time/spoken-time'
+import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { piecesOf, timeFrom } from '#rules/time/spoken-time'
 
 const zone = 'Europe/Berlin'
 /** A Wednesday. */

@@ -1,19 +1,6 @@
 import { namesUnit } from '#rules/records/amounts'
-import {
-  addDays,
-  type Day,
-  dayOf,
-  daysInMonth,
-  dayText,
-  instantIn,
-  isRealDay,
-  partsIn,
-  twoDigits,
-  type WallTime,
-  weekdayOf,
-} from '#rules/time/calendar'
-import type { RuleArguments } from '#rules/time/schedule'
-import { beforeMonthAlone, longestTimeWord, parts, type Sense, timeWords, type Word } from '#rules/time/time-words'
+import { type Day, dayOf } from '#rules/time/calendar'
+import { beforeMonthAlone, longestTimeWord, type Sense, timeWords, type Word } from '#rules/time/time-words'
 
 /** A word, number or time of day within a text. */
 interface Piece {
@@ -38,7 +25,7 @@ interface Clock {
 }
 
 /** What was said of a time, before anybody knows what time it is. */
-interface Said {
+export interface Said {
   fromNow?: number
   /** What of it was said as days and weeks: they keep the time on the clock, and 24 hours don't. */
   fullDays?: number
@@ -119,7 +106,9 @@ function formAt(rest: string): string | undefined {
 function numberAt(rest: string): { length: number; piece: Partial<Piece> } | null {
   const iso = /^\d{4}-\d{2}-\d{2}(?!\d)/.exec(rest)?.[0]
   const written = /^(\d{1,2})\.\s?(\d{1,2})\.(?:\s?(\d{4}))?/.exec(rest)
+  const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
+  const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
   const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
@@ -127,6 +116,14 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
     const [found, d, mo, y] = written
     return { length: found.length, piece: { date: { d: Number(d), mo: Number(mo), y: Number(y ?? 0) } } }
   }
+  if (slashed) {
+    // Americans begin with the month. Of "3/4/2027" nobody can tell.
+    const [one, other, y] = slashed.slice(1).map(Number) as [number, number, number]
+    const day = one > 12 ? { d: one, mo: other, y } : other > 12 ? { d: other, mo: one, y } : null
+    return { length: slashed[0].length, piece: day ? { date: day } : {} }
+  }
+  if (half)
+    return { length: half.length, piece: { words: [{ sense: 'number', value: Number(half.replace(',', '.')) }] } }
   const [h, mi] = [Number(clock?.[1]), Number(clock?.[2])]
   if (clock && h <= 24 && mi <= 59)
     return { length: clock[0].length, piece: { clock: { h, mi, isExact: rest.startsWith('0') } } }
@@ -400,7 +397,7 @@ const day: Step = (reader) => {
   }
   // "On Christmas Day" is a day, "Christmas presents" are none.
   const feast = reader.look('feast') ?? 0
-  if (feast < 0 || (feast > 0 && reader.at > reader.accepted)) {
+  if (feast < 0 || (feast > 0 && (reader.isBare || reader.at > reader.accepted))) {
     reader.at += 1
     said.date = { mo: Math.floor(Math.abs(feast) / 100), d: Math.abs(feast) % 100 }
     return true
@@ -558,120 +555,3 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
 }
 
 const steps: readonly Step[] = [again, eachWeek, fromNow, monthsFromNow, day, partOfDay, clock, moreClocks]
-
-/**
- * The arguments of a rule for what was said, with a list of times where several hours were named. Null when it names a day but no time that can be meant, or a time that never
- * comes. "At five" is five in the afternoon, and "at eight" the next eight o'clock.
- */
-export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zone: string): RuleArguments | null {
-  const { moreClocks = [], perDay, ...one } = said
-  if (perDay && perDay !== moreClocks.length + 1) return null
-  const { weekdays = [] } = said
-  if (!said.every && weekdays.length > 1) {
-    // The hour of the one is that of the others, also where one of them is today.
-    const hour = moreClocks.length === 0 && hourOf(said)
-    const same = { ...said, ...(hour && { clock: { ...hour, isExact: true }, part: undefined }) }
-    const days = weekdays.map((day) => ruleArgumentsOf({ said: { ...same, weekdays: [day] }, ...where }, now, zone)?.at)
-    return days.every(Boolean) ? { at: days.flat().sort() } : null
-  }
-  if (moreClocks.length === 0) return oneOf(one, now, zone)
-  const clocks = [said.clock!, ...moreClocks].map((clock, place) => {
-    // "At 8, 14 and 20" begins in the morning, also in the afternoon: hours are named in their order.
-    const next = moreClocks[place]
-    return next?.isExact && clock.h < next.h && clock.h + 12 >= next.h ? { ...clock, isExact: true } : clock
-  })
-  // "At 8 and 20" is the morning and the evening, and "at 8 and at 9" one after the other.
-  const all = clocks.map((clock) => ruleArgumentsOf({ said: { ...one, clock }, ...where }, now, zone))
-  const field = all[0]?.time ? 'time' : 'at'
-  return all.every((args) => args?.[field]) ? { ...all[0], [field]: all.map((args) => args![field]) } : null
-}
-
-function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
-  const today = partsIn(now, zone)
-  if (said.everyMinutes) return { every_minutes: said.everyMinutes }
-  if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
-  if (said.every) {
-    const time = clockText(hourOf(said) ?? { h: parts.morning, mi: 0 })
-    if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
-    return { time, days: said.weekdays ?? [1, 2, 3, 4, 5, 6, 7] }
-  }
-  const date = dateOf(said, today)
-  if (date === null) return null
-  if (date && dayText(date) !== dayText(today)) return at(date, hourOf(said) ?? { h: parts.morning, mi: 0 })
-  const time = hourOf(said)
-  if (!time) return null
-  const { clock, part } = said
-  const times =
-    clock && !clock.isExact && part === undefined ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
-  const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => h >= 6 && instantIn({ ...today, h, mi }, zone) > now
-  const next =
-    times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)
-  if (next) return at(today, next)
-  if (said.weekdays) return at(addDays(today, 7), time)
-  // "Today at nine" that has passed is for the user to settle.
-  return date ? null : at(addDays(today, 1), time)
-}
-
-/** "18:00" where nothing but an hour was said: the one that is closest to the former time. */
-export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string): string | null {
-  const { clock, ...more } = said
-  if (!clock || Object.keys(more).length > 0) return null
-  const old = partsIn(former, zone)
-  const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi)
-  const [first, other] = [clock.h % 24, (clock.h + 12) % 24] as const
-  return clockText({ h: clock.isExact || distance(first) <= distance(other) ? first : other, mi: clock.mi })
-}
-
-const clockText = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => `${twoDigits(h % 24)}:${twoDigits(mi)}`
-const at = (day: Day, time: Pick<WallTime, 'h' | 'mi'>): RuleArguments => ({
-  at: `${dayText(addDays(day, Math.floor(time.h / 24)))} ${clockText(time)}`,
-})
-
-/** To the nearest minute, since a rule has no seconds. */
-function momentIn(minutes: number, fullDays: number, now: number, zone: string): string {
-  const days = Math.floor(fullDays)
-  const start = partsIn(now + (minutes - days * 1440) * 60_000 + 30_000, zone)
-  return `${dayText(addDays(start, days))} ${clockText(start)}`
-}
-
-/** The hour that is meant on a day of its own. */
-function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
-  if (!clock) return part === undefined ? null : { h: part, mi: 0 }
-  const { h, mi, isExact, isNamed } = clock
-  // "晚上八点十分" is in the evening, however exact it sounds.
-  const isOfEvening = !isNamed && part !== undefined && part >= parts.afternoon && h > 0
-  if ((isExact && !isOfEvening) || h > 12) return { h, mi }
-  if (part !== undefined && part >= parts.evening && h < 5) return { h: h + 24, mi }
-  const isLate = part === undefined ? h < 7 : part >= parts.afternoon
-  if (part === parts.morning) return { h: h % 12, mi }
-  if (h === 12) return { h: isLate && part! >= parts.evening ? 24 : 12, mi }
-  return { h: isLate ? h + 12 : h, mi }
-}
-
-/** Undefined when no day was named, null when there is no such day. */
-export function dateOf(
-  { plusDays, plusMonths, weekdays, isNext, isNextWeek, date }: Said,
-  today: Day,
-): Day | null | undefined {
-  if (plusDays !== undefined) return addDays(today, plusDays)
-  if (plusMonths) return monthsLater(today, plusMonths)
-  if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
-  if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
-  if (!date) return undefined
-  const { d = 1 } = date
-  if (!date.mo) {
-    const mo = d >= today.d ? today.mo : today.mo + 1
-    return d <= daysInMonth(today.y, mo) ? addDays({ y: today.y, mo, d }, 0) : null
-  }
-  const inYear = (y: number) => ({ y, mo: date.mo!, d })
-  const found = date.y
-    ? inYear(date.y)
-    : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
-  return found && isRealDay(found) ? found : null
-}
-
-/** A month after the 31st is the last day of a shorter one. */
-function monthsLater({ y, mo, d }: Day, months: number): Day {
-  const [year, month] = [y + Math.floor((mo - 1 + months) / 12), ((mo - 1 + months) % 12) + 1]
-  return { y: year, mo: month, d: Math.min(d, daysInMonth(year, month)) }
-}

@@ -98,6 +98,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept))
     return say(chat, own?.noRoom ?? 'That reminder could not be saved: there is no room left on this device.')
+  if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
   const goBack = former && (await putInPlaceOf(former, localId))
   if (goBack === false) return say(chat, own?.away(reminder) ?? away(former!.text ?? ''))
   offerToTakeBack(localId, reminder, said, goBack)
@@ -112,7 +113,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     isOnServer,
     isTimed,
     isAnew: former !== undefined,
-    laterHour: rules.length === 1 && rules[0]!.kind === 'once' ? laterHour(text, reminder, Date.now(), userZone()) : '',
+    laterHour:
+      understanding.timeFromWords && rules.length === 1 && rules[0]!.kind === 'once'
+        ? laterHour(text, reminder, Date.now(), userZone())
+        : '',
   })
   const answer = await say(chat, line, { reminderId: localId })
   if (!isOnServer)

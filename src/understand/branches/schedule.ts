@@ -13,8 +13,8 @@ import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/reckoning'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/spoken-time'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
@@ -76,14 +76,18 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     return say(chat, phrase(asked.said, `For scheduled tasks ${ways} — which one?`))
   }
   if (!reference) return say(chat, own?.which ?? 'Which scheduled task do you mean?')
-  const [task, ...others] = await find(reference)
+  const found = await find(reference)
+  const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
+  const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
+  // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
+  if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
   if (!task) return say(chat, own?.unknown(reference) ?? `I could not find a scheduled task called "${reference}".`)
   if (others.length > 0) {
-    const found = [task, ...others].slice(0, 5)
-    const titles = found.map(({ title }) => `"${title}"`).join(', ')
+    const several = [task, ...others].slice(0, 5)
+    const titles = several.map(({ title }) => `"${title}"`).join(', ')
     const question = `More than one scheduled task matches "${reference}": ${titles} — which one do you mean?`
     // Two may be called the same, so each is told with its time.
-    const ways = found.map((one) => {
+    const ways = several.map((one) => {
       const label = `${one.title}${comesAt(one, asked.said)}`
       return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
     })
@@ -95,6 +99,15 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     ...(order?.text && { text: order.text }),
   })
 }
+
+const movedTo = (task: Task, said: string) =>
+  repliesTo(said).moved(
+    whenOf(
+      wholeOf(task).map(({ copy }) => copy?.rule ?? null),
+      said,
+    ),
+    ended(task.title),
+  )
 
 /** The same order, for the one that was meant. */
 function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: string): Order {

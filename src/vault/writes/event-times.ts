@@ -2,8 +2,9 @@ import { userZone } from '#core/zone'
 import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/reckoning'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
-import { ruleArgumentsOf, type SpokenTime } from '#rules/time/spoken-time'
+import type { SpokenTime } from '#rules/time/spoken-time'
 
 const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
 
