@@ -46,11 +46,8 @@ function tableOf(rows: readonly string[][]): string {
   return [line(head), `|${' --- |'.repeat(width)}`, ...rest.map(line)].join('\n')
 }
 
-/** Each line of a plain text stays one, and none of its signs means anything. */
-export const asParagraphs = (text: string): string => text.split(/\n+/).map(literal).join('\n\n')
-
 /** Signs that mean something in Markdown mean nothing here. */
-function literal(text: string): string {
+export function literal(text: string): string {
   return text
     .replace(/[\\`*_{}[\]<>#|~]/g, '\\$&')
     .replace(/^(\s*(?:\d+))([.)])/, '$1\\$2')

@@ -2,7 +2,6 @@ import { answeredNow } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
-import { asParagraphs } from '#files/as-document'
 import { parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { fmtBytes } from '#files/byte-size'
@@ -12,7 +11,7 @@ import { makePaper } from '#files/manuscripts'
 import { originalOf } from '#files/originals'
 import { repliesIn } from '#files/replies'
 import { compressFiles, compressImageToTarget, type Given, imagesToPdf, shrinkPdf } from '#files/smaller'
-import { contentOf } from '#files/whole-text'
+import { asMarkdown, contentOf } from '#files/whole-text'
 import { fileInStore } from '#memory/stored-file'
 import { latestTongue } from '#rules/language/languages'
 import { phraseBook } from '#rules/language/phrase-book'
@@ -57,7 +56,7 @@ export async function workOnFiles(
   return { content: [here, note, isOver].filter(Boolean).join(' '), file: { blob, name } }
 }
 
-type Sent = Given & { name: string; file: Blob }
+type Sent = Given & Pick<AnyFile, 'attachmentId20' | 'textBegins'> & { name: string; file: Blob }
 
 interface Work {
   given: readonly Sent[]
@@ -135,14 +134,14 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
 async function asPdf(file: Sent, chat: Chat): Promise<Blob | null> {
   if (isPdf(file)) return file.file
   if (isPicture(file)) return (await imagesToPdf([file]))?.blob ?? null
-  const { text, isMarkdown } = await contentOf(file)
-  const made = await makePaper('pdf', isMarkdown ? text : asParagraphs(text), file.name, chat, { isOurs: false })
+  const content = await contentOf(file)
+  if (!content.text.trim()) return null
+  const made = await makePaper('pdf', asMarkdown(content), file.name, chat, { isOurs: false })
   return 'error' in made ? null : made.blob
 }
 
-type AnyFile = Pick<SentFile, 'name' | 'type' | 'dataUrl' | 'originalId' | 'attachmentId20'> & {
-  file?: Blob | undefined
-}
+type AnyFile = Pick<SentFile, 'name' | 'type' | 'dataUrl' | 'originalId' | 'attachmentId20'> &
+  Pick<Attachment, 'text' | 'textBegins'> & { file?: Blob | undefined }
 
 /** What came with the message, else what was sent or made last. "Merge it with the first one" needs a second. */
 function filesMeant(chat: Chat, now: readonly Attachment[], least: number): AnyFile[] {
@@ -163,11 +162,11 @@ function filesOf(message: Message): AnyFile[] {
 
 /** Null where only its text or a small copy is left: that would pass for the whole. */
 async function whole(sent: AnyFile): Promise<Sent | null> {
-  const { name, type = '', dataUrl, attachmentId20: id } = sent
-  if (sent.file) return { name, type, file: sent.file, dataUrl: dataUrl ?? null }
+  const { name, type = '', attachmentId20: id } = sent
+  if (sent.file) return { ...sent, type, file: sent.file }
   const file = (await originalOf(sent)) ?? (id ? await fileInStore(id) : null)
   const isText = file instanceof File && file.name !== name
-  return file && !isText ? { name, type: type || file.type, file } : null
+  return file && !isText ? { ...sent, type: type || file.type, file, dataUrl: null } : null
 }
 
 const said = phraseBook(`

@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { asDocument } from '#files/as-document'
+import { asDocument, literal } from '#files/as-document'
 import type { Attachment } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { fileStore20 } from '#files/store'
@@ -10,6 +10,10 @@ export interface Content {
   /** It was read from a file that has a look of its own. */
   isRemade?: boolean
 }
+
+/** Each line of a plain text stays one, and none of its signs means anything. */
+export const asMarkdown = ({ text, isMarkdown }: Content): string =>
+  isMarkdown ? text : text.split(/\n+/).map(literal).join('\n\n')
 
 type Readable = Pick<Attachment, 'name' | 'text' | 'zipText' | 'textBegins' | 'attachmentId20'> & { file?: Blob }
 

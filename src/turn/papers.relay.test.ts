@@ -12,6 +12,7 @@ import { countPages } from '#files/pdf/tools'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject } from '../../tests/support/builder-model'
 import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { linesOfPdf, wordsOfPdf } from '../../tests/support/read-pdf'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -132,6 +133,7 @@ test('what was pasted becomes the file, with the words that want it or after the
     ])
   }
   expect((await around.say('convert this to pdf')).content).toMatch(/don't have the text for it yet/)
+  expect((await around.say('PDF!', openChat()!.id)).content).toMatch(/don't have the text for it yet/)
   expect(nameOf(await around.say(text, openChat()!.id))).toBe('Vexora-Document.pdf')
 })
 
@@ -166,6 +168,18 @@ test('a model that takes it for a change of the file makes no other text of it',
   around.models.when(isAnswering, '```rework\nas a PDF\n```')
   const message = await around.say('Ich brauch das als PDF für die Sitzung', undefined, [members])
   expect([nameOf(message), message.bareText?.includes('Member 1500')]).toEqual(['members.pdf', true])
+})
+
+test('a letter and a table in one PDF are both in it, to the last row', async () => {
+  const joined = await around.say('Mach daraus ein PDF', undefined, [letter(), members])
+  const words = wordsOfPdf(await linesOfPdf(fileOf(joined)))
+  expect(words).toEqual(expect.arrayContaining(['Dear Ann', 'Member 1500']))
+})
+
+test('a note and a table in one Word file keep their forms', async () => {
+  const note = new File(['Dear Ann,\n* the roof leaks'], 'note.txt', { type: 'text/plain' })
+  const { bareText } = await around.say('Mach daraus eine Word-Datei', undefined, [note, members])
+  expect(bareText).toMatch(/^Dear Ann,\n\n\\\* the roof leaks\n\n(?:.*\n+)?\| Name \| Town \| Fee \|/)
 })
 
 test('a PDF that is wanted as one comes back as it was', async () => {

@@ -4,7 +4,6 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#documents/paper-words'
-import { asParagraphs } from '#files/as-document'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { type FileMade, workOnFiles } from '#files/file-work'
@@ -15,7 +14,7 @@ import { verifyPdf100 } from '#files/pdf-check'
 import { makePdf } from '#files/pdf-out'
 import { photosMeant } from '#files/photos-meant'
 import { notMade, repliesIn } from '#files/replies'
-import { type Content, contentOf } from '#files/whole-text'
+import { asMarkdown, type Content, contentOf } from '#files/whole-text'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { pointsBack } from '#rules/asks/pointing'
@@ -122,10 +121,14 @@ export async function buildTurnPlan100(
   if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
   if (files.length > 0) {
     const contents = await Promise.all(files.map(contentOf))
-    const content = { ...contents[0]!, text: contents.map(({ text }) => text).join('\n\n') }
+    const [only, ...others] = contents
+    const text = contents.map(asMarkdown).join('\n\n')
+    const content = others.length > 0 ? { text, isMarkdown: true, isRemade: true } : only!
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
-  const texts = resolveDoc100(chat, text)
+  // The app's own question for a text is none.
+  const question = waiting ? words.noText(waiting.filename) : ''
+  const texts = resolveDoc100(chat, text).filter(({ label }) => !question.startsWith(label))
   const [first] = texts
   // They came with one message.
   const areTogether = texts.length > 1 && texts.every((one) => one.isSent && one.msgIndex === first!.msgIndex)
@@ -163,7 +166,7 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
   const words = repliesIn(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
-    ? await makePaper(kind, isMarkdown ? text : asParagraphs(text), filename, chat, { isOurs: false })
+    ? await makePaper(kind, asMarkdown(plan), filename, chat, { isOurs: false })
     : await makePdf(filename.replace(/\.pdf$/i, ''), text)
   if (!made) return { content: words.noFile }
   if ('error' in made) return { content: notMade(chat, kind, made.fault) }
