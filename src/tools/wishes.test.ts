@@ -82,6 +82,8 @@ test.each([
   ['Wo ist mein Regenschirm?', ''],
   ['¿Dónde están mis gafas de sol?', ''],
   ['What time is it in Tokyo?', 'clock: Tokyo'],
+  ['all the time', ''],
+  ['what time is the meeting', ''],
   ['Wie spät ist es gerade in New York?', 'clock: New York'],
   ['¿Qué hora es en Buenos Aires?', 'clock: Buenos Aires'],
   ['Wie steht der Bitcoin?', 'crypto: btc'],

@@ -12,7 +12,7 @@ import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { isQuestion, saysThanks } from '#wishes/answers'
 import { beginsPlace } from '#wishes/places'
-import { type Mark, type Piece, said, says } from '#wishes/said'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
 import { nameIn } from '#wishes/things'
 import { firstWord, isNegated, isToldAsOrder } from '#wishes/told'
@@ -228,6 +228,12 @@ function wholeQuery(what: string, chat?: Chat): string {
   return `${what.replace(/[\s?？]+$/, '')} ${subject.join(' ')}`
 }
 
+/** "What time is it", and not "all the time" */
+const asksHour = (clause: string) =>
+  said(clause).pieces.some(
+    (piece) => is(piece, 'clock') && /^(?:what(?:'?s)?|wie|qué|que|quelle|che)\s|几点/i.test(piece.text),
+  )
+
 const reads = () => true
 /** A word of small letters with an option behind it. */
 const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
@@ -335,9 +341,10 @@ export const wishes: Wish[] = [
     told: { place: 'place whose time is wanted' },
     signs: ['clock'],
     sure: ['= clock place ?', '= clock place'],
-    isSure: ({ place }) => place !== '',
+    isSure: ({ place }, clause) => place !== '' || asksHour(clause),
     reads,
-    order: ({ place }, clause) => question(clause, [{ type: 'clock', city: place }]),
+    // Where the user is, the device knows it.
+    order: ({ place }, clause) => (place ? question(clause, [{ type: 'clock', city: place }]) : { intent: 'datetime' }),
   },
   {
     name: 'media',

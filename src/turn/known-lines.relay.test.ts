@@ -30,6 +30,8 @@ test.each([
   ['明天东京会下雨吗', /^东京, 日本: [^\n]*雪, 降雪概率 75%$/],
   ["what's the time in tokyo rn", /^Tokyo, Japan: \*\*\d\d:\d\d\*\*/],
   ['wie spät ist es in new york', /^New York, Vereinigte Staaten: \*\*\d\d:\d\d\*\*/],
+  ['whats the time', /^Today is .* The time now is \d\d:\d\d/],
+  ['wie viel uhr ist es', /^Heute ist .* Es ist \d+:\d\d Uhr\.$/],
   ['how much is one bitcoin', /^1 BTC = \*\*67,890\.5 USD\*\* = \*\*60,000 EUR\*\* \(−1\.23 %; /],
   ['cuántos euros son 50 dólares', /^50 USD = \*\*10\.075 EUR\*\*/],
   ['Tesla Aktie', /^AAPL: \*\*201,5 USD\*\* \(\+0,8 %; /],
