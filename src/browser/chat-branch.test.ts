@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lvBranch2 } from '#browser/chat-branch'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { enterLatest } from '#browser/task/latest'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -74,4 +75,19 @@ test.each([
   const { content, lvCard2 } = await open()
   expect(content).toBe(opened)
   expect(lvCard2!.words!.open).not.toBe('Open browser')
+})
+
+test('where no more pages can be opened, the tasks that wait for the user are named, with their chats', async () => {
+  const other = state.chats[createChat()]!
+  other.title = 'Reise'
+  const lvTask = { jobId107: 'j', status: 'needs-you', displayTitle107: 'Punkte ansehen' } as const
+  enterLatest(appendChatMessage20(other, { role: 'assistant', content: '', ts: 1, lvTask }), other.id)
+  const chat = state.chats[createChat()]!
+  appendChatMessage20(chat, { role: 'user', content: 'Öffne bitte shop.example für mich', ts: 1 })
+  const full = 'The browser has as many pages open as this computer bears. Close one, or try again in a minute.'
+  vi.mocked(lvPost5).mockRejectedValue(Object.assign(new Error(full), { code: 'TOO_MANY' }))
+  await lvBranch2({ action: 'open', url, question: '' }, chat)
+  expect(chat.messages.at(-1)!.content).toMatch(
+    /\n\nDiese Aufgaben warten auf dich.+\n- Punkte ansehen: \*\*Wartet auf dich\*\*, im Chat „Reise“$/,
+  )
 })
