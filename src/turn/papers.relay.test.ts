@@ -99,6 +99,23 @@ test.each(
   expect(await around.say(text, openChat()!.id)).toMatchObject({ pdfName: 'Soup.pdf', bareText: soup })
 })
 
+test.each([
+  ['Das Rezept bitte als PDF', 'pdf | das Rezept', 'Yes.', 'Soup.pdf'],
+  ['Ma mère aimerait la recette en PDF', 'pdf | la recette', 'Oui.', 'Soup.pdf'],
+  ['A shorter version as a PDF please', 'pdf | shorter version', 'No.', 'Short.pdf'],
+])('whether “%s” is the answer above or a new text, its model says once', async (text, order, said, name) => {
+  around.models.when(isAnswering, soup)
+  await around.say('How do I make soup?')
+  around.models.when(isAnswering, (asked) =>
+    /Answer yes or no/.test(last(asked))
+      ? said
+      : /turns your/.test(last(asked))
+        ? '# Short'
+        : `\`\`\`document\n${order}\n\`\`\``,
+  )
+  expect(nameOf(await around.say(text, openChat()!.id))).toBe(name)
+})
+
 test('a file that was sent with the question before is meant by its kind, and behind a line about it', async () => {
   around.models.when(isAnswering, 'Member 1 pays nothing.')
   await around.say('Who pays the least?', undefined, [members])

@@ -72,16 +72,14 @@ async function isAsItStands({ text, chat, files, generation, understanding }: Wa
   if (writesAnew(text)) return false
   const { isAsItStands: isSaid, what_user_wants: what = '' } = understanding ?? {}
   if (isSaid !== undefined || pointsBack(what)) return isSaid ?? true
-  const sent =
-    files.length > 0
-      ? files.map(({ name }) => name)
-      : resolveDoc100(chat, text).map(({ kind, label }) => kind === 'attachment' && label)
-  const there = sent.find(Boolean)
-  if (!there) return beginsWithThis(text)
-  const question = `The user has written: “${text}”\n[Is the file to hold all of “${there}” just as it stands, with nothing left out, added or rewritten? Answer yes or no.]`
+  const [there] = files.length > 0 ? files.map(({ name }) => `“${name}”`) : resolveDoc100(chat, text).map(called)
+  if (!there) return false
+  const question = `The user has written: “${text}”\n[Is the file to hold all of ${there} just as it stands, with nothing left out, added or rewritten? Answer yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, generation.controller.signal)
   return yesOrNo(await guard('Asking a model what a file is to hold', ask, '')) ?? beginsWithThis(text)
 }
+
+const called = ({ kind, label }: TextThere) => (kind === 'assistant' ? `your answer “${label}”` : `“${label}”`)
 
 /** Which text becomes the file, that files go into it as they are, or what is said where there is none. */
 export type DocumentPlan = (Content & { filename: string }) | { whole: true } | { clarifyText: string }
