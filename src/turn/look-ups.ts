@@ -5,6 +5,7 @@ import { cut, oneLine } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { homeTown } from '#tools/live/places'
+import { guard16 } from '#tools/live/replies'
 import type { ToolRequest } from '#tools/offers'
 import { isAboutPages, pagesFromBefore } from '#tools/pages-before'
 import { runTools, type ToolSection } from '#tools/run'
@@ -102,7 +103,6 @@ function showSong(turn: AnsweringTurn, requests: readonly ToolRequest[], section
 export async function useResults(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { chat, text, fileContext, results, answer, generation, answered, known } = turn
   if (!results || answered || known?.isFirst) return null
-  const { guard16 } = await import('#tools/live/replies')
   const better = await guard16(chat.id, text, fileContext, results, reply, generation)
   if (better === reply) return null
   answer.steps = [...(answer.steps ?? []), '🔧 Used the tool results directly']
