@@ -77,7 +77,9 @@ export const acts: Readonly<Record<string, Act>> = {
     const isNamed = isNumber(element) || (x === undefined && textOf(elementText) !== '')
     if (isNamed) {
       const control = await controlIn(tab, element, elementText)
-      const { text = textOf(elementText), ariaLabel = '' } = knownIn(tab, Number(element)) ?? {}
+      // Half of a label may say "show" where the whole of it says "and pay".
+      const known = knownIn(tab, Number(element))
+      const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const deed = task ? pressOf(task, { label, around: await control.evaluate(around) }) : null
       await tab.drive(deed, () => centreOf(control))
@@ -396,6 +398,14 @@ function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | nul
     ...more,
   }
 }
+
+/** Runs in the page. Nothing where plain text was pressed, as a day in a calendar. */
+const wholeLabel = (element: HTMLElement): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  (element.closest<HTMLElement>('a, button, [role=button], summary')?.innerText ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200)
 
 const canBeWrittenIn = (element: HTMLElement) =>
   element.isContentEditable ||

@@ -193,6 +193,33 @@ describe.concurrent('what was refused never leaves by itself', () => {
     expect(page.arrived(refusal)).toBe(0)
   })
 
+  test('by another way when the page is left, nor is anybody asked about the link', async (context) => {
+    const page = await refuse(context, {
+      '/': `<!doctype html><script>
+        let kept
+        const answer = (say) => { kept = say; new Image().src = '/answer?party=77&say=' + say }
+        addEventListener('pagehide', () => { if (kept) navigator.sendBeacon('/last', kept) })
+        </script><button onclick="answer('no')">Can't come</button> <a href="/list">Shopping list</a>`,
+      '/list': family['/list'],
+    })
+    await page.press('Shopping list')
+    await until(async () => (await page.read()).text.includes('Milk'))
+    await pause(300)
+    expect([page.arrived('GET /answer'), page.arrived('POST /last'), await page.held()]).toEqual([0, 0, undefined])
+  })
+
+  test('when only half of its label was named, until the user presses it', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><button onclick="fetch('/data', { method: 'POST', body: '{&quot;gb&quot;:5}' }).catch(() => {})">Get 5 GB for 12 euros</button>`,
+    })
+    await page.act('click', { elementText: 'Get 5 GB', task: { filled: [], order: 'first' } })
+    expect((await until(page.held)).label).toBe('Get 5 GB for 12 euros')
+    await page.answer('no')
+    expect(page.arrived('POST /data')).toBe(0)
+    await page.press('Get 5 GB for 12 euros', null)
+    await until(async () => page.arrived('POST /data') === 1)
+  })
+
   test('over a socket', async (context) => {
     const page = await refuse(
       context,

@@ -92,3 +92,13 @@ test('a yes that the page no longer waited for holds for the next press, unless 
   send('/seats', 'seat=12')
   expect([out.length, scales.held()[0]?.question]).toEqual([1, expect.stringContaining('61 Franken')])
 })
+
+test('what is saved a moment after a press is told by that press, also when a link was followed meanwhile', () => {
+  const elements = [{ text: 'Results', href: 'https://a.example/#/results' }]
+  begin('Sunday')
+  now += 700
+  scales.begin(press('Results', { page: { ...page, elements } }))
+  now += 300
+  send('/vote', '{"day":"sun","on":true}')
+  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
+})

@@ -134,7 +134,9 @@ export function openScales({
   let idle: Cause[] = []
   let isParting = false
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
-  let left: { press: Cause; last: Cause; at: number } | null = null
+  let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  /** In this document, the latest that the user has said no to. */
+  let refusedHere: Refused | undefined
   /** Of the user, for which the assistant is there. */
   let order = ''
   let isUsers = false
@@ -274,8 +276,25 @@ export function openScales({
     void send(waiting, content, told, weight === 'step')
   }
 
+  /** A link has nothing to say when the page is left: that is what was refused there, by another way. */
+  function staysToo(now: Cause, it: Sending, content: string, waiting: Waiting): boolean {
+    const no = press ? refusedHere : left?.refusedHere
+    const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press) && onlyLeads(now)
+    if (!no || !isLastWord) return false
+    const same = { ...no, content }
+    refusals.add(same)
+    stay(same, waiting, now)
+    return true
+  }
+
+  /** Some pages save a moment after a press, when a link was followed already. */
+  const begunBy = (now: Cause, it: Sending): Cause =>
+    (it.method !== 'GET' && onlyLeads(now) && idle.findLast((one) => !onlyLeads(one) && isRecent(one.at))) || now
+
   /** Unless the answer is known. */
-  function ask(cause: Cause, it: Sending, { content, no, waiting }: Weighed, isDoubtful: boolean): void {
+  function ask(now: Cause, it: Sending, { content, no, waiting }: Weighed, isDoubtful: boolean): void {
+    if (staysToo(now, it, content, waiting)) return
+    const cause = begunBy(now, it)
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
@@ -351,7 +370,8 @@ export function openScales({
       if (!isUsers && !press) note(it)
     },
     arrive() {
-      if (press) left = { press, last: lastWord(press), at: Date.now() }
+      if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
+      refusedHere = undefined
       press = null
       idle = []
       isUsers = false
@@ -375,7 +395,10 @@ export function openScales({
       held = held.filter((other) => other !== one)
       const { content, told, refused, waiting } = one
       if (say !== 'yes') {
-        if (say === 'no') refusals.add({ ...refused, order })
+        if (say === 'no') {
+          refusedHere = { ...refused, order }
+          refusals.add(refusedHere)
+        }
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
