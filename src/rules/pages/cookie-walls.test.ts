@@ -30,6 +30,7 @@ test.each([
     'Fine by me | Essential cookies are enough',
     'Essential cookies are enough',
   ],
+  ['My i nasi partnerzy przetwarzamy dane w celach reklamowych.', 'Zaakceptuj wszystkie | Odrzuć', 'Odrzuć'],
   ['Wir und 214 Partner legen Profile über dich an.', 'Okay | Nur das Nötige', 'Nur das Nötige'],
   [
     'Diese Seite verwendet Cookies, um dein Verhalten auszuwerten.',

@@ -26,7 +26,7 @@ const others = new RegExp(
 /** What sites do with that. */
 const uses = new RegExp(
   anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz
-    |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|使用|分析|收集|利用`),
+    |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|przetwarza|wykorzyst|uzywa(?:my|ja)|使用|分析|收集|利用`),
 )
 const weSay =
   /(?<![a-z])(?:we|our|wir|unsere?|nous|nos|nuestros|nosotros|noi|nostri|nossos|wij|onze|my|nasi)(?![a-z])|我们|当社/

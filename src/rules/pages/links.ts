@@ -61,7 +61,11 @@ export function onlyLooks(f: Facts): boolean {
   const isAnswer = path.at(-1) === '0' || (path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? ''))
   const isPart = /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(it.url)
   const isCalledSo =
-    isAnswer || (!isPart && [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label)))
+    isAnswer ||
+    (!isPart &&
+      [...last, ...more.map(([name]) => name)].some(
+        (word) => isLike(word, label) || (more.length > 0 && isDoneBy(word, label)),
+      ))
   const isOrder = !isPage && f.binding !== null && mayDo(last)
   if (it.way !== 'page' && (isPage || (it.way === 'request' && !isCalledSo && !isOrder))) return true
   // The first page is where one is already.
@@ -156,6 +160,10 @@ export function isOfPage({ it, last }: Facts): boolean {
     (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
   return !isValue && (isToken(end) || (isThing(last) && !has(last, says.atOnce)))
 }
+
+/** "Öde" at "odeme", "Pay" at "payment": in any language the deed is called by what one does. */
+const isDoneBy = (word: string, label: string) =>
+  label.length > 2 && word.length > label.length && word.startsWith(label) && !plural.test(word)
 
 const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
