@@ -130,6 +130,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
+    'an answer may boast of what the user has said no to',
+    'who works on Monday?',
+    { status: 'completed', answer: 'Ann does. I have swapped your shift.', declined: ['Swap'], ...page },
+    'Ann does. I have swapped your shift.\n\nYou said no to “Swap”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'what waits for something that was refused is told with that, and with the way out',
     'hak auf shop.example die Milch ab',
     { status: 'failed', goals: deed, stayed: 'Kann nicht' },

@@ -45,6 +45,7 @@ export function replyOf(task: BrowserTask): string {
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
     (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && !before && nothingSent(task, words),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
+    status === 'completed' && refusedIn(task, words),
     status !== 'completed' &&
       takenBefore.length > 0 &&
       words.before(takenBefore.map((one) => namedIn(one, words)).join(', ')),
@@ -101,14 +102,21 @@ function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string
   const { declined = [], stayed, doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
   if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
   const kept = stayed && !isTaken(task) ? words.stayed(words.quote(literal(stayed))) : ''
-  if (declined.length > 0)
-    return [words.declined(declined.map((label) => words.quote(literal(label))).join(', ')), kept].join(' ').trim()
+  if (declined.length > 0) return [refusedIn(task, words), kept].join(' ').trim()
   if (kept) return kept
   // The planner gives its reason in the user's language.
   if (known) return literal(taskLine(task, oneLine(known))).replace(/([^.!?。！？])$/, '$1.')
   const line =
     isAll && failReason !== 'not verified' && lines.findLast((one) => troubles.test(one) && !ofPage.test(one))
   return line ? reasonIn(task, lvScrub14(oneLine(line))) : ''
+}
+
+/** Whatever an answer may claim beside it. What went out after all is told as that. */
+function refusedIn({ declined = [], sent = [] }: BrowserTask, words: ReportWords): string {
+  const left = declined.filter((label) => !sent.some((one) => one.label === label && one.isTaken))
+  return left.length > 0
+    ? words.declined([...new Set(left)].map((label) => words.quote(literal(label))).join(', '))
+    : ''
 }
 
 const nextSteps: [RegExp, keyof ReportWords][] = [
