@@ -46,8 +46,9 @@ function takesFrom(reply: string, toolCtx: string, askText: string): boolean {
   return told.some(isNew) || usesResults16(reply, toolCtx, askText)
 }
 
-/** What goes on for longer than this tells something, whatever it denies. */
+/** What goes on for longer than this tells something, whatever it denies, and “Ann” denies nothing. */
 export const longestDenial = 250
+const shortestDenial = 8
 const patience = 30_000
 
 /**
@@ -55,7 +56,7 @@ const patience = 30_000
  * whether such a text answers anything. One that only says the same once more doesn't. Null where it says neither.
  */
 export async function isAnswer(chat: Chat, asked: string, reply: string, stop: AbortSignal): Promise<boolean | null> {
-  if (!reply || reply.length > longestDenial) return reply !== ''
+  if (reply.length < shortestDenial || reply.length > longestDenial) return reply !== ''
   const question = `Question: “${cut(oneLine(asked), 300)}”\nReply: “${oneLine(reply)}”\n[Does the reply answer the question? One that says it has no data, or can't look it up, doesn't. Answer yes or no.]`
   const said = await askAfterTalk(chat, question, 'Answer with one word.', patience, stop)
   return oneLine(said) === oneLine(reply) ? false : yesOrNo(said)
