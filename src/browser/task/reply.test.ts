@@ -136,6 +136,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Ann does. I have swapped your shift.\n\nYou said no to “Swap”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'or of what nobody has asked for',
+    'when do they open?',
+    { status: 'completed', answer: 'At 9. I’ve also booked you a table.', ...page },
+    'At 9. I’ve also booked you a table.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'what waits for something that was refused is told with that, and with the way out',
     'hak auf shop.example die Milch ab',
     { status: 'failed', goals: deed, stayed: 'Kann nicht' },

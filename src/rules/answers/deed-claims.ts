@@ -186,6 +186,20 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   return isClaim && !drafts.test(reply) && !saysItCannot(reply)
 }
 
+/** Where others are spoken of, it is news: "The train was cancelled". */
+const own: readonly RegExp[] = [
+  claim(`i(?:'ve| have)?(?: just| already| now| also| successfully)* (?:${sent}|bought|registered|subscribed|voted)`),
+  claim(`(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet})`),
+  claim(`(?:te )?(?:lo |la )?he(?: ya| también)? ${enviado}`),
+  claim(`j'ai(?: bien| déjà| aussi)? ${envoye}`),
+  claim(`ho(?: già| appena| anche)? ${inviato}`),
+  claim('(?:enviei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei)'),
+]
+
+/** Somewhere in an answer: "They open at nine. I've booked you a table." */
+export const claimsOwnDeed = (answer: string): boolean =>
+  !drafts.test(answer) && own.some((one) => one.test(answer.replaceAll('’', "'")))
+
 const promises = claim(
   "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
 )
