@@ -261,26 +261,9 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   return !isOnce && asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
 }
 
-/** "My mum set a reminder" tells it, "Hey Vexora, set a reminder" orders it: in English both have the same verb. */
-function isTold(message: string): boolean {
-  const { pieces } = said(message)
-  if (says(message, 'past')) return !isOrderedForThen(message)
-  const at = pieces.findIndex(({ text }) => /^set (?:an?|the) /i.test(text))
-  const [subject, before] = [pieces[at - 1], pieces[at - 2]]
-  if (!subject) return false
-  return /^(?:i|we|he|she|they)$/i.test(subject.text) || (subject.marks.size === 0 && before?.marks.has('own') === true)
-}
-
 /** "Die Erinnerung um 8 kannst du löschen" */
 const isOfOneThere = (clause: string) =>
   said(clause).pieces.some((piece) => is(piece, 'planned')) && says(clause, 'take', 'stop')
-
-/** "Remind me yesterday at 9" is a slip of the tongue, and the user hears that this has been. */
-function isOrderedForThen(message: string): boolean {
-  const { pieces } = said(message)
-  const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'))
-  return first?.marks.has('remind') === true && pieces.some(({ marks }) => marks.has('past') && marks.has('time'))
-}
 
 /** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
 function ends(message: string): boolean {
@@ -403,7 +386,7 @@ export const wishes: Wish[] = [
     isSure(found, clause, chat) {
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       const reminder = reminderOf(found, chat)
-      if (!reminder || isTold(clause) || isOfOneThere(clause)) return false
+      if (!reminder || isOfOneThere(clause)) return false
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
