@@ -218,6 +218,8 @@ test.each([
   '六点提醒我接孩子,还有鸡蛋要煮多久?',
   'die Erinnerung morgen um 8 kannst du löschen',
   "cancel the 9 o'clock one and make it half past",
+  'kann man hier auch Erinnerungen für jeden zweiten Montag machen',
+  'dá pra pôr lembrete de 15 em 15 dias?',
   'Remind me what we said about the tax',
   'Remind me of the recipe',
   'Remind me a week on Friday at 20:45 that the match starts',

@@ -211,9 +211,12 @@ function remindersCalled(name: string): { id: string }[] {
   return waiting().filter(isThen).map(titled)
 }
 
-/** "Which reminders do I have in March?" */
+/** "Which reminders do I have in March?", and not "Can I set reminders for every other Monday?" */
 const asksOfSpan = (clause: string) =>
-  isQuestion(clause) && says(clause, 'planned') && !says(clause, 'take', 'move', 'stop') && spanOfList(clause) !== null
+  isQuestion(clause) &&
+  says(clause, 'planned') &&
+  !says(clause, 'take', 'move', 'stop', 'make', 'becomes') &&
+  spanOfList(clause) !== null
 
 /** "Delete my reminders" means more than the one that was spoken of last. Of the Italian word only its article tells. */
 const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
