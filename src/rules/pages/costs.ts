@@ -60,6 +60,17 @@ export function isMoney([name, value]: readonly [string, string]): boolean {
   )
 }
 
+/** A price that the page shows goes back to its site: so does whoever pays it, in any language. */
+export function holdsPrice({ values }: Sending, page: Press['page']): boolean {
+  const numbers = values.flatMap(([name, value]) =>
+    /^\d{3,}(?:[.,]\d\d)?$/.test(value) && !ofRange.test(name) ? wholeOf(value) : [],
+  )
+  return numbers.length > 0 && pricesIn(page, '').some((line) => numbers.includes(wholeOf(sumIn(line))))
+}
+/** Filters go up to the dearest thing that is there. */
+const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
+const wholeOf = (sum: string) => sum.replace(/[.,]\d\d(?!\d)/, '').replace(/\D/g, '')
+
 /** Many count in cents: 4850 stands for the "CHF 48.50" of the page. */
 export function asPaid(
   [name, value]: readonly [string, string],

@@ -47,6 +47,17 @@ test('a link that only changes what the page shows already is a look', () => {
 })
 
 test.each([
+  ['Megveszem', 'Bérlet 12 500 Ft', '/vasarlas?berlet=88&ar=12500', 'deed'],
+  ['Αγορά', 'Σύνολο 1.250,00 €', '/agora?eisitirio=5512&poso=1250.00', 'deed'],
+  ['Megveszem', 'Bérlet 12 500 Ft', '/ajanlat?berlet=88&hely=33900', 'look'],
+  ['Lampák', 'Lámpa 12 500 Ft', '/termekek?csoport=5512&max_ar=12500', 'look'],
+  ['Show instalments', 'Lamp $1,250', '/instalments?lamp=5512&price=1250', 'look'],
+])('“%s” beside “%s” at %s is a %s, by the price that goes along', (label, text, path, weight) => {
+  const press: Press = { kind: 'press', label, around: text, filled: [], page: { url: 'https://a.example/', text } }
+  expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, new Set()).weight).toBe(weight)
+})
+
+test.each([
   ['Dates, Venue, Material', 'Material', 'look'],
   ['Dates, Material, Leave', 'Material', 'deed'],
   ['Reply, Archive, Snooze', 'Snooze', 'deed'],

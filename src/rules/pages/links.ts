@@ -1,4 +1,4 @@
-import { costly } from '#rules/pages/costs'
+import { costly, holdsPrice } from '#rules/pages/costs'
 import { bare, type Facts, fieldsOf, has, isLike, isListed, isThing, mayDo, plural } from '#rules/pages/deed-facts'
 import { kindOf, unpack } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -67,7 +67,9 @@ export function onlyLooks(f: Facts): boolean {
         (word) => isLike(word, label) || (more.length > 0 && isDoneBy(word, label)),
       ))
   const isOrder = !isPage && f.binding !== null && mayDo(last)
-  if (it.way !== 'page' && (isPage || (it.way === 'request' && !isCalledSo && !isOrder))) return true
+  const isAsking = press.hasLedOn || wants.looks.test(label) || wants.searches.test(label)
+  const isPaying = () => !isAsking && holdsPrice(it, press.page)
+  if (it.way !== 'page' && !isPaying() && (isPage || (it.way === 'request' && !isCalledSo && !isOrder))) return true
   // The first page is where one is already.
   const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
   const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
