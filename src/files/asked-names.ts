@@ -17,7 +17,7 @@ export function parseNamedFile(text: string, ending: string = ''): string {
 }
 
 const units: Readonly<Record<string, number>> = { k: 1024, m: 1024 ** 2, g: 1024 ** 3 }
-const amount = String.raw`(\d+(?:[.,]\d+)?)\s*([kmg])[bo]\b`
+const amount = String.raw`(?<!\d)(\d+(?:[.,]\d+)?)\s*([kmg])[bo]\b`
 const sizes = [
   new RegExp(`(?:less than|under|below|maximum|max|at most|no more than)\\s*${amount}`, 'i'),
   new RegExp(amount, 'i'),
@@ -30,7 +30,7 @@ export function parseSizeCap(text: string): number {
 }
 
 const limit = new RegExp(
-  `(?:(?:less than|under|below|max(?:imum|imal)?\\.?|at most|no more than|auf|unter|höchstens|menos de|máximo|moins de|meno di)\\s+)*${amount}`,
+  `(?:(?:less than|under|below|max(?:imum|imal)?\\.?|at most|no more than|auf|unter|höchstens|menos de|máximo|moins de|meno di)\\s+){0,3}${amount}`,
   'i',
 )
 

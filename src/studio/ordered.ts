@@ -51,8 +51,7 @@ function lastRun(chat?: Chat): RunRecord | undefined {
 export function describedPicture(text: string, chat: Chat, files: readonly Pick<Attachment, 'dataUrl'>[]): string {
   const last = lastPrompt(chat)
   const isMeant = chat.mode === 'imagine' || (lacksModel() && isAble('pictures') && (last || says(text, 'draw')))
-  const [first] = said(text).pieces
-  if (!isMeant || first?.marks.has('asks') || wantsWords(text) || saysThanks(text)) return ''
+  if (!isMeant || begins(text, ['asks']) || wantsWords(text) || saysThanks(text)) return ''
   if (!files.every(({ dataUrl }) => dataUrl?.startsWith('data:image/'))) return ''
   const goesOn = last && files.length === 0 && !says(text, 'draw') && begins(text, goingOn)
   return goesOn ? withLast(text, last) : text.trim()

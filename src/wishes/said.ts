@@ -56,16 +56,33 @@ const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Recor
 /** Each wish looks at the same few parts of a message. */
 const lately = new Map<string, Said>()
 const mostKept = 200
-const longestKept = 1000
+
+/** In characters. All of a pasted article would take seconds to read, and its wish stands at one of its ends. */
+const longest = 3000
+const half = longest / 2
 
 export function said(message: string): Said {
   const text = message.trim()
   const before = lately.get(text)
   if (before) return before
-  const found = readWords(text)
+  const found = text.length > longest ? readEnds(text) : readWords(text)
   if (lately.size >= mostKept) lately.clear()
-  if (text.length <= longestKept) lately.set(text, found)
+  lately.set(text, found)
   return found
+}
+
+function readEnds(text: string): Said {
+  // A word that was cut would be another one.
+  const first = readWords(text.slice(0, half).replace(/\S{1,40}$/, ''))
+  const last = readWords(text.slice(-half).replace(/^\S{1,40}/, ''))
+  const left = text.length - last.text.length
+  const moved = last.pieces.map((piece) => ({ ...piece, start: piece.start + left, end: piece.end + left }))
+  return {
+    text,
+    pieces: [...first.pieces, ...moved],
+    known: (first.known + last.known) / 2,
+    marks: new Set([...first.marks, ...last.marks]),
+  }
 }
 
 /** In the language that knows most of it: "a" leads to a list in Spanish, and to anything in English. */
@@ -177,7 +194,8 @@ function valuesIn(text: string): Piece[] {
   const add = (start: number, end: number, ...marks: readonly Mark[]) => {
     if (!found.some((one) => start < one.end && one.start < end)) found.push(pieceOf(text, start, end, marks))
   }
-  for (const { 0: mailbox, index } of text.matchAll(/[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g)) add(index, index + mailbox.length)
+  for (const { 0: mailbox, index } of text.matchAll(/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g))
+    add(index, index + mailbox.length)
   for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、\p{Script=Han}]+/gu)) {
     const address = addressIn(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')

@@ -107,7 +107,7 @@ export const tongueOf = (text: string): string => toldTongue(text) ?? 'en'
 export const toldTongue = (text: string): string | null => tonguesOf(text)[0] ?? null
 
 /** Commands, addresses and files have the same names in every language, as a to-do list has. */
-const unspoken = /(?<!\S)--?[a-z]\S*|\S*\w\.\w\S*|\bto-do\b/gi
+const unspoken = /(?<!\S)(?:--?[a-z]\S*|\S*\w\.\w\S*)|\bto-do\b/gi
 
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
