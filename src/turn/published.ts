@@ -4,4 +4,5 @@ export {
   findPriorImage20 as __findPriorImage20,
   priorImageLine20 as __priorImageLine20,
 } from '#talk/attachments'
+export { parseDocAction100 } from '#understand/document-actions'
 export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/validate'
