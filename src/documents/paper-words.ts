@@ -77,7 +77,7 @@ const nameless = (message: string) =>
       .replace(fileName, '$2')
       .replace(givenName, ''),
   )
-const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s+)["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
+const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
 const givenName =
   /\s(?:named|called|titled|namens)\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?/iu
 

@@ -5,4 +5,5 @@ export {
   priorImageLine20 as __priorImageLine20,
 } from '#talk/attachments'
 export { parseDocAction100 } from '#understand/document-actions'
+export { detectIntent } from '#understand/media-intent'
 export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/validate'

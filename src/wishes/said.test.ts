@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest'
 import { secretsIn } from '#rules/safety/told-secrets'
 import { said, says } from '#wishes/said'
+import { expectQuick } from '../../tests/support/hostile'
 
-const long = (unit: string) => unit.repeat(100_000 / unit.length)
-const article = long('The council met on Tuesday about the bridge, which costs 12 million euros. ')
+const article = 'The council met on Tuesday about the bridge, which costs 12 million euros. '.repeat(1000)
 
 test('what is wanted with a long paste stands at its end, and each piece where it was written', () => {
   const message = `${article}\n\nTranslate this, please`
@@ -12,15 +12,6 @@ test('what is wanted with a long paste stands at its end, and each piece where i
   expect(pieces.filter((piece) => text.slice(piece.start, piece.end) !== piece.text)).toEqual([])
 })
 
-/** In milliseconds. What takes a hundredth of that is still in time on a machine that does other things besides. */
-const patience = 3000
-
-test.each([
-  ['an article', article],
-  ...['a', '1', ' x', 'a\n', '"', 'a@', 'a.', '密'].map((unit) => [unit, long(unit)]),
-])('a message of nothing but %j keeps nobody waiting', (_, message) => {
-  const start = performance.now()
-  said(message!)
-  secretsIn(message!)
-  expect(performance.now() - start).toBeLessThan(patience)
+test('whatever is pasted keeps nobody waiting', () => {
+  expectQuick((text) => [said(text), secretsIn(text)], ['The council met on Tuesday. It costs 12 euros. ', 'ab '])
 })
