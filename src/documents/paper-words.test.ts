@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { isOfThis, officeOrdered, paperIn } from '#documents/paper-words'
+import { expectQuick } from '../../tests/support/hostile'
 
 test.each([
   ['Make a presentation about solar panels for our school with these two photos', 'slides'],
@@ -93,4 +94,8 @@ test.each([
   'Add a row to costs.xlsx',
 ])('“%s” wants something else, or nothing', (text) => {
   expect(isOfThis(text)).toBe(false)
+})
+
+test('whatever is pasted keeps nobody waiting', () => {
+  expectQuick(paperIn)
 })
