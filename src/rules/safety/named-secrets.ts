@@ -88,7 +88,8 @@ function besideName(sentence: string, words: readonly Word[], start: number, end
   })
   // "My password for shop.example: ann, hunter2"
   const [, second] = (found && found !== behind[0] && behindName.exec(sentence.slice(found.end))) || []
-  if (found) return [second ?? found.word]
+  // "Il codice è 4821, ricordalo" goes on with a word that is none.
+  if (found) return [second && kind.told(second) ? second : found.word]
   // "Dass mein Kennwort Sommerregen lautet", "remember my password hunter", "guest wifi, password lakeview"
   const [first, ...more] = behind
   const before = sentence.slice(0, start)

@@ -84,8 +84,8 @@ export const opensWith =
 export const goesOn = words(
   `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, username, user, login, email,
   und, oder, aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, benutzername, benutzer,
-  y, o, en, para, por, pero, que, usuario, recuérdalo, et, ou, sur, pour, dans, mais, s'il, stp, merci, identifiant,
-  e, su, per, nel, ma, grazie, utente, em, no, na, mas, obrigado, usuário`,
+  y, o, en, para, por, pero, que, usuario, recuérdalo, recuérdala, apúntalo, anótalo, guárdalo, et, ou, sur, pour, dans, mais, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le,
+  e, su, per, nel, ma, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota`,
 )
 /** A number behind one of these is a time, a price or a page. */
 export const leadsToNumber = words(
