@@ -3,20 +3,27 @@ import { state } from '#core/state'
 import { tellingWords } from '#memory/kept-for'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
+import { passwords, pins, tells } from '#rules/safety/secret-names'
+import { has, is as isWord } from '#rules/safety/secret-shapes'
 import { namesSecret, onlyTells, struck } from '#rules/safety/told-secrets'
 import { begunLarge, cut } from '#rules/text'
 import { isQuestion } from '#wishes/answers'
 import { isPrivate } from '#wishes/private'
-import { is, said, says } from '#wishes/said'
+import { is, isFiller, type Mark, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 /** What people want of the notes that hold their passwords and codes, read without a model. */
 
-/** "Remember that my locker code is ••••••", "what's my locker code?" */
+/** "Remember that my locker code is ••••••", "what's my locker code?", "forget the locker code" */
 export function secretOrder(text: string): Order | null {
   if (!text.includes(struck)) {
-    const [note] = notesAsked(text)
-    return note ? { intent: 'note_action', note105: { action: 'read', note: note.id } } : null
+    const [note, ...others] = notesMeant(text)
+    if (!note) return null
+    // "I've forgotten the locker code" throws nothing away.
+    const first = said(text).pieces.find((piece) => !is(piece, 'please', 'end'))
+    if (is(first, 'take', 'drop')) return others.length === 0 ? ofNote('trash', note) : null
+    const isAsked = (isQuestion(text) && !says(text, 'take')) || says(text, 'show', 'tell')
+    return isAsked ? ofNote('read', note) : null
   }
   const known = isShort(text) && noteChanged(text)
   if (known && !isQuestion(text))
@@ -26,12 +33,46 @@ export function secretOrder(text: string): Order | null {
   return { intent: 'note_action', note105: { action: 'create', text } }
 }
 
-/** "The locker code is •••••• now", where there is a note for it */
+const ofNote = (action: 'read' | 'trash', { id }: Note): Order => ({
+  intent: 'note_action',
+  note105: { action, note: id },
+})
+
+/**
+ * "The locker code is •••••• now", where there is a note for it. The code of the garage door is another one than that of the
+ * door, and the password of a phone another than its PIN: taken for one, the first would be lost.
+ */
 function noteChanged(text: string): Note | undefined {
-  const form = searchForm(text)
-  const isNamed = ({ title }: Note) => wordsOf103(title).every((word) => holdsWords(form, searchWords(word)))
-  return liveNotes(state.notes74).find((note) => note.isSecret && note.title && isNamed(note))
+  const things = thingsIn(text)
+  if (things.length === 0) return undefined
+  const isOfKind = ({ isSecret, title }: Note) =>
+    isSecret && kinds.every((kind) => has(kind, title) === has(kind, text))
+  const known = liveNotes(state.notes74).filter(isOfKind)
+  const same = known.find(({ title }) => isOnly(title, things))
+  if (same || !says(text, 'when', 'newly', 'mend')) return same
+  const [only, ...others] = known.filter(({ title }) => things.every((thing) => thingsIn(title).includes(thing)))
+  return others.length === 0 ? only : undefined
 }
+const kinds = [passwords, pins]
+
+const isOnly = (title: string, things: readonly string[]): boolean => {
+  const own = thingsIn(title)
+  return own.length === things.length && own.every((thing) => things.includes(thing))
+}
+
+/** What is opened: "locker" and "gym" of "my locker code at the gym is •••••• now", "spind" of "Spindcode" */
+const thingsIn = (text: string): string[] =>
+  said(text)
+    .pieces.filter((piece) => !is(piece, ...besideThings) && !piece.text.includes(struck))
+    .flatMap(({ text }) => wordsOf103(text))
+    .map((word) => word.replace(/(?<=\p{L}{3})(?:code|pin|passwort|kennwort)$/u, ''))
+    .filter((word) => !(isFiller(word) || namesSecret(word) || isWord(tells, word) || isWord(ofChange, word)))
+const besideThings: readonly Mark[] = [
+  ...(['little', 'asks', 'please', 'end', 'when', 'show', 'words', 'again', 'newly', 'move', 'mend'] as const),
+  ...(['know', 'keep', 'store', 'take', 'drop', 'remind', 'it'] as const),
+]
+const ofChange =
+  /^(?:weißt|qual|changed|new|geändert|neue[nrs]?|cambiado|nuev[oa]|changé|nouveau|nouvelle|cambiato|nuov[oa]|mudou|nov[oa])$/i
 
 /** Whoever says more wants more, and a model finds out what. */
 const isShort = (text: string) => text.length <= 200 && !/[.!?。！？\n]\s*\S/.test(text.replaceAll(struck, ''))
@@ -49,17 +90,20 @@ export function titleOfSecret(text: string): string {
 }
 const longestTitle = 60
 
-/** Those that have every telling word of the question, the latest first. A "wifi code" may be kept as a password. */
-function notesAsked(question: string): Note[] {
-  if (question.length > 200 || !namesSecret(question) || !(isQuestion(question) || says(question, 'show'))) return []
-  const words = tellingWords(question)
-  const things = words.filter((word) => !namesSecret(word))
-  const asked = things.length > 0 ? things : words
+/** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */
+function notesMeant(text: string): Note[] {
+  if (!isShort(text) || !namesSecret(text)) return []
+  const isUnspaced = /\p{Script=Han}/u.test(text)
+  const things = isUnspaced ? tellingWords(text).filter((word) => !namesSecret(word)) : thingsIn(text)
+  const asked = things.length > 0 ? things : tellingWords(text)
   // Two signs at a time also lie across words that say nothing.
-  const needed = /\p{Script=Han}/u.test(question) ? asked.length / 2 : asked.length
-  return liveNotes(state.notes74).filter((note) => {
+  const needed = isUnspaced ? asked.length / 2 : asked.length
+  const found = liveNotes(state.notes74).filter((note) => {
     const form = searchForm(`${note.title}\n${note.text}`)
-    const found = asked.filter((word) => holdsWords(form, searchWords(word)))
-    return found.length > 0 && found.length >= needed && isSecretNote(note)
+    const there = asked.filter((word) => holdsWords(form, searchWords(word)))
+    return there.length > 0 && there.length >= needed && isSecretNote(note)
   })
+  // "The door code" is that of the door, though there is one for the garage door too.
+  const exact = found.filter(({ title }) => things.length > 0 && isOnly(title, things))
+  return exact.length > 0 ? exact : found
 }

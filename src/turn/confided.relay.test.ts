@@ -121,6 +121,56 @@ test('what was struck out by mistake is sent as it was written, with one press',
   expect(when!(chat.messages[0]!, chat)).toBe(false)
 })
 
+test.each([
+  [
+    'My locker code at the gym is 4471, remember it',
+    'the locker code is 5519 now',
+    'can you tell me the code of my locker',
+  ],
+  [
+    'Merk dir: der Code für mein Fahrradschloss ist 4471',
+    'mein Fahrradschloss-Code ist jetzt 5519',
+    'Wie war nochmal der Code vom Fahrradschloss?',
+  ],
+  ['der Spindcode ist 4471', 'neuer Spindcode: 5519', 'wie lautet der Code vom Spind?'],
+  [
+    'el código de mi taquilla es 4471, recuérdalo',
+    'el código de la taquilla ahora es 5519',
+    '¿cuál era el código de mi taquilla?',
+  ],
+])('“%s”, and then “%s”, leaves the new one alone', async (told, changed, question) => {
+  await around.say(told)
+  await around.say(changed, openChat()!.id)
+  expect(state.notes74.map(({ text }) => text)).toEqual(['5519'])
+  const answer = await around.say(question, openChat()!.id)
+  expect(answer.shownNote).toBe(state.notes74[0]!.id)
+  expect(around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))).toEqual([])
+})
+
+test.each([
+  ['My door code is 4471', 'my garage door code is 5519'],
+  ['My phone PIN is 4471', 'my phone password is Bluebird77'],
+])('“%s” stays beside “%s”', async (first, second) => {
+  await around.say(first)
+  await around.say(second, openChat()!.id)
+  expect(state.notes74).toHaveLength(2)
+})
+
+test.each([
+  ['forget my locker code', true],
+  ['Lösch bitte den Code vom Spind', true],
+  ['I forgot my locker code', false],
+  ['ich hab den Spindcode vergessen', false],
+  ['How do I reset a locker code?', false],
+])('“%s” throws its note away: %s', async (text, isThrown) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(/spind/i.test(text) ? 'Der Spindcode ist 4471' : 'My locker code is 4471')
+  const saying = around.say(text, openChat()!.id)
+  if (isThrown) await around.press('yes')
+  await saying
+  expect(Boolean(state.notes74[0]!.trashed)).toBe(isThrown)
+})
+
 test('each code has a note of its own, and a new one takes the place of the old', async () => {
   await around.say('My door code is 4471. My garage code is 6612')
   await around.say('change the garage code to 5519', openChat()!.id)
