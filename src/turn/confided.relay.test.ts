@@ -179,3 +179,12 @@ test('each code has a note of its own, and a new one takes the place of the old'
     ['Garage code', '5519'],
   ])
 })
+
+test('a code with more to its name takes the place of none', async () => {
+  await around.say('My PIN is 4471')
+  await around.say('My SIM PIN is 9021', openChat()!.id)
+  expect(state.notes74.map(({ title, text }) => [title, text])).toEqual([
+    ['PIN', '4471'],
+    ['SIM PIN', '9021'],
+  ])
+})

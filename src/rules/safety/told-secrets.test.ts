@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import harmless from './no-secrets.txt?raw'
-import { confidedIn } from './told-secrets'
+import { confidedIn, strikeOut } from './told-secrets'
 import told from './told-secrets.txt?raw'
 
 const rows = (table: string) =>
@@ -16,4 +16,8 @@ test.each(rows(told))('%s', (row) => {
 
 test.each(rows(harmless))('%s holds none', (row) => {
   expect(confidedIn(row)).toEqual([])
+})
+
+test('of a password that begins with another one nothing stays', () => {
+  expect(strikeOut('moon#river99 and moon', ['moon', 'moon#river99']).out).toEqual(['moon#river99', 'moon'])
 })

@@ -34,10 +34,7 @@ export function secretsIn(text: string): string[] {
     .split('\n')
     .filter((line) => !isProgram.test(line))
   const found = [...lines.flatMap(sentencesIn).flatMap(inSentence), ...inLines(lines)]
-  // The longest first, or a part of it would stay.
-  return [...new Set(found.map(bare))]
-    .filter((secret) => secret.length >= 3 && !secret.includes('••'))
-    .sort((one, other) => other.length - one.length)
+  return [...new Set(found.map(bare))].filter((secret) => secret.length >= 3 && !secret.includes('••'))
 }
 
 function inSentence(sentence: string): string[] {
@@ -102,7 +99,9 @@ export const isOfBank = (text: string): boolean => has(bank, text)
 
 /** A plain word or number is struck out where it stands alone, and not from the middle of others. `out` holds them in turn. */
 export function strikeOut(text: string, secrets: Iterable<string>): { rest: string; out: string[] } {
-  const forms = Array.from(secrets, (secret) => {
+  // The longest first, or a part of it would stay.
+  const sorted = [...secrets].sort((one, other) => other.length - one.length)
+  const forms = sorted.map((secret) => {
     const isPlain = /^[\p{L}\d]+$/u.test(secret)
     return isPlain ? `(?<!${besideIt})${secret}(?!${besideIt})` : escapePattern(secret)
   })
