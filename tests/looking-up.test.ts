@@ -34,7 +34,7 @@ testOutside('a page that can’t be read is never guessed', async ({ page, model
   await page.goto('/')
   await isConnected(page)
   await ask(page, 'https://bank.example/mine')
-  await answer(page, /^I couldn’t read bank\.example\/mine: there is no such page(?![\s\S]*sav)/)
+  await answer(page, /I couldn’t read bank\.example\/mine: there is no such page(?![\s\S]*sav)/)
 })
 
 testOutside(

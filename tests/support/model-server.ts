@@ -119,8 +119,12 @@ export const isLearning = ({ system, question }: Asked): boolean => `${system}${
 export const isSightTrial = ({ question }: Asked): boolean =>
   question.startsWith('Which number stands in this picture?')
 
+/** Whether a short reply beside what was found tells anything. */
+export const isDoubting = ({ question }: Asked): boolean => question.includes('[Does the reply answer the question?')
+
 /** Small calls that most tests don't care about. A test that does adds a rule of its own. */
 const usualRules: Rule[] = [
+  { fits: isDoubting, reply: 'Yes.' },
   { fits: isRouting, reply: { json: { intent: 'chat' } } },
   { fits: isUnderstanding, reply: { json: { intent: 'chat' } } },
   { fits: isSuggesting, reply: '[]' },
