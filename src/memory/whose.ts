@@ -71,7 +71,7 @@ const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, m
   vizinho, cachorro, cachorra`
 const third = `is, has, was, lives, likes, works, ist, hat, wohnt, mag, arbeitet, es, tiene, vive, est, habite, è, ha, abita, tem, mora`
 const owners = [
-  /(?<!\p{L})([\p{L}-]+)['’]s?\s/u,
+  /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
   new RegExp(
     `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${anyOf(living).source})`,
     'iu',

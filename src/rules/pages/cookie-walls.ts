@@ -11,7 +11,7 @@ const anyOf = (words: string) => words.replace(/\n\s*/g, '')
 /** In browsers, and not in an oven. */
 const cookies = /cookie|クッキー/
 const food =
-  /\d+ cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
+  /\d cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
 /** What nobody does but who watches. */
 const watching = new RegExp(
   anyOf(`advertis|(?<![a-z])ads(?![a-z])|werb(?:ung|e)|publicid|publicit|pubblicit|reklam|personali[sz]|personnalis|tracking(?! (?:number|code|id))|trackers|traceurs|rastreador|surfverhalten|surfgedrag|browsing

@@ -19,7 +19,7 @@ export function pricesIn({ text, elements = [] }: Press['page'], label: string):
   const apart = [...marks.keys(), oneLine(label)]
     .slice(0, most.controls)
     .reduce((all, name) => (name.length > 2 ? all.replaceAll(name, `\n${name}\n`) : all), text)
-  const lines = pricesOn(apart.replace(/ *\n */g, '\n')).filter((line) => line !== oneLine(label))
+  const lines = pricesOn(apart.replace(/(?<! ) *\n */g, '\n')).filter((line) => line !== oneLine(label))
   return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) =>
     [marks.get(line), line].filter(Boolean).join(' '),
   )

@@ -4,7 +4,7 @@ import { struck } from '#rules/safety/told-secrets'
 
 /** Who signs in, by a message whose password was struck out: "as ann with ••••••", "annl / ••••••", "user: ann, pass: ••••••" */
 export function userBeside(text: string): string {
-  const mail = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/.exec(text)?.[0]
+  const mail = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/.exec(text)?.[0]
   const named = Array.from(text.matchAll(label), ([, name = '']) => name)
   const [, before = ''] = joined.exec(text) ?? []
   return [mail, ...named, before].find((name) => name && isName(name)) ?? ''
@@ -15,7 +15,7 @@ const label = new RegExp(
   'giu',
 )
 const joined = new RegExp(
-  `([\\w.@+-]+)["'”“»]?(?:\\s*(?:[/|:,]|and|und|y|et|e|with|mit|con|avec|com|和)\\s*|\\s*\\n\\s*)["'“„«]?${struck}`,
+  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*(?:[/|:,]|and|und|y|et|e|with|mit|con|avec|com|和)\\s*|\\s*\\n\\s*)["'“„«]?${struck}`,
   'iu',
 )
 const isName = (word: string) =>
