@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/asks/sites-to-open'
+import { addressIn } from '#rules/pages/address-in-text'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'

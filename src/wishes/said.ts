@@ -1,6 +1,6 @@
 import { timesIn } from '#rules/asks/reminder-asks'
-import { addressIn } from '#rules/asks/sites-to-open'
 import { isForeign } from '#rules/language/languages'
+import { addressIn } from '#rules/pages/address-in-text'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'

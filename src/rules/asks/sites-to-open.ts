@@ -1,5 +1,5 @@
 import { asWritten, bare, folded, isOf } from '#rules/asks/order-words'
-import { lvNormUrl102 } from '#rules/pages/browser-address'
+import { addressIn } from '#rules/pages/address-in-text'
 import { homeOf } from '#rules/pages/known-sites'
 import { textOf } from '#rules/text'
 
@@ -38,20 +38,6 @@ const isOther =
   /(?<!\w)(?:my|mein\w*|mi|mon|ma|(?:on|from|auf|von|en|sur|sul|nel|no) (?:(?:the|this|that|der|dieser|la|esta|el|le|ce|o) )?(?:web|home|inter|sit|pag)\w*)(?!\w)/
 const connector =
   /(?:[,.!]\s|[;。！]\s*|\s(?:and|then|so i can|so we can|so that|und|dann|damit|y|e|et|puis|luego|para)(?=\s)|，|然后|并且|並|并)\s*/
-
-/** Files and names of programs look like addresses, and are none. */
-const isFile =
-  /^[^/]+\.(?:js|mjs|ts|jsx|tsx|css|html?|json|md|txt|pdf|docx?|xlsx?|pptx?|odt|csv|xml|ya?ml|py|rb|java|c|h|cpp|cs|php|sql|zip|tar|gz|png|jpe?g|gif|svg|webp|mp3|mp4|mov|exe|dll|log|ini|toml|lock)$/i
-const ownMachine = /^(?:https?:\/\/)?(?:localhost|\d{1,3}(?:\.\d{1,3}){3}|\[[\da-f:.]+\])(?::\d+)?(?:\/\S*)?$/i
-
-/** The address that a word of a message is, as it was written. Also one that may not be opened: then that can be said. */
-export function addressIn(word: string): string {
-  const address = word.replace(/^[<("'“„«]+/, '').replace(/[>)"'”“».,;:!?…。，]+$/, '')
-  if (/^https?:\/\/\S+\.?\S*/i.test(address) || ownMachine.test(address)) return address
-  const isNamed = /\.[\p{L}]{2,}(?:\/\S*)?$/u.test(address.replace(/[?#].*$/, '')) || address.includes('/')
-  if (/^[\w-]{2,},[a-z]{2,4}$/i.test(address) || /^[\w-]+\.\p{L}{2,}:\d+/u.test(address)) return address
-  return isNamed && !isFile.test(address) && lvNormUrl102(address) ? address : ''
-}
 
 /** The sites that a message wants to see. Null when it wants anything else, or may want it. */
 export function sitesToOpen(text: string): SitesToOpen | null {

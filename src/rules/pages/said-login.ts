@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/asks/sites-to-open'
+import { addressIn } from '#rules/pages/address-in-text'
 import { users } from '#rules/safety/secret-names'
 import { struck } from '#rules/safety/told-secrets'
 

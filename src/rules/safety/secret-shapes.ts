@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/asks/sites-to-open'
+import { addressIn } from '#rules/pages/address-in-text'
 import { goesOn, idle, states, tells } from '#rules/safety/secret-names'
 
 /** A word of a sentence, with what its neighbours say of it. */

@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/asks/sites-to-open'
+import { addressIn } from '#rules/pages/address-in-text'
 import { goesOn, keys, onlyNamed, passwords, signsIn, states, users } from '#rules/safety/secret-names'
 import { has, is, isAddress, isPlain, isStrong, type Word } from '#rules/safety/secret-shapes'
 

@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/asks/sites-to-open'
+import { addressIn } from '#rules/pages/address-in-text'
 import { escapePattern } from '#rules/phrases'
 import { besideNames } from '#rules/safety/named-secrets'
 import {
