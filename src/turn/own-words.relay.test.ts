@@ -4,6 +4,7 @@ import '#schedule/offers'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { storeAttachmentText20 } from '#files/keep-text'
+import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -81,4 +82,11 @@ test('a message that was cut off after it had set a reminder sets none when it i
   expect([messages.length, times()]).toMatchObject([2, [{ h: 14, mi: 6 }]])
   await talk('remind me tomorrow at 14:06 to water the plants')
   expect(times()).toHaveLength(2)
+})
+
+test('two amounts that a model orders one by one are both counted', async () => {
+  const orders = '```log\n12.50 lunch\n```\n```log\n3.20 coffee\n```'
+  around.models.when(({ question }) => question.includes('on lunch'), orders)
+  await around.say('spent 12.50 on lunch and 3.20 on coffee')
+  expect(lifeLog98List().map(({ amount }) => amount)).toEqual([12.5, 3.2])
 })

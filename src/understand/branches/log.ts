@@ -81,7 +81,7 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
   if (!order) return say(chat, words.how)
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
   if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)
-  const { entries, error } = logEntries(ordered(asked, order.entries), said)
+  const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
   if (error) return say(chat, `${error} ${words.notLogged}`)
   const told = entries.map(
     (entry) =>
@@ -109,8 +109,9 @@ function weekOf(entry: LifeEntry, said: string): string {
   return each.length > 0 && !measureOf(metric)?.isState ? sum : ''
 }
 
-const ordered = (asked: Asked, entries: readonly Candidate[]) => {
-  const name = nameOfOrder(asked)
+/** A model may order two amounts of one message in turn: each is another one. */
+const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
+  const name = nameOfOrder(asked, written)
   return entries.map((entry, place) => ({ ...withCurrency(entry), ...(name && { askedBy: `${name}-${place}` }) }))
 }
 
