@@ -88,5 +88,16 @@ test('two amounts that a model orders one by one are both counted', async () => 
   const orders = '```log\n12.50 lunch\n```\n```log\n3.20 coffee\n```'
   around.models.when(({ question }) => question.includes('on lunch'), orders)
   await around.say('spent 12.50 on lunch and 3.20 on coffee')
-  expect(lifeLog98List().map(({ amount }) => amount)).toEqual([12.5, 3.2])
+  expect(lifeLog98List()).toMatchObject([{ amount: 12.5 }, { amount: 3.2 }])
 })
+
+test.each(['doch 500 ml', 'ach nein, 500 ml', 'doch nur 500 ml'])(
+  '“%s” corrects what was just counted',
+  async (text) => {
+    around.models.when(({ question }) => question.includes('300'), '```log\n300 ml Wasser\n```')
+    around.models.when(({ question }) => question.includes('500'), '```log\n500 ml Wasser\n```')
+    await around.say('Hab 300 ml Wasser getrunken')
+    await around.say(text, openChat()!.id)
+    expect(lifeLog98List()).toMatchObject([{ value: 500 }])
+  },
+)

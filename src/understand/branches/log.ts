@@ -93,7 +93,7 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
 
 /** "No, I slept six hours" is no second night. */
 const corrects =
-  /^\s*(?:no|sorry|actually|oops|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
 
 function latestOf({ kind, metric }: Candidate): LifeEntry | undefined {
   const [latest] = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
