@@ -22,14 +22,15 @@ const polite = new RegExp(
     .join('|')})(?![\\w-])[\\s,]*|[请請][\\s,，]*|帮我|幫我)+`,
 )
 const politeEnd =
-  /[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|s'il te plait|s'il vous plait|per favore|now|for me|thanks|thank you|danke|gracias|merci|jetzt|ahora|again|wieder|nochmal|noch mal|noch einmal|otra vez)|吧|一下|ください|谢谢)$/
+  /(?<![\s,，])[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|s'il te plait|s'il vous plait|per favore|now|for me|thanks|thank you|danke|gracias|merci|jetzt|ahora|again|wieder|nochmal|noch mal|noch einmal|otra vez)|吧|一下|ください|谢谢)$/
 
-const thanks = /[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|thanks|thank you|danke|gracias|merci)|ください|谢谢)$/
+const thanks =
+  /(?<![\s,，])[\s,，]*(?:(?<!\w)(?:please|bitte|por favor|thanks|thank you|danke|gracias|merci)|ください|谢谢)$/
 
 /** The order itself. One that names something keeps the name whole: "click on Buy now". */
 export function bare(text: string, hasName: boolean = false): string {
   let said = folded(text)
-    .replace(/^[¿¡\s"“„]+|[\s.!?。！？"”]+$/g, '')
+    .replace(/^[¿¡\s"“„]+|(?<![\s.!?。！？"”])[\s.!?。！？"”]+$/g, '')
     .replace(/\s+/g, ' ')
   said = said.replace(polite, '')
   for (let times = 0; times < 3; times += 1) said = said.replace(hasName ? thanks : politeEnd, '')
