@@ -22,7 +22,8 @@ export function secretOrder(text: string): Order | null {
     // "I've forgotten the locker code" throws nothing away.
     const first = said(text).pieces.find((piece) => !is(piece, 'please', 'end'))
     if (is(first, 'take', 'drop')) return others.length === 0 ? ofNote('trash', note) : null
-    const isAsked = (isQuestion(text) && !says(text, 'take')) || says(text, 'show', 'tell')
+    // "How do I change my wifi password?" asks for something else.
+    const isAsked = !says(text, 'take', 'mend', 'repair') && (isQuestion(text) || says(text, 'show', 'tell'))
     return isAsked ? ofNote('read', note) : null
   }
   const known = isShort(text) && noteChanged(text)

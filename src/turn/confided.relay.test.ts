@@ -171,6 +171,19 @@ test.each([
   expect(Boolean(state.notes74[0]!.trashed)).toBe(isThrown)
 })
 
+test.each([
+  'How do I change my wifi password?',
+  'Wie ändere ich mein WLAN-Passwort?',
+  'Can you delete my wifi password?',
+  "what's a good wifi password?",
+])('“%s” shows none', async (text) => {
+  around.models.when(() => true, 'Plain words.')
+  await around.say(/wlan/i.test(text) ? 'Mein WLAN-Passwort ist Bergsee!2024' : 'My wifi password is Bergsee!2024')
+  const saying = around.say(text, openChat()!.id)
+  if (text.includes('delete')) await around.press('no')
+  expect((await saying).shownNote).toBeUndefined()
+})
+
 test('each code has a note of its own, and a new one takes the place of the old', async () => {
   await around.say('My door code is 4471. My garage code is 6612')
   await around.say('change the garage code to 5519', openChat()!.id)
