@@ -308,7 +308,7 @@ export const wishes: Wish[] = [
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
     isStated: (_, clause) =>
-      says(clause, 'did', 'count') &&
+      (says(clause, 'did', 'count') || metricNamed(clause) !== '') &&
       logOrder(clause) !== null &&
       !isQuestion(clause) &&
       !says(clause, 'asks') &&
@@ -321,7 +321,7 @@ export const wishes: Wish[] = [
     order({ what = '' }, clause) {
       const progress = progressIn(clause)
       if (progress) return progress
-      const isSum = logQuestion(clause) !== null || !logOrder(what)
+      const isSum = logQuestion(what) !== null || !logOrder(what)
       return { intent: 'log_action', life98: isSum ? { action: 'sum' } : { action: 'log', text: what } }
     },
   },
