@@ -6,6 +6,7 @@ import { findRecords } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { liveNotes } from '#memory/notes'
 import { timeIn } from '#rules/asks/reminder-asks'
+import { tongueOf } from '#rules/language/languages'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
@@ -28,7 +29,9 @@ export function listOrder(
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
   }
-  const title = note?.id ?? (titleOf(withoutArticle(given, clause)) || 'Shopping list')
+  const called = titleOf(withoutArticle(given, clause))
+  const title =
+    note?.id ?? ((justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list')
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
   if (isReading) return { intent: 'note_action', note105: { action: 'read', note: title } }
   const things = thingsSaid(what, clause) ?? thingsIn(what, clause)
@@ -121,8 +124,12 @@ export function titleOf(name: string): string {
   return begunLarge(name.slice(first?.start ?? 0))
 }
 
-/** "The list" is the one that is there, whatever it is called. */
+/** "The list" is the one that is there, whatever it is called, or else a first one for the shop. */
 const justList = /^(?:list|liste|lista|清单)$/i
+const shoppingLists: Readonly<Record<string, string>> = {
+  ...{ de: 'Einkaufsliste', es: 'Lista de la compra', fr: 'Liste de courses', it: 'Lista della spesa' },
+  ...{ pt: 'Lista de compras', zh: '购物清单' },
+}
 
 /** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
 export function noteNamed(name: string, isThere: boolean): Note | undefined {
@@ -140,7 +147,7 @@ export function noteNamed(name: string, isThere: boolean): Note | undefined {
 function isSameList(one: string, other: string): boolean {
   const slips = one.length < longName ? 1 : 2
   return (
-    (says(one, 'shopping') && says(other, 'shopping')) ||
+    (says(other, 'shopping') && (says(one, 'shopping') || justList.test(one))) ||
     (other.length > shortName && distance(one.toLowerCase(), other.toLowerCase()) <= slips)
   )
 }

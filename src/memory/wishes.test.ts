@@ -143,6 +143,8 @@ test('a list grows, is read and gets shorter without a model', () => {
   expect(wish('Setz Milch auf die Einkaufsliste!')).toMatchObject({ note: 'Shopping list', text: '- Milch' })
   expect(wish('Add milk to the shoping list')).toMatchObject({ note: 'Shopping list', text: '- milk' })
   state.notes74 = []
+  expect(wish('Setz Klopapier auf die Liste')).toMatchObject({ note: 'Einkaufsliste', text: '- Klopapier' })
+  expect(wish('Add milk to the list')?.note).toBe('Shopping list')
   expect(wish('Añade leche a la lista de la compra')).toMatchObject({ note: 'Lista de la compra', text: '- leche' })
   expect(wish('把牛奶加到购物清单')).toMatchObject({ note: '购物清单', text: '- 牛奶' })
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]

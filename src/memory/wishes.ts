@@ -321,7 +321,7 @@ export const wishes: Wish[] = [
     order({ what = '' }, clause) {
       const progress = progressIn(clause)
       if (progress) return progress
-      const isSum = logQuestion(what) !== null || !logOrder(what)
+      const isSum = logQuestion(what) !== null || amountsIn(what).length === 0
       return { intent: 'log_action', life98: isSum ? { action: 'sum' } : { action: 'log', text: what } }
     },
   },
