@@ -135,7 +135,7 @@ test('a list grows, is read and gets shorter without a model', () => {
     expect(order.note105).toEqual({ action: 'update', note: 'n', text: '' })
   }
   expect(wish('Quita los eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
-  expect(wish('Remove tea from the list')).toEqual({ action: 'read', note: 'n', text: 'tea' })
+  expect(wish('Remove tea from the list')).toBeUndefined()
   expect(wish('Quita eggs de la lista')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Nimm die eggs wieder von der Liste runter')).toEqual({ action: 'update', note: 'n', text: '- milk' })
   expect(wish('Ajoute du beurre et des piles à ma liste de courses')?.text).toBe('- beurre\n- piles')

@@ -223,7 +223,10 @@ export const wishes: Wish[] = [
       const { pieces } = said(name)
       const isNew = pieces.some(({ marks }, at) => marks.has('list') && pieces[at - 1]?.marks.has('some'))
       const isList = list !== undefined || task !== undefined || (says(name, 'list', 'task') && !isNew)
-      return isList && pieces.length <= 8 && !pointsBack(what) && !isOfTalk(what) && listOrder(found, clause) !== null
+      if (!isList || pieces.length > 8 || pointsBack(what) || isOfTalk(what)) return false
+      // What doesn't stand there under that name may be there by another: "aveia" is "oats".
+      const order = listOrder(found, clause)
+      return order !== null && !(found.take && what && order.note105?.action === 'read')
     },
     reads: ({ what, way }) => !what || way === 'show',
     order(found, clause, chat) {

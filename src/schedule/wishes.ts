@@ -264,9 +264,12 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   return !isOnce && asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
 }
 
-/** "Die Erinnerung um 8 kannst du löschen" */
+/** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>
-  said(clause).pieces.some((piece) => is(piece, 'planned')) && says(clause, 'take', 'stop')
+  said(clause).pieces.some((piece, at, pieces) => {
+    const before = pieces[at - 1]
+    return is(piece, 'planned') && (says(clause, 'take', 'stop') || (is(before, 'article') && !is(before, 'some')))
+  })
 
 /** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
 function ends(message: string): boolean {
