@@ -4,6 +4,8 @@ beforeEach(() => {
   vi.resetModules()
   vi.stubEnv('TZ', 'Africa/Nairobi')
   document.body.innerHTML = '<main></main>'
+  // The next file may run in the same process.
+  return () => void vi.unstubAllEnvs()
 })
 
 async function shown(answers: Record<string, unknown>, hasBrowser = true): Promise<string[]> {
