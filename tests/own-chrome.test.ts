@@ -1,10 +1,11 @@
-import { expect } from 'vitest'
+import { expect, type TestContext } from 'vitest'
 import { controlNamed } from '#rules/pages/page-controls'
 import type { PageElement } from '#rules/wire/live-view-routes'
 import { patience } from './support/app'
 import { testOutside } from './support/app-outside'
 import { planTask } from './support/browser-plans'
 import { addDeedSite, type DeedSite, deedSites } from './support/deed-sites'
+import type { OutsideWorld } from './support/outside-world'
 import { openOwnChrome, type Page } from './support/own-chrome'
 import { ask } from './support/talk'
 
@@ -42,6 +43,22 @@ const sendFrom = (page: Page, extensionId: string) => (action: string, params: o
     [extensionId, action, params] as const,
   )
 
+/** With a page of the app that the user has connected. */
+async function connected(
+  address: string,
+  { settings }: Pick<OutsideWorld, 'settings'>,
+  atEnd: TestContext['onTestFinished'],
+) {
+  const chrome = await openOwnChrome(Number(settings.OUTSIDE_PORT))
+  atEnd(() => chrome.close())
+  const page = await chrome.context.newPage()
+  await page.goto(`${address}/test-target.html`)
+  const send = sendFrom(page, chrome.extensionId)
+  await send('getStatus', {})
+  await chrome.press('Connect')
+  return { chrome, page, send }
+}
+
 const form = `<title>Form</title><h1>Table</h1>
   <form action="/sent"><label>Name <input name="name"></label>
     <label>Guests <select name="guests"><option>One<option>Two</select></label>
@@ -56,15 +73,9 @@ testOutside(
     world.page('http://form.example/', form)
     world.page('http://form.example/sent?name=Ann&guests=Two&quiet=on&word=', '<h1>Booked</h1>')
     world.page('http://bank.example/', '<h1>Your money</h1>')
-    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
-    onTestFinished(() => chrome.close())
+    const { chrome, page, send } = await connected(app.address, world, onTestFinished)
     const ask = (page: Page) => sendFrom(page, chrome.extensionId)
     const { context } = chrome
-    const page = await context.newPage()
-    await page.goto(`${app.address}/test-target.html`)
-    const send = ask(page)
-    await send('getStatus', {})
-    await chrome.press('Connect')
 
     // Whoever else asks gets nothing: a page of the web, and another one of this computer.
     const bank = await context.newPage()
@@ -154,13 +165,7 @@ testOutside(
 testOutside(
   'what may change something waits there too until the user has said yes',
   async ({ app, world, onTestFinished }) => {
-    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
-    onTestFinished(() => chrome.close())
-    const page = await chrome.context.newPage()
-    await page.goto(`${app.address}/test-target.html`)
-    const send = sendFrom(page, chrome.extensionId)
-    await send('getStatus', {})
-    await chrome.press('Connect')
+    const { send } = await connected(app.address, world, onTestFinished)
     const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
     const until = async <Found>(look: () => Promise<Found>) => {
       for (const end = Date.now() + patience; Date.now() < end; await pause(100)) {
@@ -240,13 +245,7 @@ testOutside(
       ...{ status: 200, text: method === 'GET' ? outbox : '{}' },
       headers: { 'Content-Type': method === 'GET' ? 'text/html' : 'application/json' },
     }))
-    const chrome = await openOwnChrome(Number(world.settings.OUTSIDE_PORT))
-    onTestFinished(() => chrome.close())
-    const page = await chrome.context.newPage()
-    await page.goto(`${app.address}/test-target.html`)
-    const send = sendFrom(page, chrome.extensionId)
-    await send('getStatus', {})
-    await chrome.press('Connect')
+    const { chrome, send } = await connected(app.address, world, onTestFinished)
     const opened = await send('openTab', { url: `http://${host}/` })
     const tabId = (opened.tab as { id: number }).id
     const inTab = (action: string, params: object = {}) => send(action, { tabId, ...params })

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { confidedTo, forModels, noteConfided, withoutConfided } from '#chats/confided'
+import { confidedTo, forModels, noteConfided, spare, withoutConfided, withoutSecrets } from '#chats/confided'
 
 test('what was struck out is known to this page alone, also of a part of the message', () => {
   const message = withoutConfided('My locker code is 4471. The wifi password is Bergsee!2024')
@@ -15,4 +15,13 @@ test('a password of an earlier message is in nothing that a model reads, and tha
   expect(forModels('Asked: "pw: Moss_5519x". Zip with Lark-7-ferries.')).toBe(
     'Asked: "pw: ••••••". Zip with Lark-7-ferries.',
   )
+})
+
+test('what is no password after all reaches a model, also in a part of its message', () => {
+  const message = 'Open forum.example and answer there: the password is friend'
+  expect(withoutSecrets(message)).not.toContain('friend')
+  expect(spare(withoutConfided(message))).toBe(message)
+  expect([withoutConfided(message), withoutSecrets(message)]).toEqual([message, message])
+  expect(withoutSecrets('the password is friend')).toBe('the password is friend')
+  expect(withoutSecrets('the password is sunflower')).not.toContain('sunflower')
 })

@@ -17,7 +17,7 @@ export function withoutConfided(text: string, isAtSignIn = false): string {
   if (out.length === 0) return text
   confided.delete(rest)
   confided.set(rest, out)
-  if (confided.size > mostMessages) confided.delete([...confided.keys()][0]!)
+  keepLatest(confided, mostMessages)
   return rest
 }
 
@@ -30,6 +30,12 @@ export function spare(message: string): string {
   const whole = message.replaceAll(struck, () => out.shift() ?? struck)
   spared.add(whole)
   return whole
+}
+
+/** What a model is told of a message, or of a part of it. One from before they were struck out may hold some still. */
+export function withoutSecrets(text: string): string {
+  const isSpared = [...spared].some((message) => message.includes(text))
+  return isSpared ? text : strikeOut(text, confidedIn(text)).rest
 }
 
 /** What was struck out of a part of a message. Nothing when a page before this one has done it. */
@@ -49,12 +55,19 @@ export function noteConfided(text: string): void {
   if (known.has(text) || spared.has(text)) return
   noteRead(text)
   for (const secret of confidedIn(text)) said.add(secret)
-  if (said.size > most) said.delete([...said][0]!)
+  keepLatest(said, most)
 }
 
 function noteRead(text: string): void {
   known.add(text)
-  if (known.size > most) known.delete([...known][0]!)
+  keepLatest(known, most)
+}
+
+function keepLatest(all: Set<string> | Map<string, unknown>, most: number): void {
+  for (const oldest of all.keys()) {
+    if (all.size <= most) return
+    all.delete(oldest)
+  }
 }
 
 /** All that a model reads passes here. */

@@ -1,3 +1,4 @@
+import { withoutSecrets } from '#chats/confided'
 import {
   type ChatExcerpts,
   listChats103,
@@ -15,7 +16,6 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { allChats, wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
-import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 

@@ -1,4 +1,4 @@
-import { expect, test, vi } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#chats/message-actions'
 import '#documents/offers'
 import '#schedule/offers'
@@ -10,10 +10,13 @@ import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
+beforeEach(() => around.models.when(() => true, 'Plain words.'))
 
 /** In anything that is saved, but for the notes, or that a model was asked. */
 const isAnywhere = (secret: string) =>
   JSON.stringify([{ ...state, notes74: [] }, around.models.asked.map(({ messages }) => messages)]).includes(secret)
+
+const askedToAnswer = () => around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))
 
 test.each([
   ['my wifi password is Bergsee!2024, how do I connect the TV?', 'Bergsee!2024'],
@@ -24,7 +27,6 @@ test.each([
   ['minha senha da Netflix é girassol, ela é boa? Como posso trocar?', 'girassol'],
   ['我的Netflix密码是moonriver，怎么改？', 'moonriver'],
 ])('no request, title or record holds what was confided: %s', async (text, secret) => {
-  around.models.when(() => true, 'Plain words.')
   await around.say(text)
   expect(around.models.asked.length).toBeGreaterThan(0)
   expect(isAnywhere(secret)).toBe(false)
@@ -63,14 +65,13 @@ test.each([
   ['lembre que o código do armário é 4471', '4471', 'Código do armário', 'qual é o código do armário?'],
   ['记住储物柜的密码是4471', '4471', '储物柜的密码', '储物柜的密码是什么？'],
 ])('“%s” lies in a note that no model is shown, and is found there again', async (text, secret, title, question) => {
-  around.models.when(() => true, 'Plain words.')
   await around.say(text)
   expect(state.notes74).toMatchObject([{ title, text: secret, isSecret: true }])
   const chatId = openChat()!.id
   expect(openChat()!.messages.at(-1)!.content).toContain(title)
   const answer = await around.say(question, chatId)
   expect(String(rowPieces['secret-note']!(answer, openChat()!))).toContain(secret)
-  expect(around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))).toEqual([])
+  expect(askedToAnswer()).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
 })
@@ -82,7 +83,6 @@ test('what was told before messages were struck out reaches no model either', as
   Object.assign(state.chats, { [here.id]: here, [other.id]: other })
   state.currentChatId = here.id
   state.facts = ['The door code of the flat with the boiler is 8842']
-  around.models.when(() => true, 'Plain words.')
   await around.say('What did I tell you last week about the boiler?', here.id)
   await around.say('And what is wrong with the boiler in the flat?', here.id)
   const asked = JSON.stringify(around.models.asked)
@@ -101,14 +101,12 @@ test.each([
 ])('a login for a site is in no request and no record: %s', async (text) => {
   // No page is opened here.
   Object.assign(late, { lvStartTask5: async () => undefined })
-  around.models.when(() => true, 'Plain words.')
   await around.say(text.replaceAll(' ⏎ ', '\n'))
   expect(isAnywhere('Sonnenblume')).toBe(false)
   expect(openChat()!.messages[0]!.content).toContain('••••••')
 })
 
 test('what was struck out by mistake is sent as it was written, with one press', async () => {
-  around.models.when(() => true, 'Plain words.')
   await around.say('Riddle: the password is friend. Who says it?')
   const chat = openChat()!
   const [message] = chat.messages
@@ -144,7 +142,7 @@ test.each([
   expect(state.notes74.map(({ text }) => text)).toEqual(['5519'])
   const answer = await around.say(question, openChat()!.id)
   expect(answer.shownNote).toBe(state.notes74[0]!.id)
-  expect(around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))).toEqual([])
+  expect(askedToAnswer()).toEqual([])
 })
 
 test.each([
@@ -163,7 +161,6 @@ test.each([
   ['ich hab den Spindcode vergessen', false],
   ['How do I reset a locker code?', false],
 ])('“%s” throws its note away: %s', async (text, isThrown) => {
-  around.models.when(() => true, 'Plain words.')
   await around.say(/spind/i.test(text) ? 'Der Spindcode ist 4471' : 'My locker code is 4471')
   const saying = around.say(text, openChat()!.id)
   if (isThrown) await around.press('yes')
@@ -177,7 +174,6 @@ test.each([
   'Can you delete my wifi password?',
   "what's a good wifi password?",
 ])('“%s” shows none', async (text) => {
-  around.models.when(() => true, 'Plain words.')
   await around.say(/wlan/i.test(text) ? 'Mein WLAN-Passwort ist Bergsee!2024' : 'My wifi password is Bergsee!2024')
   const saying = around.say(text, openChat()!.id)
   if (text.includes('delete')) await around.press('no')

@@ -1,8 +1,8 @@
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type TaskGoal } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
+import { withoutSecrets } from '#chats/confided'
 import type { Message } from '#core/records'
-import { withoutSecrets } from '#rules/safety/told-secrets'
 import { cut, oneLine } from '#rules/text'
 
 const most = { instructions: 10, characters: 500, note: 2000, line: 120, goal: 90 }

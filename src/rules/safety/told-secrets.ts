@@ -102,8 +102,8 @@ export function strikeOut(text: string, secrets: Iterable<string>): { rest: stri
   // The longest first, or a part of it would stay.
   const sorted = [...secrets].sort((one, other) => other.length - one.length)
   const forms = sorted.map((secret) => {
-    const isPlain = /^[\p{L}\d]+$/u.test(secret)
-    return isPlain ? `(?<!${besideIt})${secret}(?!${besideIt})` : escapePattern(secret)
+    const isWord = /^[\p{L}\d]+$/u.test(secret)
+    return isWord ? `(?<!${besideIt})${secret}(?!${besideIt})` : escapePattern(secret)
   })
   const out: string[] = []
   if (forms.length === 0) return { rest: text, out }
@@ -113,8 +113,6 @@ export function strikeOut(text: string, secrets: Iterable<string>): { rest: stri
   }
   return { rest: text.replace(new RegExp(forms.join('|'), 'gu'), hide), out }
 }
-
-export const withoutSecrets = (text: string): string => strikeOut(text, confidedIn(text)).rest
 
 /** Chinese has no blanks. */
 const besideIt = '(?!\\p{Script=Han})[\\p{L}\\d]'
