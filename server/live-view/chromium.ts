@@ -2,7 +2,6 @@ import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, 
 import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
-import { listOf } from '#rules/record'
 import { messageOf, safely } from '#rules/text'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
@@ -117,7 +116,7 @@ export async function launchChromium({
 /** They lie beside the cookies. Half a file would let out what is missing in it. */
 function refusalsIn(folder: string): Refusals {
   const file = join(folder, 'refused.json')
-  const known = safely(() => listOf(JSON.parse(readFileSync(file, 'utf8'))) as Refused[], [])
+  const known = safely(() => JSON.parse(readFileSync(file, 'utf8')), [])
   const write = (all: readonly Refused[]) => {
     writeFileSync(`${file}.new`, JSON.stringify(all))
     renameSync(`${file}.new`, file)

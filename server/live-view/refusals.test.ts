@@ -40,3 +40,20 @@ test('they outlive the browser, without a word of what was typed, and end with a
   refusals.allow(it.content)
   expect(kept).toEqual([])
 })
+
+test.each<[string, unknown]>([
+  ['nothing', null],
+  ['no list', { content: 'POST' }],
+  ['rows that are none', [null, 7, 'POST', []]],
+  ['rows that refuse nothing', [{}, { content: 5 }, { content: 'POST' }, { content: 'POST\nops' }]],
+])('a damaged record with %s refuses nothing', (_, kept) => {
+  const refusals = openRefusals(kept)
+  expect(refusals.all()).toEqual([])
+  expect(refusals.find(one('POST /ops').content)).toBeUndefined()
+})
+
+test('what is whole of a damaged record still holds', () => {
+  const { content } = one('POST /ops')
+  const refusals = openRefusals([null, { content, label: 3 }])
+  expect(refusals.find(content)).toEqual({ content, label: '', row: '', site: '', at: 0 })
+})

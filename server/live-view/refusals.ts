@@ -1,3 +1,4 @@
+import { rowsLike } from '#core/readers'
 import { hash76 } from '#rules/hash'
 import { isToken } from '#rules/pages/site-words'
 
@@ -36,10 +37,14 @@ export interface Refused {
 const most = 200
 const markOf = (text: string) => hash76(text).slice(0, 5)
 
-export function openRefusals(
-  all: readonly Refused[] = [],
-  keep: (all: readonly Refused[]) => void = () => undefined,
-): Refusals {
+const rowsOf = rowsLike<Refused>(() => ({ content: '', label: '', row: '', site: '', at: 0 }))
+
+/** As they were kept. One that is damaged may lack anything but what it refuses, and keeps no browser from starting. */
+const readKept = (kept: unknown): readonly Refused[] =>
+  (rowsOf(kept) ?? []).filter(({ content }) => URL.canParse(content.split('\n')[1] ?? ''))
+
+export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[]) => void = () => undefined): Refusals {
+  let all = readKept(kept)
   const change = (now: readonly Refused[]) => {
     all = now.slice(-most)
     keep(all)
