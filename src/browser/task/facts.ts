@@ -116,6 +116,10 @@ export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) =
 export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
   weight !== 'deed' || Boolean(isLink || isDoubtful)
 
+/** What its site has said to it: on the page, or else in the answer itself. */
+export const saidTo = ({ shows = [], says }: Sent): string[] =>
+  shows.length > 0 ? shows : says.split('\n').filter(Boolean)
+
 /** Also before the task was begun anew: nobody wants it a second time. */
 export function allTaken({ sent = [], takenBefore = [] }: BrowserTask): string[] {
   return [...takenBefore, ...sent.flatMap(({ isTaken, question }) => (isTaken && question) || [])]

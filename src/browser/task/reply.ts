@@ -1,4 +1,4 @@
-import { isTaken, isWay, sentBy, wantsDeed } from '#browser/task/facts'
+import { isTaken, isWay, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
@@ -74,8 +74,9 @@ function doneAlready(
 
 const quoted = (lines: readonly string[], { quote }: ReportWords) => lines.map((line) => quote(literal(line))).join(' ')
 
-function sendingOf({ to, weight, status, isTaken, isLink, says, shows = [] }: Sent, words: ReportWords): string {
-  const lines = shows.length > 0 ? shows : says.split('\n').filter(Boolean)
+function sendingOf(one: Sent, words: ReportWords): string {
+  const { to, weight, status, isTaken, isLink } = one
+  const lines = saidTo(one)
   if ((isLink || weight === 'look') && isTaken) return lines.length > 0 ? words.pageSays(to, quoted(lines, words)) : ''
   const outcome = isTaken ? words.sent(to) : status ? words.refused(to) : words.silent(to)
   return lines.length > 0 ? `${outcome} ${words.says(quoted(lines, words))}` : outcome

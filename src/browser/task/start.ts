@@ -4,7 +4,7 @@ import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { questionWordsTo } from '#browser/question-words'
 import { browserRepliesTo } from '#browser/replies'
 import { lvRunTask5 } from '#browser/run/loop'
-import { allTaken, isTaken, sentBy, wantsDeed } from '#browser/task/facts'
+import { allTaken, isTaken, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -131,8 +131,7 @@ function sameOrder({ messages }: Chat, host: string, instruction: string): Brows
   const last = task && wantsDeed(task) && isTaken(task) ? sentBy(task).findLast((one) => one.isTaken) : undefined
   // An order that has found itself done already says nothing new.
   if (!task || !last) return task?.doneBefore
-  const says = last.shows?.length ? last.shows : last.says.split('\n').filter(Boolean)
-  return { at: task.endedAt14 ?? task.startedAt ?? 0, to: last.to, says }
+  return { at: task.endedAt14 ?? task.startedAt ?? 0, to: last.to, says: saidTo(last) }
 }
 
 /** One that was named and isn't there is told of: the page would have other sign-ins than the user thinks. */
