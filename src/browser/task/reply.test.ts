@@ -142,6 +142,18 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'At 9. I’ve also booked you a table.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'or of a message that nobody got, though its figures stand on the page',
+    'when does Leo start?',
+    { status: 'completed', answer: 'I told Leo that you come at 9:30.', ...page },
+    'I told Leo that you come at 9:30.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'what others have told is no boast',
+    'when does Leo start?',
+    { status: 'completed', answer: 'Leo told Ann that he starts at 9:30.', ...page },
+    'Leo told Ann that he starts at 9:30.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'what waits for something that was refused is told with that, and with the way out',
     'hak auf shop.example die Milch ab',
     { status: 'failed', goals: deed, stayed: 'Kann nicht' },

@@ -188,12 +188,16 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
 
 /** Where others are spoken of, it is news: "The train was cancelled". */
 const own: readonly RegExp[] = [
-  claim(`i(?:'ve| have)?(?: just| already| now| also| successfully)* (?:${sent}|bought|registered|subscribed|voted)`),
-  claim(`(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet})`),
-  claim(`(?:te )?(?:lo |la )?he(?: ya| también)? ${enviado}`),
-  claim(`j'ai(?: bien| déjà| aussi)? ${envoye}`),
-  claim(`ho(?: già| appena| anche)? ${inviato}`),
-  claim('(?:enviei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei)'),
+  claim(
+    `i(?:'ve| have)?(?: just| already| now| also| successfully)* (?:${sent}|bought|registered|subscribed|voted|messaged|notified|informed|told(?! you))`,
+  ),
+  claim(
+    `(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet}|informiert|benachrichtigt|bescheid ge(?:sagt|geben))`,
+  ),
+  claim(`(?:te )?(?:lo |la |le )?he(?: ya| también)? (?:${enviado}|avisado|informado)`),
+  claim(`j'ai(?: bien| déjà| aussi)? (?:${envoye}|(?:prévenu|informé)e?s?)`),
+  claim(`ho(?: già| appena| anche)? (?:${inviato}|avvisat[oaie]|informat[oaie])`),
+  claim('(?:avisei|informei|enviei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei)'),
 ]
 
 /** Somewhere in an answer: "They open at nine. I've booked you a table." */
