@@ -7,25 +7,26 @@ import { plain } from '#rules/pages/site-words'
  * the sentence above a button says which of the two it is.
  */
 
-const anyOf = (words: string) => words.replace(/\n\s*/g, '')
+/** Long patterns stand on several lines. */
+const joined = (words: string) => words.replace(/\n\s*/g, '')
 /** In browsers, and not in an oven. */
 const cookies = /cookie|クッキー/
 const food =
   /\d cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
 /** What nobody does but who watches. */
 const watching = new RegExp(
-  anyOf(`advertis|(?<![a-z])ads(?![a-z])|werb(?:ung|e)|publicid|publicit|pubblicit|reklam|personali[sz]|personnalis|tracking(?! (?:number|code|id))|trackers|traceurs|rastreador|surfverhalten|surfgedrag|browsing
+  joined(`advertis|(?<![a-z])ads(?![a-z])|werb(?:ung|e)|publicid|publicit|pubblicit|reklam|personali[sz]|personnalis|tracking(?! (?:number|code|id))|trackers|traceurs|rastreador|surfverhalten|surfgedrag|browsing
     |geolocat|ip address|identifiers|\\d\\d (?:partners?|partenaires|socios)|profile? (?:uber|of you|sur vous)|广告|个性化|広告|追跡`),
   'g',
 )
 /** Whom it is for, and what they want. */
 const others = new RegExp(
-  anyOf(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|anuncio|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten
+  joined(`partner|partena|parceir|socios|terze parti|terceros|third part|drittan|profil|perfil|anuncio|your (?:consent|permission|data)|einwilligung|zustimmung|(?:ihre|deine) daten
     |votre (?:consentement|accord)|vos donnees|consentimiento|tus datos|consenso|tuoi dati|合作伙伴`),
 )
 /** What sites do with that. */
 const uses = new RegExp(
-  anyOf(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz
+  joined(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz
     |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|przetwarza|wykorzyst|uzywa(?:my|ja)|使用|分析|收集|利用`),
 )
 const weSay =
@@ -49,10 +50,10 @@ const mayWatch = (form: string) =>
   isSentence(form) && (cookies.test(form) || ((others.test(form) || form.search(watching) >= 0) && uses.test(form)))
 
 const yes =
-  anyOf(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
+  joined(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
   |同意|接受|允许|許可`)
 const necessary =
-  anyOf(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
+  joined(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
   |functione|niezbedn|必要|必需|必须|必須`)
 const only =
   'only|just|enough|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
@@ -60,7 +61,7 @@ const agrees = new RegExp(yes)
 /** How people say no to it. */
 const refuses = new RegExp(
   [
-    anyOf(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|neka(?![a-z])|block(?![a-z])|ausschlagen|no way|no cookies|m'oppose|ablehn|verweiger
+    joined(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|neka(?![a-z])|block(?![a-z])|ausschlagen|no way|no cookies|m'oppose|ablehn|verweiger
       |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow)|拒`),
     String.raw`(?<![a-z])(?:not|don't|dont|nicht|no|pas|n'|non|nao|niet|nie)\s?(?:[a-z]+ )?(?:${yes})|不(?:${yes})|しない`,
     `(?:${only}).*(?:${necessary})|(?:${necessary}).*(?:${only})`,
@@ -72,7 +73,7 @@ const refuses = new RegExp(
 )
 /** It leads on to where that is told or chosen, or costs something: "Reject and subscribe". */
 const isElse = new RegExp(
-  anyOf(`manage|settings?|options?|preferenc|choices|customi[sz]e|purposes|learn|more|details|polic|vendors|view|einstell|mehr|anpass|verwalt|auswahl|ansehen|datenschutz|impressum|ajust|configur
+  joined(`manage|settings?|options?|preferenc|choices|customi[sz]e|purposes|learn|more|details|polic|vendors|view|einstell|mehr|anpass|verwalt|auswahl|ansehen|datenschutz|impressum|ajust|configur
     |gerer|parametr|personnal|savoir|gestisci|personalizza|scopri|opcoes|opzioni|opciones|instellingen|ustawien|更多|设置|管理|設定|詳細|(?<![a-z])(?:abo|abbo|suscri|s'abonn|assin|subscri)`),
 )
 
