@@ -11,7 +11,7 @@ const ofUser = new RegExp(
   `${
     anyOf(`about me, of me, on me, you know, you remember, you remembered, you learned, you learnt, you stored, you saved, you have stored,
     you have saved, you've stored, you've saved, your memory, über mich, von mir weißt, du weißt, du weisst, gemerkt, gespeichert, de mí,
-    sobre mí, de mi, sabes, de moi, sur moi, sais, di me, su di me, sai, de mim, sobre mim, sabe, sabes`).source
+    sobre mí, de mi, sabes, de moi, sur moi, sais, di me, su di me, sai, de mim, sobre mim, sabe`).source
   }|关于我|你知道|你记`,
   'iu',
 )
@@ -21,13 +21,15 @@ const ofUser = new RegExp(
  * have written no more than "everything" of what the message says.
  */
 export function isEverything(what: string, message: string = what): boolean {
-  return all.test(what.trim()) && telling(what.trim().replace(all, ' ')).length === 0 && ofUser.test(message)
+  return all.test(what.trim()) && wantedIn(what).length === 0 && ofUser.test(message)
 }
+
+const wantedIn = (what: string) => telling(what.trim().replace(all, ' '))
 
 /** What is remembered under the user's words for it. "Everything about my wife" is no more than her. */
 export function knownAs(what: string): Known[] {
   if (isEverything(what)) return allKnown()
-  const wanted = telling(what.trim().replace(all, ' '))
+  const wanted = wantedIn(what)
   // "Forget my birthday" leaves that of Anna.
   const isOwn = says(what, 'own')
   const isNamedOwner = (owner: string) => wanted.some((word) => isOneWord(owner, word))

@@ -11,7 +11,7 @@ import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
 import { saysOnly } from '#wishes/answers'
-import { is, type Mark, type Piece, said, says } from '#wishes/said'
+import { is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order } from '#wishes/wish'
@@ -51,8 +51,7 @@ export function isPlainList({ name = '', list, task, what = '', ':': isHeading }
 
 /** "The shopping list", and neither "the shopping list would ya" nor "the list, and onions too". */
 function isListName(name: string, clause: string): boolean {
-  const at = clause.indexOf(name)
-  const pieces = said(clause).pieces.filter(({ start, end }) => start >= at && end <= at + name.length)
+  const pieces = [...saidWithin(name, clause)]
   while (is(pieces.at(-1), 'end') || endsVerb.test(pieces.at(-1)?.text ?? '')) pieces.pop()
   const isOpen = pieces.some((piece) => is(piece, 'end', 'onto', 'put') && !is(piece, 'list'))
   return (
@@ -109,18 +108,18 @@ export function renamed({ rename = '', what = '', name = '' }: Found, clause: st
     const isName = says(pieces[at - 1]!.text, 'list', 'notes') && /^["“„«\p{Lu}\p{Script=Han}]/u.test(word)
     if (isLink ? calls.test(rename) : !isName) continue
     const title = text.slice(isLink ? pieces[at + 1]?.start : start).replace(/["“”„«»]/g, '')
-    const note = noteNamed(old, true)
-    if (title.trim() && note && isNameOf(old, note.title))
+    const note = noteCalled(old)
+    if (title.trim() && note)
       return { intent: 'note_action', note105: { action: 'rename', note: note.id, text: begunLarge(title.trim()) } }
   }
   return null
 }
 
-const isIdle = (marks: ReadonlySet<Mark>) => marks.has('little') && !marks.has('list') && !marks.has('task')
+const isIdle = (piece: Piece) => is(piece, 'little') && !is(piece, 'list', 'task')
 
 /** Without "my" and "the". */
 export function titleOf(name: string): string {
-  const first = said(name).pieces.find(({ marks }) => !isIdle(marks))
+  const first = said(name).pieces.find((piece) => !isIdle(piece))
   return begunLarge(name.slice(first?.start ?? 0))
 }
 
@@ -132,7 +131,7 @@ const shoppingLists: Readonly<Record<string, string>> = {
 }
 
 /** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
-export function noteNamed(name: string, isThere: boolean): Note | undefined {
+function noteNamed(name: string, isThere: boolean): Note | undefined {
   const notes = liveNotes(state.notes74)
   const lists = notes.filter(isList)
   const title = titleOf(name)
@@ -154,26 +153,23 @@ function isSameList(one: string, other: string): boolean {
 const shortName = 7
 const longName = 12
 
-/** "The shopping list" is not the packing list, though both are lists. */
-export function isNameOf(said: string, title: string): boolean {
-  const name = titleOf(said).toLowerCase()
-  return justList.test(name) || name.split(/\s+/).every((word) => title.toLowerCase().includes(word))
+/** The one that may be renamed or thrown away: "the shopping list" is not the packing list, though both are lists. */
+export function noteCalled(name: string): Note | undefined {
+  const note = noteNamed(name, true)
+  const title = titleOf(name).toLowerCase()
+  const isIn = (word: string) => note?.title.toLowerCase().includes(word)
+  return justList.test(title) || title.split(/\s+/).every(isIn) ? note : undefined
 }
 
-/** "Leche", in "Quita la leche de la lista". The whole tells its language better: "die" is an article in German alone. */
+/** "Leche", in "Quita la leche de la lista" */
 function withoutArticle(thing: string, clause: string): string {
-  const at = clause.indexOf(thing)
-  const isWithin = ({ start, end }: Piece) => start >= at && end <= at + thing.length
-  const words = said(clause).pieces.filter(
-    (piece) => isWithin(piece) && !isIdle(piece.marks) && !piece.marks.has('again'),
-  )
-  return at < 0 || words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
+  const words = saidWithin(thing, clause).filter((piece) => !isIdle(piece) && !is(piece, 'again'))
+  return words.length === 0 ? thing : clause.slice(words[0]!.start, words.at(-1)!.end)
 }
 
 /** "The ingredients" and "everything" are what stands in the chat, and a model can tell it. */
 export const isOfTalk = (what: string): boolean =>
-  says(what, 'all', 'contents') &&
-  said(what).pieces.every(({ marks }) => marks.has('little') || marks.has('all') || marks.has('contents'))
+  says(what, 'all', 'contents') && said(what).pieces.every((piece) => is(piece, 'little', 'all', 'contents'))
 
 const beforeDay =
   /[,;]?\s+(?:by|until|till|before|on|for|due|at|bis|bis zum|am|vor|um|para|para el|antes del?|el|a las?|pour|avant)\s*$/i

@@ -61,25 +61,6 @@ export function ownerIn(fact: string): string {
   const owner = owners.map((pattern) => pattern.exec(fact)?.[1] ?? '').find(Boolean) ?? ''
   return firstPerson.test(owner) ? '' : owner
 }
-const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
-  baby, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
-  partnerin, freundin, freund, mutter, vater, mama, papa, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
-  kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
-  hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
-  soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,
-  figlia, nonna, nonno, zia, zio, amico, amica, capo, vicino, vicina, cane, gatto, irmã, irmão, filho, filha, avó, avô, tia, tio, chefe, vizinha,
-  vizinho, cachorro, cachorra`
-const third = `is, has, was, lives, likes, works, ist, hat, wohnt, mag, arbeitet, es, tiene, vive, est, habite, è, ha, abita, tem, mora`
-const owners = [
-  /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
-  new RegExp(
-    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${anyOf(living).source})`,
-    'iu',
-  ),
-  new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${anyOf(third).source}`, 'u'),
-  /(?:birthday|geburtstag|cumpleaños|anniversaire|compleanno|aniversário|address|adresse|dirección)\s(?:of|von|de|di|do|da)\s(\p{Lu}[\p{L}-]+)/iu,
-  /^(?:我的?)?(妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫)/u,
-]
 
 const ends = /[.!?\n]+/
 const pauses = /[.!?,;:\n–—]+/
@@ -172,17 +153,39 @@ const ownThing = new RegExp(
   )}(?!['’]s)`,
   'iu',
 )
+/** The verbs of a third person. */
+const ofThird = wordOf(
+  `is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|
+  said|says|told|called|ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt|vive|tiene|trabaja|es|está|odia|come|puede|
+  habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
+)
+const living = `wife, husband, partner, girlfriend, boyfriend, mother, father, mum, mom, dad, parents, sister, brother, son, daughter, kid, child, children,
+  baby, grandma, grandpa, gran, nan, aunt, uncle, cousin, niece, nephew, friend, mate, colleague, boss, neighbour, neighbor, dog, cat, horse, frau, mann,
+  partnerin, freundin, freund, mutter, vater, mama, papa, eltern, schwester, bruder, sohn, tochter, kind, kinder, oma, opa, tante, onkel, nichte, neffe,
+  kollege, kollegin, chef, chefin, nachbar, nachbarin, hund, katze, pferd, mujer, marido, esposa, esposo, novia, novio, madre, padre, hermana, hermano,
+  hijo, hija, abuela, abuelo, tía, tío, prima, primo, amiga, amigo, jefe, jefa, vecina, vecino, perro, perra, gato, gata, femme, mari, mère, père, sœur,
+  soeur, frère, fils, fille, tante, oncle, ami, amie, copain, copine, chef, voisin, voisine, chien, chat, moglie, marito, sorella, fratello, figlio,
+  figlia, nonna, nonno, zia, zio, amico, amica, capo, vicino, vicina, cane, gatto, irmã, irmão, filho, filha, avó, avô, tia, tio, chefe, vizinha,
+  vizinho, cachorro, cachorra`
+const livingInChinese = '妈妈|爸爸|女儿|儿子|妻子|老婆|丈夫|老公|姐姐|妹妹|哥哥|弟弟|朋友|同事|奶奶|爷爷|狗|猫'
+const owners = [
+  /(?<![\p{L}-])([\p{L}-]+)['’]s?\s/u,
+  new RegExp(
+    `^(?:my|our|the|(?:m|uns)ein\\p{L}*|unser\\p{L}*|der|die|das|mis?|el|la|mon|ma|mes|mi[oa]|il|meu|minha|[oa])\\s(${anyOf(living).source})`,
+    'iu',
+  ),
+  new RegExp(`^(\\p{Lu}[\\p{L}-]+)\\s${ofThird}`, 'u'),
+  /(?:birthday|geburtstag|cumpleaños|anniversaire|compleanno|aniversário|address|adresse|dirección)\s(?:of|von|de|di|do|da)\s(\p{Lu}[\p{L}-]+)/iu,
+  new RegExp(`^(?:我的?)?(${livingInChinese})`, 'u'),
+]
+
 /** "She", "my brother", and whoever stands before the verb of a third person: "Dave is", "Dave hat". */
 const otherSubject = new RegExp(
   `${wordOf(
     `s?he|they|it|it's|he's|she's|they're|er|sie|es|él|ella|ellos|ellas|il|ils|elles?|lui|lei|loro|el[ea]s?|
     (?:my|our|your|his|her|their|the|this|that|mein|unser|dein|sein|ihr|euer|der|die|das|dies|mi|mis|tu|su|nuestr|mon|ma|mes|ton|
     notre|son|sa|mia|mio|nostr|meu|minha)(?:e[nmrs]?|[oa]s?)?(?=\\s\\p{L})`,
-  )}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${wordOf(
-    `is|isn't|are|was|were|has|can|can't|cannot|could|will|won't|does|doesn't|lives|works|likes|loves|hates|wants|needs|eats|speaks|goes|
-    said|says|told|called|ist|hat|kann|wohnt|lebt|arbeitet|mag|isst|will|heißt|hieß|sagt|vive|tiene|trabaja|es|está|odia|come|puede|
-    habite|travaille|aime|est|peut|mange|abita|lavora|ha|è|può|mangia|mora|tem|trabalha|é|está`,
-  )}|的(?:妈妈|爸爸|朋友|姐姐|妹妹|哥哥|弟弟)|[他她它]`,
+  )}|\\p{L}\\s(?:and\\s\\p{L}+\\s)?${ofThird}|的(?:${livingInChinese})|[他她它]`,
   'iu',
 )
 /** The subject is another one behind these. */

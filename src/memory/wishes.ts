@@ -4,16 +4,7 @@ import { changeWishes, progressIn } from '#memory/change-wishes'
 import { findRecords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { changeAtHand } from '#memory/list-at-hand'
-import {
-  isNameOf,
-  isOfTalk,
-  isPlainList,
-  listOrder,
-  listsThere,
-  noteNamed,
-  renamed,
-  titleOf,
-} from '#memory/list-orders'
+import { isOfTalk, isPlainList, listOrder, listsThere, noteCalled, renamed, titleOf } from '#memory/list-orders'
 import { logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
@@ -85,8 +76,8 @@ function justRemembered(chat?: Chat): string {
 function removal(what: string): Order | null {
   if (says(what, 'remind')) return null
   const { pieces } = said(what)
-  const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteNamed(what, true) : undefined
-  if (list && isNameOf(what, list.title)) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
+  const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteCalled(what) : undefined
+  if (list) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
   for (const [mark, records, wish] of kinds) {
     const kind = pieces.find(({ marks }) => marks.has(mark))
     if (!kind) continue

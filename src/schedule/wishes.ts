@@ -409,12 +409,7 @@ export const wishes: Wish[] = [
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(found, clause, chat) {
-      return create(
-        (found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!,
-        'say',
-        // Also where it is told, and when not.
-        found,
-      )
+      return create((found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!, 'say', found)
     },
   },
   {

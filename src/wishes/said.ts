@@ -130,6 +130,12 @@ export function says(text: string, ...marks: readonly Mark[]): boolean {
   return marks.some((mark) => there.has(mark))
 }
 
+/** The words of a part, as the whole tells them: "die" is an article in German alone. None where it isn't there. */
+export function saidWithin(part: string, whole: string): readonly Piece[] {
+  const at = whole.indexOf(part)
+  return at < 0 ? [] : said(whole).pieces.filter(({ start, end }) => start >= at && end <= at + part.length)
+}
+
 function piecesIn(text: string, plain: string, values: readonly Piece[], classes: Classes): Piece[] {
   const pieces: Piece[] = []
   let next = 0

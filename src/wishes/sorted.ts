@@ -40,9 +40,10 @@ export async function toldBeside(message: string, chat: Chat): Promise<string[]>
 /** The orders in a proposal. What the app can't do is none. */
 export function ordersOf(proposal: unknown): Written[] {
   const { orders = proposal } = recordOf(proposal)
+  const wishes = orderable()
   return [orders].flat().flatMap((order) => {
     const given = recordOf(order)
-    const wish = orderable().find(({ name }) => name === given.wish)
+    const wish = wishes.find(({ name }) => name === given.wish)
     if (!wish) return []
     const columns = Object.keys(columnsOf(wish)).map((name) => [name, textIn(given[name])] as const)
     return { wish, found: Object.fromEntries(columns.filter(([name, text]) => text || name in wish.told)) }

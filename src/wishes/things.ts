@@ -1,5 +1,5 @@
 import { begunLarge } from '#rules/text'
-import { is, type Mark, type Piece, said } from '#wishes/said'
+import { is, type Mark, type Piece, saidWithin } from '#wishes/said'
 import { verbs } from '#wishes/told'
 
 /** Little words that lead to a thing, and are no part of its name. */
@@ -36,14 +36,12 @@ const mostWords = 4
  */
 export function thingsSaid(what: string, clause: string): string[] | null {
   const at = clause.indexOf(what)
-  if (at < 0) return null
   const [before = '', after = ''] = [clause[at - 1], clause[at + what.length]]
   // A title in quotes is one thing, whatever stands in it.
   if (/["“„«]/.test(before) && /["”“»]/.test(after)) return [what]
-  const pieces = said(clause).pieces.filter(({ start, end }) => start >= at && end <= at + what.length)
   const groups: Piece[][] = [[]]
   let isJoined = false
-  for (const piece of pieces) {
+  for (const piece of saidWithin(what, clause)) {
     const isAnd = is(piece, 'and') || piece.text === '和'
     isJoined ||= isAnd
     if (isAnd || /^[,，、]$/.test(piece.text)) groups.push([])

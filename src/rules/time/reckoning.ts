@@ -15,8 +15,9 @@ import type { Said, SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 
 /**
- * The arguments of a rule for what was said, with a list of times where several hours were named. Null when it names a day but no time that can be meant, or a time that never
- * comes. "At five" is five in the afternoon, and "at eight" the next eight o'clock.
+ * The arguments of a rule for what was said, with a list of times where several hours were named. Null when it names a day
+ * but no time that can be meant, or a time that never comes. "At five" is five in the afternoon, and "at eight" the next
+ * eight o'clock.
  */
 export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zone: string): RuleArguments | null {
   const { moreClocks = [], perDay, ...one } = said
