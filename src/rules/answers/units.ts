@@ -116,20 +116,25 @@ const forms = [
   new RegExp(String.raw`^(?:${many})\s*(?<to>${unit})\s*(?:${are})\s*${amount}${end}`, 'iu'),
 ]
 
-/** The longest first, and no piece of another word. */
+/**
+ * The longest first, and no piece of another word. What follows is looked at once for all of them: a look of its own at each
+ * takes the first message a quarter of a second.
+ */
 function alternatives(names: readonly string[]): string {
-  const sorted = [...new Set(names)].sort((one, other) => other.length - one.length)
-  return sorted
-    .map((name) => (/[a-zß-ÿ]$/i.test(name) ? `${escapePattern(name)}(?!\\p{Script=Latin})` : escapePattern(name)))
-    .join('|')
+  const sorted = [...new Set(names)].sort((one, other) => other.length - one.length).map(escapePattern)
+  const isLatin = (name: string) => /[a-zß-ÿ]$/i.test(name)
+  const others = sorted.filter((name) => !isLatin(name))
+  return [...others, `(?:${sorted.filter(isLatin).join('|')})(?!\\p{Script=Latin})`].join('|')
 }
 
+const counts = new RegExp(number, 'iu')
 const longest = 80
 
 /** What an amount is in another unit, where a message asks for that and nothing else. */
 export function conversionIn(text: string, locale: string): string | null {
   const asked = oneLine(textOf(text).replaceAll('’', "'")).replace(/^¿/, '')
-  if (asked.length > longest) return null
+  // The forms are large, and most messages count nothing.
+  if (asked.length > longest || !counts.test(asked)) return null
   const found = forms.map((form) => form.exec(asked)?.groups).find(Boolean)
   const { many = '', from = '', more, rest, to = '' }: Record<string, string | undefined> = found ?? {}
   const pair = pairOf(from, to)
