@@ -4,6 +4,7 @@ import { findRecords } from '#memory/find-record'
 import { liveNotes } from '#memory/notes'
 import { isQuestion } from '#wishes/answers'
 import { is, type Piece, said } from '#wishes/said'
+import { thingsSaid } from '#wishes/things'
 import { isNegated } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -51,8 +52,7 @@ export function changeAtHand(clause: string, chat?: Chat): Found | null {
     return null
   const isThere = note.text.toLowerCase().split('\n').includes(`- ${what.toLowerCase()}`)
   if (is(verb, 'take')) return isThere ? { list: note.title, way: 'remove', what } : null
-  return rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
-    ? { list: note.title, way: 'add', what }
-    : null
+  const isPlain = rest.every((piece) => piece.marks.size === 0 || is(piece, 'amount', 'and', 'end'))
+  return isPlain && thingsSaid(what, text) ? { list: note.title, way: 'add', what } : null
 }
 const mostPieces = 6

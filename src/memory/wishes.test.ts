@@ -426,6 +426,7 @@ test.each(
   no, take off the milk | - bread, - uova
   and add two lemons | - two lemons
   Add butter and jam too | - butter, - jam
+  add rice and olive oil | -
   take the train | -
   add a bit of humour | -
   did you take the bread off? | -
