@@ -111,9 +111,10 @@ const are = alternatives(
   ),
 )
 const end = String.raw`\s*(?:please|bitte|um|por favor|呢)?[\s=?？.!。]*$`
+/** For small letters: with both, the browser takes three times as long to get them ready. */
 const forms = [
-  new RegExp(String.raw`^(?:(?:${asks})\s*)*${amount}\s*(?:${link})\s*(?<to>${unit})${end}`, 'iu'),
-  new RegExp(String.raw`^(?:${many})\s*(?<to>${unit})\s*(?:${are})\s*${amount}${end}`, 'iu'),
+  new RegExp(String.raw`^(?:(?:${asks})\s*)*${amount}\s*(?:${link})\s*(?<to>${unit})${end}`, 'du'),
+  new RegExp(String.raw`^(?:${many})\s*(?<to>${unit})\s*(?:${are})\s*${amount}${end}`, 'du'),
 ]
 
 /**
@@ -127,16 +128,18 @@ function alternatives(names: readonly string[]): string {
   return [...others, `(?:${sorted.filter(isLatin).join('|')})(?!\\p{Script=Latin})`].join('|')
 }
 
-const counts = new RegExp(number, 'iu')
+const counts = new RegExp(number, 'u')
 const longest = 80
 
 /** What an amount is in another unit, where a message asks for that and nothing else. */
 export function conversionIn(text: string, locale: string): string | null {
   const asked = oneLine(textOf(text).replaceAll('’', "'")).replace(/^¿/, '')
   // The forms are large, and most messages count nothing.
-  if (asked.length > longest || !counts.test(asked)) return null
-  const found = forms.map((form) => form.exec(asked)?.groups).find(Boolean)
-  const { many = '', from = '', more, rest, to = '' }: Record<string, string | undefined> = found ?? {}
+  const plain = asked.toLowerCase()
+  if (asked.length > longest || !counts.test(plain)) return null
+  const found = forms.map((form) => form.exec(plain)?.indices?.groups).find(Boolean) ?? {}
+  const part = (name: string) => found[name] && asked.slice(...found[name])
+  const [many = '', from = '', more, rest, to = ''] = ['many', 'from', 'more', 'rest', 'to'].map(part)
   const pair = pairOf(from, to)
   if (!pair) return null
   const [own, other] = pair
