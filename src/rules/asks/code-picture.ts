@@ -46,7 +46,7 @@ const orders = [
 /** Code in a fence, if an order to make a picture of it stands around it. A diagram is drawn by what it says. */
 export function codePicture(text: string, own: string): string | null {
   const [, tag = '', code = ''] = /```([^\n`]*)\n([\s\S]*?)```/.exec(textOf(text)) ?? []
+  if (!code.trim() || tag.trim() === 'mermaid') return null
   const said = oneLine(own)
-  const isMeant = orders.some((form) => form.test(said))
-  return code.trim() && isMeant && tag.trim() !== 'mermaid' ? code : null
+  return orders.some((form) => form.test(said)) ? code : null
 }

@@ -118,11 +118,14 @@ const whole = (pattern: string) => new RegExp(`^${polite}[¿¡]?${pattern}[\\s?!
 const orderPatterns = orders.map(([order, pattern]) => [order, begins(pattern)] as const)
 const newPatterns = newOne.map(whole)
 const questionPatterns = questions.map(([operation, pattern]) => [operation, whole(pattern)] as const)
+/** Each of them has one of these. Without it, the browser need not get them ready for the first message. */
+const named = new RegExp(`${login}|${zhLogin}`, 'u')
 
 export function loginAsk(text: string): LoginAsk | null {
   // Both are of one length, so that a site keeps its accents.
   const own = text.trim().slice(0, 500).normalize('NFC')
   const said = folded(own.replaceAll('ß', 's').replace(/\s/g, ' '))
+  if (!named.test(said)) return null
   const siteIn = ({ indices }: RegExpExecArray) => {
     const [start, end] = indices?.groups?.site ?? [0, 0]
     return own.slice(start, end).replace(/^https?:\/\//i, '')
