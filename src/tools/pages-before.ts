@@ -41,9 +41,14 @@ export async function pagesFromBefore(
  * Whether a question stays with the page that was just read: "when does the strike start" would otherwise be looked up on
  * the web, and answered from some other strike.
  */
-export async function isAboutPages({ messages }: Chat, question: string, messageId?: string): Promise<boolean> {
+export async function isAboutPages(
+  { messages }: Chat,
+  question: string,
+  messageId?: string,
+  signal?: AbortSignal,
+): Promise<boolean> {
   const place = messages.findLastIndex(({ id20 }) => id20 && id20 === messageId)
-  const read = await bearingOn(messages.slice(0, place < 0 ? undefined : place), question)
+  const read = await bearingOn(messages.slice(0, place < 0 ? undefined : place), question, signal)
   return read !== null && !read.isNews
 }
 

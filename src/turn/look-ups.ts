@@ -111,9 +111,9 @@ export async function useResults(turn: AnsweringTurn, reply: string): Promise<st
 
 /** "How long does it last" may have been sorted as a question for the web, which knows many a strike. */
 async function staysWithPage(turn: AnsweringTurn, requests: readonly ToolRequest[]): Promise<boolean> {
-  const { chat, text, message, toolContext } = turn
+  const { chat, text, message, toolContext, generation } = turn
   const isOfWeb = !toolContext && !says(text, 'search') && requests.every(({ type }) => type === 'web_search')
-  return isOfWeb && isAboutPages(chat, text, message?.id20)
+  return isOfWeb && isAboutPages(chat, text, message?.id20, generation.controller.signal)
 }
 
 /** "Who wrote it" is about the page that was read for the question before. */

@@ -39,7 +39,8 @@ export async function understandTurn20(
   const now: Situation = { text, chat, files, messageId }
   if (chat.fileTainted)
     now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
-  now.isAboutPages = await guard('Looking into the page before', () => isAboutPages(chat, text, messageId), false)
+  const isOfPages = () => isAboutPages(chat, text, messageId, generation.controller.signal)
+  now.isAboutPages = await guard('Looking into the page before', isOfPages, false)
   const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
   await guard('Waiting until it is known what can be done', known, undefined)
   const conversation = ensureConversationState20(chat)
