@@ -49,7 +49,7 @@ const leeway = 10 * 60 * 1000
 
 /**
  * Pages and connected services that users have watched: they are read here, so that a change is noticed while no page of
- * ours is open.
+ * ours is open. How often, says `watchedEvery`, unless the user has named a time.
  */
 export const watches: Capability = (relay, { schedule, settings, store, connectors }) => {
   keepTable(store, 'watched', [

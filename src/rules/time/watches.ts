@@ -5,6 +5,9 @@ import { extractUrls } from '#rules/pages/urls'
 import { begunLarge, cut, oneLine, safely } from '#rules/text'
 import { parseHhmm } from '#rules/time/schedule'
 
+/** How often the server looks at what is watched, in minutes. The user may name another time for a page. */
+export const watchedEvery = { page: 60, inbox: 10, flight: 15, status: 10, any: 60 } as const
+
 /** What a watched page is looked at for. Without a limit, each change counts. */
 export interface WatchWish {
   kind: 'price' | 'stock' | 'text'

@@ -17,6 +17,7 @@ import { type AutoReply, type Inbox, inboxes } from '#rules/time/auto-replies'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
 import type { ServiceWatch } from '#rules/time/service-watches'
+import { watchedEvery } from '#rules/time/watches'
 import { keepReminder } from '#schedule/reminders'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
@@ -30,8 +31,6 @@ import { writeRepliesTo } from '#vault/writes/replies'
 import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
-
-const everyMinutes = 10
 
 type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
 
@@ -114,7 +113,7 @@ async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Prom
     ...{ service: place, op: inboxes[place].read, params: {}, change: 'any', label: title },
     reply,
   }
-  const rule = { kind: 'interval', every_minutes: everyMinutes } as const
+  const rule = { kind: 'interval', every_minutes: watchedEvery.inbox } as const
   const task = { kind: 'watch', rule, text: title, chatId: chat.id, extra: { chatId: chat.id, watch } }
   const { localId, isKept, isOnServer } = await keepReminder(task, 'watch')
   if (!isKept) return say(chat, shared.noRoom)

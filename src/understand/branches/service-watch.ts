@@ -22,6 +22,7 @@ import {
   nextFlightIn,
   type ServiceWatch,
 } from '#rules/time/service-watches'
+import { watchedEvery } from '#rules/time/watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
 import { type Asked, nameOfOrder } from '#talk/asked'
@@ -174,8 +175,6 @@ async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<W
   return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
 }
 
-const minutes = { flight: 15, status: 10, any: 60 } as const
-
 /** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
 export async function watchService(asked: Asked, given: Watched): Promise<Dispatch> {
   const { chat, said: telling } = asked
@@ -205,7 +204,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
     ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
   }
   const extra = { chatId: chat.id, watch: kept }
-  const rule = { kind: 'interval', every_minutes: minutes[change] } as const
+  const rule = { kind: 'interval', every_minutes: watchedEvery[change] } as const
   const { localId, isKept, isOnServer } = await keepReminder(
     { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',

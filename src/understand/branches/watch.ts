@@ -9,7 +9,13 @@ import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import { ruleFromArgs, type ScheduleRule } from '#rules/time/schedule'
-import { storeName106, validateQuietHours106, type WatchWish, watchUrlFromText106 } from '#rules/time/watches'
+import {
+  storeName106,
+  validateQuietHours106,
+  type WatchWish,
+  watchedEvery,
+  watchUrlFromText106,
+} from '#rules/time/watches'
 import { lookAtPage } from '#schedule/client'
 import { keepReminder } from '#schedule/reminders'
 import { type Asked, nameOfOrder } from '#talk/asked'
@@ -19,8 +25,6 @@ import { refuseInTemporary } from '#understand/branches/records'
 import { everydayRepliesTo } from '#understand/everyday-replies'
 import { repliesTo } from '#understand/reminder-replies'
 import { taskRepliesTo } from '#understand/task-replies'
-
-const hourly = { every_minutes: 60 }
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
 export async function watchPage(asked: Asked): Promise<Dispatch> {
@@ -120,7 +124,7 @@ function pageSpokenOf(chat: Chat): string {
 
 function ruleOf(args: WatchAsk['args']): ScheduleRule | string {
   try {
-    return ruleFromArgs(args ?? hourly)
+    return ruleFromArgs(args ?? { every_minutes: watchedEvery.page })
   } catch (error) {
     return messageOf(error)
   }
