@@ -2,9 +2,9 @@ import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 
 // Rules and the server run as plain Node.js; everything else gets a page.
-const rules = ['src/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']
+const rules = ['{src,operations}/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']
 // These hear a real relay answer word by word, whose streams are no streams to a page that shares its process.
-const relay = ['src/**/*.relay.test.ts']
+const relay = ['{src,operations}/**/*.relay.test.ts']
 
 // These open pages in a real browser, which is installed where there is none.
 const browser = ['server/live-view/**/*.test.ts']
@@ -62,7 +62,7 @@ export default defineConfig({
         test: {
           ...page,
           name: 'page',
-          include: ['src/**/*.test.ts'],
+          include: ['{src,operations}/**/*.test.ts'],
           exclude: [...rules, ...relay, ...tasks],
           pool: 'vmForks',
         },

@@ -18,6 +18,7 @@ import { brotliCompress, constants, gzip } from 'node:zlib'
 const root = resolve(import.meta.dirname, '..')
 const sources = [
   'src',
+  'operations',
   'server',
   'web',
   'scripts/build.mjs',

@@ -4,12 +4,12 @@ import { expect, test } from 'vitest'
 import { floors } from '../src/rooms'
 
 // Never loaded: it tells the test runner that a change of any file is one for this test.
-import.meta.glob(['../src/**/*.ts', '../server/**/*.ts'])
+import.meta.glob(['../{src,operations,server}/**/*.ts'])
 
 const root = resolve(import.meta.dirname, '..')
 const read = (path: string) => readFileSync(join(root, path), 'utf8')
 const rooms = floors.flat().map((room) => `src/${room}/README.md`)
-const parts = ['src', 'server', 'scripts', 'tests', 'web']
+const parts = ['src', 'operations', 'server', 'scripts', 'tests', 'web']
 
 /** Every word of the code. */
 const known = new Set(
@@ -21,17 +21,20 @@ const known = new Set(
 )
 const commands = Object.keys(JSON.parse(read('package.json')).scripts)
 
-test.each(rooms)('%s fits on one screen', (page) => {
+test.each([...rooms, 'operations/README.md'])('%s fits on one screen', (page) => {
   expect(read(page).trimEnd().split('\n').length).toBeLessThanOrEqual(25)
 })
 
-test.each(['README.md', 'server/README.md', 'docs/settings.md', ...rooms])('%s names only what is there', (page) => {
-  const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
-  const prose = text.replace(/^( *)```[\s\S]*?^\1```$/gm, '')
-  const named = Array.from(prose.matchAll(/`([^`]+)`/g), ([, name]) => name!)
-  const imported = Array.from(text.matchAll(/^import .* from '(#(?!packing)[^']+)'$/gm), ([, name]) => name!)
-  expect([...named, ...imported].filter((name) => !isThere(name, dirname(page)))).toEqual([])
-})
+test.each(['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md', ...rooms])(
+  '%s names only what is there',
+  (page) => {
+    const text = read(page).replace(/^[\s\S]*?(?=\n## Contribute|$)/, (users) => (page === 'README.md' ? '' : users))
+    const prose = text.replace(/^( *)```[\s\S]*?^\1```$/gm, '')
+    const named = Array.from(prose.matchAll(/`([^`]+)`/g), ([, name]) => name!)
+    const imported = Array.from(text.matchAll(/^import .* from '(#(?!packing)[^']+)'$/gm), ([, name]) => name!)
+    expect([...named, ...imported].filter((name) => !isThere(name, dirname(page)))).toEqual([])
+  },
+)
 
 function isThere(name: string, folder: string): boolean {
   const [, command] = /^npm (?:run )?([\w-]+)$/.exec(name) ?? []

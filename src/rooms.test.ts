@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs'
 import { join, sep } from 'node:path'
 import { expect, test } from 'vitest'
-import { floors } from './rooms'
+import { floors, publisher } from './rooms'
 
 // Never loaded: it tells the test runner that a change of any file is one for this test.
 import.meta.glob('./**/*.ts')
@@ -16,7 +16,7 @@ test('each folder is a room on the list', () => {
   expect(folders.map((folder) => folder.name).sort()).toEqual([...floorOf.keys()].sort())
 })
 
-test('no room imports from a floor above its own', () => {
+test('no room imports from a floor above its own, or what is for outsiders', () => {
   expect(readdirSync(source, { encoding: 'utf8', recursive: true }).flatMap(importsFromAbove)).toEqual([])
 })
 
@@ -29,6 +29,7 @@ function importsFromAbove(path: string): string[] {
     const other = groups.from ?? groups.later ?? ''
     // What rooms offer to one another is typed in the terms of both.
     const offered = groups.types && (file === 'offers.ts' || groups.file === 'offers')
+    if (other === 'operations' && path === join(publisher)) return []
     return offered || (floorOf.get(other) ?? Infinity) <= floor ? [] : [`${path} imports #${other}`]
   })
 }

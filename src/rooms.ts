@@ -20,7 +20,6 @@ export const floors = [
     'connectors',
     'assistant',
     'settings',
-    'capability',
     'library',
   ],
   ['talk'],
@@ -28,3 +27,9 @@ export const floors = [
   ['turn'],
   ['shell'],
 ]
+
+/**
+ * What only programs from outside call stands beside this folder, in `operations`. It may use every room; of the rooms,
+ * this file alone imports from there, and puts it on the page.
+ */
+export const publisher = 'shell/publish.ts'

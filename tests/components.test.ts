@@ -42,7 +42,7 @@ const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.ariaLabel ?? document.activeElement?.textContent)
 
 test('where there is no page, each says what it needs', async () => {
-  const { UiCoreR16 } = await import('#capability/ui-r16/library')
+  const { UiCoreR16 } = await import('#operations/ui-r16/library')
   expect(UiCoreR16.createBadgeR16('New')).toMatchObject({ message: 'Badge needs a browser window.' })
   expect(UiCoreR16.createToastServiceR16().mount({})).toMatchObject({ status: 'MISSING' })
 })

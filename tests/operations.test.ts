@@ -1,6 +1,6 @@
 import { readFile } from 'node:fs/promises'
 import { expect } from 'vitest'
-import { libraries } from '#capability/offers'
+import { libraries } from '#operations/libraries'
 import { test } from './support/app'
 
 test('a program that has only the page calls an operation as the docs show it', async ({ page }) => {

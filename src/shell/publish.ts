@@ -84,7 +84,7 @@ export async function publishLists(): Promise<void> {
     await nextTurn()
   }
   const page = Object.assign(window, ...loaded) as { Vexora?: object }
-  page.Vexora = { ...page.Vexora, ...(await import('#capability/published')) }
+  page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }
   const { publishMyChrome } = await import('#browser/chrome/my-chrome')
   publishMyChrome()
 }

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest'
 import { call, guardArgs, guardResult, withoutConfirmations } from '#tools/dispatch'
 import { addModule } from '#tools/modules'
-import '#capability/offers'
+import '#operations/libraries'
 
 const token = 'Bearer a1B2c3D4e5F6'
 const run = vi.fn((..._: unknown[]): unknown => 'done')

@@ -1,0 +1,9 @@
+import { packsAndTemplates } from '#operations/mcp-r6/packs'
+import { proxy } from '#operations/mcp-r6/proxy'
+import { registry } from '#operations/mcp-r6/registry'
+
+export const McpCoreR6 = { version: '7.0.168-r6-draft', ...registry, ...proxy, ...packsAndTemplates }
+
+export { McpCoreR6 as operations }
+
+export const parameters = { parseSkillTemplateFrontmatterR6: ['source'] }

@@ -1,0 +1,117 @@
+import * as errors from '#operations/rules/errors'
+import * as json from '#operations/rules/json'
+import * as tex from '#operations/rules/tex'
+import * as tools from '#operations/rules/tools'
+import * as contextFit from '#rules/answers/context-fit'
+import * as prompt from '#rules/answers/prompt'
+import * as replies from '#rules/answers/replies'
+import * as research from '#rules/answers/research'
+import * as stall from '#rules/answers/stall'
+import * as requests from '#rules/asks/requests'
+import * as build from '#rules/builds/build'
+import * as dataEdits from '#rules/builds/data-edits'
+import * as registries from '#rules/builds/registries'
+import * as tasks from '#rules/builds/tasks'
+import * as teamFiles from '#rules/builds/team-files'
+import * as names from '#rules/language/names'
+import * as audio from '#rules/media/audio'
+import * as blob from '#rules/media/blob'
+import * as fileErrors from '#rules/media/file-errors'
+import * as player from '#rules/media/player'
+import * as speech from '#rules/media/speech'
+import * as vision from '#rules/media/vision'
+import * as voiceText from '#rules/media/voice-text'
+import * as pageView from '#rules/pages/page-view'
+import * as urls from '#rules/pages/urls'
+import * as channels from '#rules/records/channels'
+import * as eventLog from '#rules/records/event-log'
+import * as recall from '#rules/records/recall'
+import * as paths from '#rules/safety/paths'
+import { findSecretInData } from '#rules/safety/redact'
+import { DEFAULT_ZONE, deviceZone } from '#rules/time/calendar'
+import * as dates from '#rules/time/dates'
+import * as schedule from '#rules/time/schedule'
+import { VERSION } from '#rules/version'
+import * as connections from '#rules/wire/connections'
+import * as modelCalls from '#rules/wire/model-calls'
+
+const voiceMemory: audio.VoiceMemory = {}
+
+/**
+ * The shared rules under their published names, for callers that know them by name alone; our own code imports the
+ * rules directly. Rules that take a clock, a zone or a random source get the real one in a row of their own.
+ */
+const r2 = {
+  ...audio,
+  ...blob,
+  ...build,
+  ...channels,
+  ...connections,
+  ...contextFit,
+  ...dataEdits,
+  ...dates,
+  ...errors,
+  ...eventLog,
+  ...fileErrors,
+  ...json,
+  ...modelCalls,
+  ...names,
+  ...pageView,
+  ...paths,
+  ...player,
+  ...prompt,
+  ...recall,
+  ...registries,
+  ...replies,
+  ...requests,
+  ...research,
+  ...schedule,
+  ...speech,
+  ...stall,
+  ...tasks,
+  ...teamFiles,
+  ...tex,
+  ...tools,
+  ...urls,
+  ...vision,
+  ...voiceText,
+  VERSION,
+  findSecretInData,
+  outcomeAsk: names.outcome.ask,
+  createRequest: (_text: string): requests.TurnRequest => requests.createRequest(Date.now(), Math.random),
+  pushUndo: <Change>(stack: dataEdits.UndoStack<Change>, label: string, record: Change | null): boolean =>
+    dataEdits.pushUndo(stack, label, record, Date.now()),
+  archiveFolded: (turns: contextFit.Turns, print?: string): contextFit.FoldArchive =>
+    contextFit.archiveFolded(turns, print, Date.now()),
+  buildDiagnostics: (details: errors.DiagnosticDetails): string => errors.buildDiagnostics(details, Date.now()),
+  createEventLog: (seed?: Partial<eventLog.EventSnapshot> | null): eventLog.EventLog =>
+    eventLog.createEventLog(seed, Date.now),
+  createMicState: (): player.MicState => player.createMicState(Date.now),
+  describeActivity: (activity: tasks.Activity): string => tasks.describeActivity(activity, deviceZone()),
+  inQuietHours: (at?: number | null, hours?: schedule.QuietHours | null, zone?: string | null): boolean =>
+    schedule.inQuietHours(at ?? Date.now(), hours, zone || deviceZone()),
+  jobHeaderBlock: (): string => prompt.jobHeaderBlock(Date.now(), deviceZone(), globalThis.navigator?.language),
+  nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone?: string | null): number | null =>
+    schedule.nextFire(rule, now ?? Date.now(), zone || DEFAULT_ZONE),
+  nowLine: (): string => prompt.nowLine(Date.now(), deviceZone()),
+  notifyRecord: (type?: unknown, text?: unknown): tasks.NoticeRecord =>
+    tasks.notifyRecord(type, text, Date.now(), Math.random),
+  parseDateExpression: (phrase: unknown, zone?: string | null): string | null =>
+    dates.parseDateExpression(phrase, Date.now(), zone || deviceZone()),
+  pickTtsVoice: <V extends audio.Voice>(voices: readonly V[], language: string): V | null =>
+    audio.pickTtsVoice(voices, language, Date.now(), voiceMemory),
+  providerConfigSnapshot: (settings: tasks.ProviderSettings): tasks.ProviderSnapshot =>
+    tasks.providerConfigSnapshot(settings, Date.now()),
+  recordVisionCap: (store: vision.TextStore, model: string, saw: boolean): boolean =>
+    vision.recordVisionCap(store, model, saw, Date.now()),
+  reportFilename: (task: tasks.ReportedTask): string =>
+    tasks.reportFilename(task, Date.now(), Math.random, deviceZone()),
+  reviveEventLog: (snapshot: unknown): eventLog.EventLog => eventLog.reviveEventLog(snapshot, Date.now),
+  stallArm: (record: stall.StallRecord | null): number | null => stall.stallArm(record, Date.now()),
+  taskId: (): string => tasks.taskId(Date.now(), Math.random, deviceZone()),
+  timeLine: (): string => prompt.timeLine(Date.now(), deviceZone()),
+  visionCap: (store: vision.TextStore, model: string): 'yes' | 'no' | null =>
+    vision.visionCap(store, model, Date.now()),
+}
+
+export const R2: typeof r2 = r2
