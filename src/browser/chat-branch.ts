@@ -3,8 +3,8 @@ import { pageOf } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/view'
 import { canSearch, usePage } from '#browser/page-deeds'
-import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
 import { isFull } from '#browser/run/budget'
+import { type BrowserSays, browserSays } from '#browser/says'
 import { tasksAtWork } from '#browser/task/latest'
 import { lvFeedInstruction145 } from '#browser/task/steering'
 import { tellWaiting } from '#browser/tasks-told'
@@ -31,10 +31,10 @@ interface Told {
   errandAt?: string[]
 }
 
-const wordsIn = ({ messages }: Chat): BrowserReplies => browserRepliesTo(tellingOf('', messages))
+const wordsIn = ({ messages }: Chat): BrowserSays => browserSays(tellingOf('', messages))
 
-const atWork = (words: BrowserReplies, { displayTitle107: title = '', status, host = '' }: BrowserTask) =>
-  status === 'needs-you' ? words.waits(title) : words.atWork(host)
+const atWork = (words: BrowserSays, { displayTitle107: title = '', status, host = '' }: BrowserTask) =>
+  status === 'needs-you' ? words('waits', { title }) : words('atWork', { host })
 
 /** The task in the page that the user of a chat means. Before it has one, any other page would be in its way. */
 function taskInPage(chat: Chat): Message | undefined {
@@ -53,7 +53,7 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
   const asked = intent.again ?? chat.messages.findLast(isUsers)?.content ?? ''
   const running = taskMeant(intent, chat)
   if (running && lvFeedInstruction145(running, asked)) {
-    await postAssistant20(chat, wordsIn(chat).takesUp(running.lvTask?.host ?? ''))
+    await postAssistant20(chat, wordsIn(chat)('takesUp', { host: running.lvTask?.host ?? '' }))
     return
   }
   const { content, opened, errandAt } = await carryOut(intent, chat)
@@ -90,14 +90,14 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   const { action, url, order, search } = intent
   const words = wordsIn(chat)
   if (action === 'ask') {
-    const question = words.openOrRead ? (url ? words.openOrRead(hostOf(url)) : words.whichSite) : intent.question
+    const question = words(url ? 'openOrRead' : 'askedSite', { host: hostOf(url), question: intent.question })
     lvSetPendingAsk20(chat, url, question)
     return { content: question }
   }
   const isHere = state.currentChatId === chat.id
   const { urls = [], rest } = intent
   // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
-  if (!isHere && (order || !rest || search)) return { content: words.elsewhere }
+  if (!isHere && (order || !rest || search)) return { content: words('elsewhere') }
   const task = action === 'use' && !besideTask.has(order?.does ?? '') && taskInPage(chat)?.lvTask
   if (task) return { content: atWork(words, task) }
   if (isHere && action === 'use') await takeUpPage(chat.id)
@@ -110,8 +110,8 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
   }
   if (url || search) return open(intent, chat)
-  lvSetPendingAsk20(chat, '', words.whichSite)
-  return { content: words.whichSite }
+  lvSetPendingAsk20(chat, '', words('whichSite'))
+  return { content: words('whichSite') }
 }
 
 async function open(
@@ -121,12 +121,12 @@ async function open(
   const words = wordsIn(chat)
   const host = hostOf(url)
   if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
-    return { content: words.denied(host) }
+    return { content: words('denied', { host }) }
   }
   // Beside a task that is at work it opens there by itself.
   if (inNewTab && pageOf(chat.id) && !taskInPage(chat)) {
     const { a, b } = lv102.sessions77
-    if (a && b) return { content: words.twoTabs }
+    if (a && b) return { content: words('twoTabs') }
     await lvOpen102('', { isFromChat: true })
     await lvNewSession77()
   }
@@ -134,8 +134,8 @@ async function open(
   const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
   if (!isOpen) {
     const meant = lvCommaDomain143(url)
-    const inEnglish = lv102.lastOpenError42 || 'I could not open that page just now.'
-    const why = (meant ? words.didYouMean?.(meant) : words.notOpened?.[lv102.notOpened ?? 'browser']) ?? inEnglish
+    const told = { why: lv102.lastOpenError42 || 'I could not open that page just now.', address: meant }
+    const why = words(meant ? 'didYouMean' : `notOpened.${lv102.notOpened ?? 'browser'}`, told)
     if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
     const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, chat.messages.findLast(isUsers)?.content ?? '')
     return { content: waiting ? `${why}\n\n${waiting}` : why }
@@ -144,11 +144,11 @@ async function open(
   const { sessionId, profile } = lv102
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
   if (sessionId) opened.sessionId = sessionId
-  if (words.card) opened.words = words.card
+  opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
   const said = [
-    search ? words.foundOnWeb(search) : words.opened(opened.host ?? ''),
-    named && !options.profile && words.noProfile(cut(named, 32), lvProfile77()),
-    urls.length > 1 && words.firstOnly,
+    search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
+    named && !options.profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
+    urls.length > 1 && words('firstOnly'),
     order && (await usePage(order, chat)),
   ]
   return { content: said.filter(Boolean).join(' '), opened }

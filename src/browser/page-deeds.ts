@@ -5,7 +5,7 @@ import { pageOf } from '#browser/live/session'
 import { lvClose102, lvOpen102 } from '#browser/live/view'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
 import type { PageOrder } from '#browser/page-orders'
-import { type BrowserReplies, browserRepliesTo } from '#browser/replies'
+import { type BrowserSays, browserSays } from '#browser/says'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { Chat } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
@@ -18,12 +18,12 @@ type Does = PageOrder['does']
 
 /** Does one thing in the page that the chat has open, and says what came of it. */
 export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
-  const words = browserRepliesTo(tellingOf('', chat.messages))
+  const words = browserSays(tellingOf('', chat.messages))
   const page = pageOf(chat.id)
   if (!page) return nothingOpen(words, order, chat)
   if (order.does === 'hide') {
     lvClose102()
-    return words.hidden
+    return words('hidden')
   }
   await lvOpen102('', { isFromChat: true })
   const own = forTheBrowser[order.does]
@@ -34,7 +34,7 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
     result = await inPage(order, words)
   if (result.ok) return result.message
   const { code, detail } = result.error!
-  return code === 'busy' ? words.busy : words.failed(detail)
+  return code === 'busy' ? words('busy') : words('failed', { detail: detail.replace(/\.$/, '') })
 }
 
 /** Where a page has no field for it, "look for the opening hours there" takes more than one step. */
@@ -44,35 +44,35 @@ export async function canSearch({ sessionId, targetId }: LiveSession): Promise<b
   return !taken || Boolean(searchField(taken.snapshot))
 }
 
-function nothingOpen({ none, openAgain, sayWhich }: BrowserReplies, { does }: PageOrder, { messages }: Chat): string {
-  if (does === 'close') return none
+function nothingOpen(words: BrowserSays, { does }: PageOrder, { messages }: Chat): string {
+  if (does === 'close') return words('none')
   const hadPage = messages.some(({ lvCard2, lvTask }) => lvCard2 || lvTask)
-  return `${none} ${hadPage ? openAgain : sayWhich}`
+  return `${words('none')} ${words(hadPage ? 'openAgain' : 'sayWhich')}`
 }
 
-const forTheBrowser: Partial<Record<Does, (words: BrowserReplies) => string>> = {
-  show: (words) => words.here(nameOfPage(words)),
+const forTheBrowser: Partial<Record<Does, (words: BrowserSays) => string>> = {
+  show: (words) => words('here', { page: nameOfPage(words) }),
   switch(words) {
     const other = otherTab()
-    if (!lv102.sessions77[other]) return words.onlyOne
+    if (!lv102.sessions77[other]) return words('onlyOne')
     lvSwitchSession77(other)
-    return words.otherTab(nameOfPage(words))
+    return words('otherTab', { page: nameOfPage(words) })
   },
   close(words) {
     const name = nameOfPage(words)
     lvCloseSession77(lv102.sessions77.active)
-    if (lv102.sessionId) return words.closedOne(name, nameOfPage(words))
+    if (lv102.sessionId) return words('closedOne', { page: name, other: nameOfPage(words) })
     lvClose102()
-    return words.closed
+    return words('closed')
   },
 }
 
 const otherTab = () => (lv102.sessions77.active === 'a' ? 'b' : 'a')
 
-function nameOfPage(words: BrowserReplies): string {
+function nameOfPage(words: BrowserSays): string {
   const { title, url } = lv102
   const host = lvHost102(url).replace(/^www\./, '')
-  return title ? `“${cut(title, 80)}”${host && ` (${host})`}` : host || words.page
+  return title ? `“${cut(title, 80)}”${host && ` (${host})`}` : host || words('page')
 }
 
 const kinds: Partial<Record<Does, Action['action']>> = {
@@ -85,7 +85,7 @@ const kinds: Partial<Record<Does, Action['action']>> = {
   reload: 'navigate',
 }
 
-function inPage(order: PageOrder, words: BrowserReplies): Promise<ToolResult> {
+function inPage(order: PageOrder, words: BrowserSays): Promise<ToolResult> {
   const run = async (): Promise<Done> => {
     try {
       return { summary: await work(order, words), url: lv102.url, detail: order.does }
@@ -96,7 +96,7 @@ function inPage(order: PageOrder, words: BrowserReplies): Promise<ToolResult> {
   return runBrowserAction({ action: kinds[order.does] ?? 'scroll', sessionId: lv102.sessionId ?? '', run })
 }
 
-function work(order: PageOrder, words: BrowserReplies): Promise<string> {
+function work(order: PageOrder, words: BrowserSays): Promise<string> {
   switch (order.does) {
     case 'press':
       return press(order, words)
@@ -122,13 +122,13 @@ async function settled(): Promise<PageState> {
   return (await actOnScreen({ action: 'waitready', timeoutMs: 4000 })).state
 }
 
-async function go(where: 'back' | 'forward' | 'reload', words: BrowserReplies): Promise<string> {
+async function go(where: 'back' | 'forward' | 'reload', words: BrowserSays): Promise<string> {
   const before = lv102.url
   await stepOnScreen(where)
   // A page tells its name only once it is there.
   await settled()
-  if (where === 'reload') return words.reloaded(nameOfPage(words))
-  return lv102.url === before ? words.noWay[where] : words.went[where](nameOfPage(words))
+  if (where === 'reload') return words('reloaded', { page: nameOfPage(words) })
+  return lv102.url === before ? words(`noWay.${where}`) : words(`went.${where}`, { page: nameOfPage(words) })
 }
 
 const scrolls = {
@@ -144,70 +144,70 @@ const place = `(async () => {
   return [scrollY <= 1, scrollY + innerHeight >= all - 2, all > innerHeight + 4]
 })()`
 
-async function scroll(where: keyof typeof scrolls, words: BrowserReplies): Promise<string> {
+async function scroll(where: keyof typeof scrolls, words: BrowserSays): Promise<string> {
   const by = scrolls[where]
   if (Math.abs(by) > 1) {
     await actOnScreen({
       action: 'runcode',
       code: `scrollTo(0, ${by > 0 ? 'document.documentElement.scrollHeight' : 0})`,
     })
-    return words[where]
+    return words(where)
   }
   await actOnScreen({ action: 'scroll', dy: Math.round(by * (lv102.shotH || 700)) })
   const { result } = await actOnScreen({ action: 'runcode', code: place })
   const [isTop, isEnd, isLong] = JSON.parse(result) as boolean[]
-  if (isLong && by > 0 && isEnd) return words.isEnd
-  return isLong && by < 0 && isTop ? words.isTop : words[where]
+  if (isLong && by > 0 && isEnd) return words('isEnd')
+  return isLong && by < 0 && isTop ? words('isTop') : words(where)
 }
 
-async function press(order: { place: number } | { name: string }, words: BrowserReplies): Promise<string> {
+async function press(order: { place: number } | { name: string }, words: BrowserSays): Promise<string> {
   if ('name' in order && /^(?:the )?(?:enter|return|eingabetaste|intro)(?: key)?$/i.test(order.name)) {
     await actOnScreen({ action: 'key', key: 'Enter' })
     await settled()
-    return words.entered(nameOfPage(words))
+    return words('entered', { page: nameOfPage(words) })
   }
   const page = await look()
   if ('name' in order) {
     const control = controlNamed(page, order.name)
-    return control ? click(control, words) : words.noControl(order.name)
+    return control ? click(control, words) : words('noControl', { name: order.name })
   }
   const results = resultsIn(page)
   const found = results.at(order.place < 0 ? order.place : order.place - 1)
   if (found) return click(found, words)
-  return results.length > 0 ? words.only(results.length) : words.nothingToOpen
+  return results.length > 0 ? words('only', { count: results.length }) : words('nothingToOpen')
 }
 
-async function pressNext(words: BrowserReplies): Promise<string> {
+async function pressNext(words: BrowserSays): Promise<string> {
   const link = nextPageLink(await look())
-  return link ? click(link, words) : words.noNext
+  return link ? click(link, words) : words('noNext')
 }
 
-async function click({ i, text }: PageElement, words: BrowserReplies): Promise<string> {
+async function click({ i, text }: PageElement, words: BrowserSays): Promise<string> {
   const before = lv102.url
   await actOnScreen({ action: 'click', element: i, elementText: text })
   const { url } = await settled()
-  return url === before ? words.clicked(cut(text, 80)) : words.openedPage(nameOfPage(words))
+  return url === before ? words('clicked', { text: cut(text, 80) }) : words('openedPage', { page: nameOfPage(words) })
 }
 
-async function search(wanted: string, words: BrowserReplies): Promise<string> {
+async function search(wanted: string, words: BrowserSays): Promise<string> {
   const field = searchField(await look())
-  if (!field) return words.noSearch(wanted)
+  if (!field) return words('noSearch', { words: wanted })
   await fill(field, wanted)
   await actOnScreen({ action: 'key', key: 'Enter' })
   await settled()
-  return words.searched(wanted, nameOfPage(words))
+  return words('searched', { words: wanted, page: nameOfPage(words) })
 }
 
 async function write(
   { words: text, field: name }: { words: string; field: string },
-  words: BrowserReplies,
+  words: BrowserSays,
 ): Promise<string> {
   const { elements } = await look()
   const fields = elements.filter(({ tag }) => /^(?:input|textarea)$/.test(tag))
   const field = controlNamed({ elements: fields }, name)
-  if (!field) return words.noField(name)
+  if (!field) return words('noField', { name })
   await fill(field, text)
-  return words.typed(field.type === 'password' ? '' : cut(text, 80), field.text || name)
+  return words('typed', { words: field.type === 'password' ? '' : cut(text, 80), field: field.text || name })
 }
 
 async function fill({ i, text }: PageElement, words: string): Promise<void> {

@@ -4,6 +4,7 @@ import { typedText } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
+import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { takeParameter } from '#kit/page'
 import { runBackgroundNotes103 } from '#memory/background-notes'
@@ -29,6 +30,7 @@ const suggestionsAfter = 35_000
 /** What can wait until the user has begun. Once for each load of the page, and in one tab. */
 export function startQuietWork(): void {
   void tellOfMissingModel()
+  void readLanguages()
   late.watchMakers?.()
   whenMainTab(() => void late.resumeOrders?.())
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
@@ -37,6 +39,14 @@ export function startQuietWork(): void {
   setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishRemovals()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
+}
+
+const recentChats = 5
+
+/** Those that a reminder or an answer from the background may need next. */
+async function readLanguages(): Promise<void> {
+  const latest = Object.values(state.chats).sort((one, other) => (other.updated ?? 0) - (one.updated ?? 0))
+  for (const chat of latest.slice(0, recentChats)) await readyToSay(chat)
 }
 
 /** What was said right before the page was closed. */

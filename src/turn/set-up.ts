@@ -10,6 +10,7 @@ import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { genStart } from '#core/running'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
@@ -115,6 +116,7 @@ export function record(turn: RunningTurn): After<RunningTurn> {
 /** What the message tells by itself: of the user, and that the user is here. */
 export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   const { chat, text, generation, message } = turn
+  await Promise.all([readyToSay(text), readyToSay(chat)])
   await guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
   if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))

@@ -4,6 +4,7 @@ import { afterAll, afterEach, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
 import { paintNow } from '#core/shows'
+import { everyTongue } from './every-tongue'
 
 // Browsers have them, jsdom does not.
 for (const [name, stream] of Object.entries(streams))
@@ -11,6 +12,9 @@ for (const [name, stream] of Object.entries(streams))
 
 // What happens in a test happens by the clock of that test.
 Object.defineProperty(Event.prototype, 'timeStamp', { get: () => performance.now() })
+
+// The app loads a language before it speaks it. Here, most tests call what speaks without the way there.
+everyTongue()
 
 const timers = new Set<NodeJS.Timeout>()
 for (const name of ['setTimeout', 'setInterval'] as const) {

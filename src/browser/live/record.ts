@@ -1,4 +1,3 @@
-import type { NotOpened } from '#browser/replies'
 import type { Message } from '#core/records'
 import type { PageState } from '#rules/wire/live-view-routes'
 
@@ -22,6 +21,9 @@ export interface Point {
   x: number
   y: number
 }
+
+/** Why no page has opened. */
+export type NotOpened = 'address' | 'unsafe' | 'stopped' | 'busy' | 'spent' | 'page' | 'browser'
 
 export type SlotName = 'a' | 'b'
 

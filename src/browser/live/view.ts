@@ -1,7 +1,7 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { LEFT, navigateOnScreen } from '#browser/live/navigate'
 import { lvPaint102, lvPaintStatus13, lvSetStatus102, lvShow102 } from '#browser/live/panel'
-import { lv102 } from '#browser/live/record'
+import { lv102, type NotOpened } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
 import {
   bringBack,
@@ -14,7 +14,6 @@ import {
 } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
-import type { NotOpened } from '#browser/replies'
 import { followPicture } from '#browser/run/picture'
 import { listLiveSessions } from '#browser/sessions'
 import { markHealthy, setBrowserMode, setConnectionState } from '#browser/status'

@@ -2,8 +2,8 @@ import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { questionWordsTo } from '#browser/question-words'
-import { browserRepliesTo } from '#browser/replies'
 import { lvRunTask5 } from '#browser/run/loop'
+import { browserSays } from '#browser/says'
 import { allTaken, isTaken, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
@@ -77,7 +77,12 @@ export async function lvStartTask5(
   const asking = lvAskWaitForChat76(chat.id)
   // The answer would be taken for that of the new one.
   if (asking)
-    return refuse(browserRepliesTo(instruction).asksFirst(asking.lvTask?.host ?? '', cut(asking.ask76!.question, 200)))
+    return refuse(
+      browserSays(instruction)('asksFirst', {
+        host: asking.lvTask?.host ?? '',
+        question: cut(asking.ask76!.question, 200),
+      }),
+    )
 
   const host = lvHost102(url)
   message.content = ''

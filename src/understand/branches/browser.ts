@@ -2,7 +2,7 @@ import { lvBranch2, taskMeant } from '#browser/chat-branch'
 import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
-import { browserRepliesTo } from '#browser/replies'
+import { browserSays } from '#browser/says'
 import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/trigger'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
@@ -97,7 +97,7 @@ export async function answerFromOpenPage({ text, said, chat, generation, underst
   // Nobody has to think about that.
   if (page?.title && asksTitle.test(bare(text))) {
     generation.doing = undefined
-    return say(chat, browserRepliesTo(said).titled(page.title))
+    return say(chat, browserSays(said)('titled', { title: page.title }))
   }
   const answer = page
     ? await answerFromPage(chat, text, page)

@@ -9,7 +9,7 @@ import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 
 /** The riders are loaded for most messages, and these words seldom needed. */
-const browserWords = async (said: string) => (await import('#browser/replies')).browserRepliesTo(said)
+const browserWords = async (said: string) => (await import('#browser/says')).browserSays(said)
 
 /** Where the results of a chat go. What else the message asks for is done as well. */
 export async function chooseDevice({ text, chat, understanding }: Asked): Promise<Outcome> {
@@ -36,7 +36,7 @@ export async function passCode({ chat, said, understanding }: Asked): Promise<Ou
   const { code } = understanding
   if (!code || !(await late.lvFeedCode74?.(chat.id, code))) return null
   forgetCode(chat, code)
-  return say(chat, (await browserWords(said)).codePassed)
+  return say(chat, (await browserWords(said))('codePassed'))
 }
 
 /** The user was told that a code is used once and never kept. */
@@ -59,13 +59,13 @@ function forgetCode(chat: Chat, code: string): void {
 export async function passAnswer({ chat, said, understanding }: Asked): Promise<Outcome> {
   const { askAnswer = '', askChoice = null } = understanding
   if (!(await late.lvFeedAnswer76?.(chat.id, askAnswer, askChoice))) return null
-  return say(chat, (await browserWords(said)).answerPassed)
+  return say(chat, (await browserWords(said))('answerPassed'))
 }
 
 export async function renameTask({ chat, said, understanding }: Asked): Promise<Outcome> {
   const { renameJobId = '', renameTitle = '' } = understanding.browser ?? {}
   const title = await late.lvRenameBrowserTask107?.(renameJobId, renameTitle)
-  return title ? say(chat, (await browserWords(said)).renamed(title)) : null
+  return title ? say(chat, (await browserWords(said))('renamed', { title })) : null
 }
 
 const waysOf = { connect: 'connect', remove: 'disconnect', list: 'list' } as const

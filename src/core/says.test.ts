@@ -1,0 +1,84 @@
+import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { parse } from '@babel/parser'
+import { expect, test } from 'vitest'
+import type { Sentences } from '#core/says'
+import { fill } from '#rules/language/fill'
+
+// Never loaded: it tells the test runner that a change of any file is one for this test.
+import.meta.glob('../**/*.ts')
+
+const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
+const rooms = readdirSync('src').filter((room) => existsSync(`src/${room}/says`))
+const catalogue = (room: string, tongue: string): Sentences =>
+  JSON.parse(readFileSync(`src/${room}/says/${tongue}.json`, 'utf8'))
+const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
+const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
+
+/** The names of what a sentence is filled with. */
+function gapsOf(sentence: string): string[] {
+  const asked = new Set<string>()
+  const values = new Proxy({}, { get: (_, name) => void asked.add(String(name)) })
+  fill(sentence, values, 'en')
+  return [...asked]
+}
+
+const balance = (sentence: string) =>
+  [...sentence].reduce((open, letter) => open + (letter === '{' ? 1 : letter === '}' ? -1 : 0), 0)
+
+test.each(rooms.flatMap((room) => tongues.map((tongue) => [room, tongue] as const)))(
+  'what “%s” says is there in “%s”',
+  (room, tongue) => {
+    const own = catalogue(room, tongue)
+    expect(Object.keys(own)).toEqual(Object.keys(english.get(room)!))
+    const faulty = Object.entries(own).filter(([, sentence]) => !sentence || balance(sentence) !== 0)
+    expect(faulty).toEqual([])
+  },
+)
+
+interface Node {
+  type: string
+  [more: string]: unknown
+}
+
+/** Each call that tells a sentence, with the names of its values. */
+function* toldIn(node: unknown): Generator<{ key: string; values: string[] | null }> {
+  if (!node || typeof node !== 'object') return
+  const { type, arguments: given } = node as Node & { arguments?: Node[] }
+  const [key, values] = given ?? []
+  if (type === 'CallExpression' && key?.type === 'StringLiteral') {
+    const named = (values?.properties ?? []) as (Node & { key?: { name: string } })[]
+    const isPlain =
+      !values || (values.type === 'ObjectExpression' && named.every((one) => one.type === 'ObjectProperty'))
+    yield { key: key.value as string, values: isPlain ? named.map((one) => one.key!.name) : null }
+  }
+  for (const part of Object.values(node)) yield* toldIn(part)
+}
+
+const needs = (room: string, key: string) =>
+  ['en', ...tongues].flatMap((tongue) => gapsOf(catalogue(room, tongue)[key] ?? ''))
+
+test('each sentence is told somewhere, and given all that it needs', () => {
+  const code = new Map(
+    files.filter((file) => /(?<!\.test)\.ts$/.test(file)).map((file) => [file, readFileSync(`src/${file}`, 'utf8')]),
+  )
+  const all = [...code.values()].join('\n')
+  const isTold = (key: string) => all.includes(`'${key}'`) || all.includes(`\`${key.replace(/\.\w+$/, '')}.\${`)
+  const untold = rooms.flatMap((room) =>
+    Object.keys(english.get(room)!)
+      .filter((key) => !isTold(key))
+      .map((key) => `${room}: ${key}`),
+  )
+  expect(untold).toEqual([])
+
+  const lacking: string[] = []
+  for (const [file, text] of code) {
+    const said = Array.from(text.matchAll(/'#(\w+)\/says'/g), ([, room]) => room!).filter((room) => english.has(room))
+    if (said.length === 0) continue
+    for (const { key, values } of toldIn(parse(text, { sourceType: 'module', plugins: ['typescript'] }).program)) {
+      const rooms = said.filter((room) => key in english.get(room)!)
+      const isGiven = (room: string) => needs(room, key).every((name) => values?.includes(name))
+      if (values && rooms.length > 0 && !rooms.some(isGiven)) lacking.push(`${file}: ${key}`)
+    }
+  }
+  expect(lacking).toEqual([])
+})

@@ -1,0 +1,19 @@
+import { expect, test } from 'vitest'
+import { fill, type Values } from './fill'
+
+const files =
+  '{count, plural, =0 {No files} one {One file} other {{count} files}} in {place, select, none {it} other {the {place}}}.'
+
+test.each<[string, Values, string, string]>([
+  ['Opened {host}.', { host: 'lake.example' }, 'en', 'Opened lake.example.'],
+  ['{what} ({what})', { what: '{what}' }, 'en', '{what} ({what})'],
+  [files, { count: 1, place: 'box' }, 'en', 'One file in the box.'],
+  [files, { count: 2, place: '' }, 'en', '2 files in it.'],
+  [files, { count: 0 }, 'en', 'No files in it.'],
+  ['{isNew, select, true {New} other {Old}}', { isNew: false }, 'en', 'Old'],
+  ['{count, plural, one {# fichier} other {# fichiers}}', { count: 0 }, 'fr', '# fichier'],
+  ['{where, select, none {} other { on {where}}}!', { where: '' }, 'en', '!'],
+  ['{where, select, none {} other { on {where}}}!', { where: 'none' }, 'en', ' on none!'],
+])('%s', (sentence, values, tongue, filled) => {
+  expect(fill(sentence, values, tongue)).toBe(filled)
+})

@@ -1,0 +1,43 @@
+/** What a sentence is filled with. `none` is chosen for what is empty or untrue. */
+export type Values = Readonly<Record<string, string | number | boolean | null | undefined>>
+
+/**
+ * A sentence of a catalogue with its values, in the notation that translators know (ICU message format): `{name}`,
+ * `{count, plural, one {a file} other {{count} files}}`, `{kind, select, pdf {the PDF} none {it} other {the {kind}}}`.
+ */
+export function fill(sentence: string, values: Values, tongue: string): string {
+  let at = 0
+  const upTo = (ends: string) => {
+    const start = at
+    while (at < sentence.length && !ends.includes(sentence[at]!)) at += 1
+    return sentence.slice(start, at)
+  }
+  /** Steps over the character that ended the last one. */
+  const next = (ends: string) => {
+    at += 1
+    return upTo(ends).trim()
+  }
+  const text = (): string => {
+    let read = upTo('{}')
+    while (sentence[at] === '{') {
+      read += gap()
+      at += 1
+      read += upTo('{}')
+    }
+    return read
+  }
+  const gap = (): string => {
+    const value = values[next(',}')]
+    if (sentence[at] !== ',') return String(value ?? '')
+    const isCounted = next(',') === 'plural'
+    const cases = new Map<string, string>()
+    for (let name = next('{}'); sentence[at] === '{'; name = next('{}')) {
+      at += 1
+      cases.set(name, text())
+    }
+    const ofWords = !value ? 'none' : value === 'none' ? 'other' : String(value)
+    const chosen = isCounted ? new Intl.PluralRules(tongue).select(Number(value)) : ofWords
+    return cases.get(`=${value}`) ?? cases.get(chosen) ?? cases.get('other') ?? ''
+  }
+  return text()
+}
