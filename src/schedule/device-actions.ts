@@ -156,7 +156,7 @@ export async function restoreFromServer(): Promise<void> {
 /** Contacts and the coming week, so that questions about them are answered from here. */
 export async function refreshDeviceData150(): Promise<void> {
   const week = { timeMin: new Date().toISOString(), timeMax: new Date(Date.now() + 7 * DAY_MS).toISOString() }
-  const calendar = { calendarId: 'primary', ...week, maxResults: 100, singleEvents: true }
+  const calendar = { ...week, maxResults: 100, singleEvents: true }
   const kept = [await fetchData('gcontacts', 'listConnections'), await fetchData('gcal', 'listEvents', calendar)]
   if (!kept.includes(true)) {
     notify20('fail', `Nothing new could be saved — check Google in Settings → ${appNames.services}.`)

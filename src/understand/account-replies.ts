@@ -28,6 +28,8 @@ const english = {
   tasks: 'your tasks',
   planned: (when: string) => `Planned ${when}:`,
   noPlans: (when: string, names: string) => `Nothing is planned ${when}, by ${names}.`,
+  unsurePlans: (when: string, names: string) =>
+    `I can’t tell whether anything is planned ${when}: not everything could be read. I found nothing in ${names}.`,
   everywhere: (when: string) => `Across your connected services, ${when}:`,
   nothing: (when: string, names: string) => `Nothing ${when} on ${names}.`,
   more: (name: string, count: number) => `${name} has more: these are ${count} of them.`,
@@ -138,6 +140,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: 'deine Aufgaben',
     planned: (when) => `Geplant (${when}):`,
     noPlans: (when, names) => `Nichts geplant (${when}), laut ${names}.`,
+    unsurePlans: (when, names) =>
+      `Ob etwas geplant ist (${when}), weiß ich nicht sicher, denn nicht alles war lesbar. Nichts gefunden habe ich bei: ${names}.`,
     everywhere: (when) => `Aus deinen verbundenen Diensten (${when}):`,
     nothing: (when, names) => `Nichts (${when}) bei ${names}.`,
     more: (name, count) => `Bei ${name} gibt es mehr, das sind ${count} davon.`,
@@ -235,6 +239,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: 'tus tareas',
     planned: (when) => `Planes (${when}):`,
     noPlans: (when, names) => `No hay nada planeado (${when}), según ${names}.`,
+    unsurePlans: (when, names) =>
+      `No sé si hay algo planeado (${when}), porque no se pudo leer todo. No encontré nada en ${names}.`,
     everywhere: (when) => `En tus servicios conectados (${when}):`,
     nothing: (when, names) => `Nada (${when}) en ${names}.`,
     more: (name, count) => `${name} tiene más: estos son ${count}.`,
@@ -334,6 +340,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: 'tes tâches',
     planned: (when) => `Prévu (${when}) :`,
     noPlans: (when, names) => `Rien de prévu (${when}), d'après ${names}.`,
+    unsurePlans: (when, names) =>
+      `Je ne sais pas si quelque chose est prévu (${when}), car tout n'a pas pu être lu. Je n'ai rien trouvé dans ${names}.`,
     everywhere: (when) => `Dans tes services connectés (${when}) :`,
     nothing: (when, names) => `Rien (${when}) sur ${names}.`,
     more: (name, count) => `${name} en a d'autres : en voici ${count}.`,
@@ -435,6 +443,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: 'le tue attività',
     planned: (when) => `In programma (${when}):`,
     noPlans: (when, names) => `Nulla in programma (${when}), secondo ${names}.`,
+    unsurePlans: (when, names) =>
+      `Non so se c’è qualcosa in programma (${when}), perché non si è potuto leggere tutto. Non ho trovato nulla in ${names}.`,
     everywhere: (when) => `Nei tuoi servizi collegati (${when}):`,
     nothing: (when, names) => `Nulla (${when}) su ${names}.`,
     more: (name, count) => `${name} ne ha altri: questi sono ${count}.`,
@@ -535,6 +545,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: 'as suas tarefas',
     planned: (when) => `Planejado (${when}):`,
     noPlans: (when, names) => `Nada planejado (${when}), segundo ${names}.`,
+    unsurePlans: (when, names) =>
+      `Não sei se há algo planejado (${when}), porque nem tudo pôde ser lido. Não encontrei nada em ${names}.`,
     everywhere: (when) => `Nos seus serviços conectados (${when}):`,
     nothing: (when, names) => `Nada (${when}) em ${names}.`,
     more: (name, count) => `${name} tem mais: estes são ${count}.`,
@@ -633,6 +645,7 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     tasks: '你的任务',
     planned: (when) => `${when}的安排：`,
     noPlans: (when, names) => `${when}没有安排（来自${names}）。`,
+    unsurePlans: (when, names) => `无法确定${when}有没有安排，因为有些内容没能读取。在${names}中没有找到。`,
     everywhere: (when) => `你连接的服务中，${when}：`,
     nothing: (when, names) => `${names}${when}没有内容。`,
     more: (name, count) => `${name}还有更多，这里是其中 ${count} 项。`,

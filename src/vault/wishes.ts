@@ -91,7 +91,7 @@ export const wishes: Wish[] = [
       return {
         service: calendar ? `service, as ${calendar} to change the user's own calendar` : 'service',
         op: `one of its operations${calendar ? ', there createEvent, updateEvent or deleteEvent' : ''}`,
-        values: `what it takes, as JSON${calendar ? ', there {"event", "start", "attendees"}' : ''}`,
+        values: `what it takes, as JSON${calendar ? ', there {"event", "start", "attendees", "calendar"}' : ''}`,
       }
     },
     get isCommon() {

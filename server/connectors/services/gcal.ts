@@ -1,52 +1,97 @@
 import type { gcal as leg } from '#connectors/legs/gcal'
 import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { allPages } from '../google'
 import { asSignedIn, idNamed } from '../named'
-import { type Api, at, type Parameters, type Path, type Service } from '../service'
+import { type Api, at, type Parameters, type Path, Refused, type Service } from '../service'
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { asList, asNumber, filled } from '../values'
+import { type Holder, itemsWithin } from '../within'
 
 const shown =
   `id,summary,description,location,status,updated,start,end,attendees(email,displayName,responseStatus,self),
-  organizer(email,displayName),hangoutLink,htmlLink,recurrence,recurringEventId`.replace(/\s+/g, '')
+  organizer(email,displayName),hangoutLink,htmlLink,recurrence,recurringEventId,iCalUID`.replace(/\s+/g, '')
 const inList = { fields: `nextPageToken,timeZone,items(${shown})` }
-const most = 2000
+const mostEvents = 2000
 
 const calendarIn = (api: Api, { calendarId }: Parameters) =>
   idNamed(calendarId || 'primary', /^primary$|@/, () => calendars(api))
 
-const calendars = (api: Api) =>
-  allPages(
-    api,
-    at`/users/me/calendarList`,
-    { maxResults: 250, fields: 'nextPageToken,items(id,summary,timeZone,primary,accessRole)' },
-    'items',
-  )
-
-/** All of a span; of what has no end, the next fifty. Repeated events are listed each time that they happen. */
-async function events(api: Api, asked: Parameters) {
-  const span = spanOf(asked.timeMin || new Date().toISOString(), asked.timeMax)
-  const limit = Math.min(asNumber(asked.maxResults) || (asked.timeMax ? most : 50), most)
-  const query = {
-    singleEvents: true,
-    orderBy: 'startTime',
-    timeMin: span.from,
-    timeMax: span.to,
-    q: asked.q,
-    ...inZone(api),
+async function calendars(api: Api) {
+  const fields = 'nextPageToken,items(id,summary,summaryOverride,timeZone,primary,selected,accessRole)'
+  const { items } = await allPages(api, at`/users/me/calendarList`, { maxResults: 250, fields }, 'items')
+  return {
+    items: listOf(items).map((one) => {
+      const { summaryOverride, ...calendar } = recordOf(one)
+      return summaryOverride ? { ...calendar, summary: summaryOverride } : calendar
+    }),
   }
-  const path = at`/calendars/${await calendarIn(api, asked)}/events`
-  const found = await allPages(api, path, { ...query, ...inList, maxResults: Math.min(limit, 250) }, 'items', limit)
+}
+
+/** Those that the user has switched on, and that say more than when somebody is busy. */
+async function calendarsShown(api: Api) {
+  const all = listOf((await calendars(api)).items).map(recordOf)
+  const own = all.find(({ primary }) => primary)
+  const others = all.filter((one) => one !== own && one.selected && one.accessRole !== 'freeBusyReader')
+  const holders = [
+    { id: 'primary', name: textOf(own?.summary), isOwn: true },
+    ...others.map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary), isOwn: false })),
+  ]
+  return { holders, zone: api.zone ?? own?.timeZone }
+}
+
+/** Of one calendar, or of all that the user looks at. */
+async function events(api: Api, asked: Parameters) {
+  const most = Math.min(asNumber(asked.maxResults) || (asked.timeMax ? mostEvents : 50), mostEvents)
+  if (asked.calendarId) return eventsIn(api, await calendarIn(api, asked), asked, most, api.zone)
+  const { holders, zone } = await calendarsShown(api)
+  return itemsWithin(holders, (id) => eventsIn(api, id, asked, most, zone), most)
+}
+
+/**
+ * All of a span; of what has no end, the next fifty. Repeated events are listed each time that they happen, and one of
+ * another zone as the user's own clocks show it.
+ */
+async function eventsIn(api: Api, calendar: string, asked: Parameters, most: number, timeZone: unknown) {
+  const span = spanOf(asked.timeMin || new Date().toISOString(), asked.timeMax)
+  const query = { singleEvents: true, orderBy: 'startTime', timeMin: span.from, timeMax: span.to, q: asked.q, timeZone }
+  const path = at`/calendars/${calendar}/events`
+  const found = await allPages(api, path, { ...query, ...inList, maxResults: Math.min(most, 250) }, 'items', most)
   return { ...found, items: listOf(found.items).filter(span.holds) }
 }
 
-/** An event of another zone is told as the user's own clocks show it. */
 const inZone = ({ zone: timeZone }: Api) => ({ timeZone })
+const isId = /^\w{20,}$/
 
-async function eventIn(api: Api, { eventId, calendarId }: Parameters): Promise<Path> {
-  const calendar = await calendarIn(api, { calendarId })
-  const coming = () => events(api, { calendarId: calendar, q: eventId })
-  return at`/calendars/${calendar}/events/${await idNamed(eventId, /^\w{20,}$/, coming)}`
+/**
+ * An event is known in its own calendar alone, and whoever has only read its id or its name doesn't say which one that
+ * is. What isn't found there has changed nothing.
+ */
+async function withEvent(
+  api: Api,
+  { eventId, calendarId }: Parameters,
+  use: (event: Path, within: Pick<Holder, 'id'>) => Promise<unknown>,
+): Promise<unknown> {
+  const inOne = async (within: Pick<Holder, 'id'>, id: string) => use(at`/calendars/${within.id}/events/${id}`, within)
+  const calendar = { id: await calendarIn(api, { calendarId }) }
+  if (!isId.test(textOf(eventId).trim())) {
+    const found = await events(api, { calendarId, q: eventId })
+    const id = await idNamed(eventId, isId, async () => found)
+    const { within } = recordOf(listOf(found.items).find((event) => recordOf(event).id === id))
+    return inOne(within ? { ...recordOf(within), id: textOf(recordOf(within).id) } : calendar, id)
+  }
+  const id = textOf(eventId).trim()
+  let places: Pick<Holder, 'id'>[] = [calendar]
+  for (let at = 0; ; at += 1) {
+    try {
+      return await inOne(places[at]!, id)
+    } catch (error) {
+      const isAbsent = error instanceof Refused && error.code === 'not_found'
+      if (!isAbsent || calendarId) throw error
+      if (at === 0) places = (await calendarsShown(api)).holders
+      if (at === places.length - 1) throw error
+    }
+  }
 }
 
 export const gcal: Service<typeof leg> = {
@@ -55,12 +100,17 @@ export const gcal: Service<typeof leg> = {
   ops: {
     listEvents: events,
     listCalendars: calendars,
-    getEvent: async (api, asked) => api.get(await eventIn(api, asked), { fields: shown, ...inZone(api) }),
-    async listInstances(api, asked) {
-      const { id, recurringEventId } = recordOf(await api.get(await eventIn(api, asked)))
-      const path = at`/calendars/${await calendarIn(api, asked)}/events/${recurringEventId ?? id}/instances`
-      return allPages(api, path, { ...inList, ...inZone(api), timeMin: new Date().toISOString() }, 'items', 250)
-    },
+    getEvent: (api, asked) =>
+      withEvent(api, asked, async (event, within) => {
+        const told = recordOf(await api.get(event, { fields: shown, ...inZone(api) }))
+        return { ...told, within }
+      }),
+    listInstances: (api, asked) =>
+      withEvent(api, asked, async (event, { id: calendar }) => {
+        const { id, recurringEventId } = recordOf(await api.get(event))
+        const path = at`/calendars/${calendar}/events/${recurringEventId ?? id}/instances`
+        return allPages(api, path, { ...inList, ...inZone(api), timeMin: new Date().toISOString() }, 'items', 250)
+      }),
     async createEvent(api, asked) {
       const start = timeIn(asked.start)!
       const calendar = await calendarIn(api, asked)
@@ -73,22 +123,22 @@ export const gcal: Service<typeof leg> = {
         { sendUpdates: guests.length > 0 ? 'all' : 'none' },
       )
     },
-    async updateEvent(api, asked) {
-      const path = await eventIn(api, asked)
-      const event = recordOf(await api.get(path))
-      const start = timeIn(asked.start)
-      const end = typedEnd(asked.end) ?? (start && asLongAs(event, start))
-      const there = listOf(event.attendees)
-      const isThere = ({ email }: { email: string }) => there.some((guest) => recordOf(guest).email === email)
-      const guests = [...there, ...guestsIn(asked).filter((guest) => !isThere(guest))]
-      const times = await written(api, await calendarIn(api, asked), { start, end })
-      return api.patch(
-        path,
-        { ...wordsIn(asked), ...times, ...(guests.length > there.length && { attendees: guests }) },
-        { sendUpdates: guests.length > 0 ? 'all' : 'none' },
-      )
-    },
-    deleteEvent: async (api, asked) => api.delete(await eventIn(api, asked), { sendUpdates: 'all' }),
+    updateEvent: (api, asked) =>
+      withEvent(api, asked, async (path, { id: calendar }) => {
+        const event = recordOf(await api.get(path))
+        const start = timeIn(asked.start)
+        const end = typedEnd(asked.end) ?? (start && asLongAs(event, start))
+        const there = listOf(event.attendees)
+        const isThere = ({ email }: { email: string }) => there.some((guest) => recordOf(guest).email === email)
+        const guests = [...there, ...guestsIn(asked).filter((guest) => !isThere(guest))]
+        const times = await written(api, calendar, { start, end })
+        return api.patch(
+          path,
+          { ...wordsIn(asked), ...times, ...(guests.length > there.length && { attendees: guests }) },
+          { sendUpdates: guests.length > 0 ? 'all' : 'none' },
+        )
+      }),
+    deleteEvent: (api, asked) => withEvent(api, asked, (event) => api.delete(event, { sendUpdates: 'all' })),
     /** Google knows this only of the calendar that comes with the account. */
     clearCalendar: async (api, asked) => api.post(at`/calendars/${await calendarIn(api, asked)}/clear`),
   },

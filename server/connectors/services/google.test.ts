@@ -9,6 +9,7 @@ afterEach(() => {
 })
 
 const cal = '/calendar/v3/calendars/primary/events'
+const onlyOne = { 'GET /calendar/v3/users/me/calendarList': { items: [{ id: 'ann@lake.example', primary: true }] } }
 const inBerlin = { [`GET ${cal}`]: { timeZone: 'Europe/Berlin' } }
 const times = (from: string, to: string) => ({ start: { dateTime: from }, end: { dateTime: to } })
 const dinner = { id: 'e1', summary: 'Dinner', ...times('2026-05-02T19:00:00+02:00', '2026-05-02T21:30:00+02:00') }
@@ -32,6 +33,7 @@ test.each<Row>([
     'gcal.listEvents',
     { timeMin: '2026-05-02', timeMax: '2026-05-03' },
     {
+      ...onlyOne,
       [`GET ${cal}`]: {
         items: [dinner, { ...dinner, id: 'e2', ...times('2026-05-03T09:00:00+02:00', '2026-05-03T10:00:00+02:00') }],
       },
@@ -77,7 +79,8 @@ test.each<Row>([
     'gcal.updateEvent',
     { eventId: 'dinner', start: '2026-05-03T19:00:00+02:00' },
     {
-      [`GET ${cal}`]: { items: [dinner, { ...dinner, summary: 'Dinner with Ben' }] },
+      ...onlyOne,
+      [`GET ${cal}`]: { items: [dinner, { ...dinner, id: 'e2', summary: 'Dinner with Ben' }] },
       [`GET ${cal}/e1`]: dinner,
       [`PATCH ${cal}/e1`]: {},
     },
@@ -357,10 +360,10 @@ test.each<Row>([
     { body: { start: { dateTime: '2026-05-06T14:00:00', timeZone: 'Asia/Tokyo' } } },
     {},
   ],
-  ['gcal.listEvents', {}, { [`GET ${cal}`]: { items: [] } }, { query: { timeZone: 'Asia/Tokyo' } }, {}],
+  ['gcal.listEvents', {}, { ...onlyOne, [`GET ${cal}`]: { items: [] } }, { query: { timeZone: 'Asia/Tokyo' } }, {}],
 ])('%s goes by the clocks where a traveller is, and not by those at home', async (name, params, answers, request) => {
   const { asked } = await tried(name, params, answers, undefined, {}, 'Asia/Tokyo')
-  expect(asked).toMatchObject([request])
+  expect(asked.at(-1)).toMatchObject(request!)
 })
 
 test('answers to a form are counted where many are alike, and quoted where they are not', async () => {

@@ -3,6 +3,8 @@ import { type Answers, tried } from '../tried.fixture'
 
 const inGraph = 'https://graph.microsoft.com/v1.0'
 const zone = { 'GET /v1.0/me/mailboxSettings/timeZone': { value: 'W. Europe Standard Time' } }
+const onlyOne = { 'GET /v1.0/me/calendars': { value: [{ id: 'c1', name: 'Calendar', isDefaultCalendar: true }] } }
+const view = 'GET /v1.0/me/calendars/c1/calendarView'
 const at = (dateTime: string) => ({ dateTime: `${dateTime}:00.0000000`, timeZone: 'W. Europe Standard Time' })
 const lunch = {
   id: 'e1',
@@ -11,7 +13,13 @@ const lunch = {
   start: at('2026-05-02T12:00'),
   end: at('2026-05-02T13:30'),
 }
-const later = { ...lunch, id: 'e2', start: at('2026-05-03T09:00'), end: at('2026-05-03T10:00') }
+const later = {
+  ...lunch,
+  id: 'e2',
+  subject: 'Lunch with Ben',
+  start: at('2026-05-03T09:00'),
+  end: at('2026-05-03T10:00'),
+}
 const file = { id: 'f1', name: 'plan.docx', size: 9, file: {}, webUrl: 'https://1drv.ms/f1' }
 const mail = {
   id: 'm1',
@@ -27,7 +35,7 @@ test.each<Row>([
   [
     'outlook-calendar.listEvents',
     { timeMin: '2026-05-02', timeMax: '2026-05-03' },
-    { ...zone, 'GET /v1.0/me/calendarView': { value: [lunch, later] } },
+    { ...zone, ...onlyOne, [view]: { value: [lunch, later] } },
     {
       query: { startDateTime: '2026-05-01T00:00:00.000Z', endDateTime: '2026-05-04T00:00:00.000Z' },
       headers: { prefer: 'outlook.timezone="W. Europe Standard Time"' },
@@ -54,7 +62,8 @@ test.each<Row>([
     { eventId: 'lunch', start: '2026-05-04 12:00', attendees: 'Ann@lake.example, ben@lake.example' },
     {
       ...zone,
-      'GET /v1.0/me/calendarView': { value: [lunch] },
+      ...onlyOne,
+      [view]: { value: [lunch, later] },
       'GET /v1.0/me/events/e1': { ...lunch, attendees: [mail.from] },
       'PATCH /v1.0/me/events/e1': lunch,
     },

@@ -3,41 +3,81 @@ import type {
   outlookContacts as contactsLeg,
   outlookMail as mailLeg,
 } from '#connectors/legs/outlook'
+import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
 import { allValues, askGraph, graphBase } from '../graph'
 import { addressesIn } from '../mail'
 import { asSignedIn, idNamed } from '../named'
-import { type Api, at, type Parameters, Refused, type Service } from '../service'
+import { type Api, at, type Parameters, type Raw, Refused, type Service } from '../service'
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { atMost, filled } from '../values'
+import { itemsWithin } from '../within'
 
 const known = { base: graphBase, headers: asSignedIn }
 const eventShown = {
-  $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,webLink,type,seriesMasterId',
+  $select: 'id,subject,bodyPreview,start,end,isAllDay,location,attendees,organizer,webLink,type,seriesMasterId,iCalUId',
 }
 
 const isId = /^[\w=-]{40,}$/
+const mostEvents = 2000
 
 async function calendars(api: Api) {
   const all = await allValues(api, at`/me/calendars`, { $select: 'id,name,canEdit,isDefaultCalendar', $top: 100 })
   return { items: all.map((calendar) => ({ summary: recordOf(calendar).name, ...recordOf(calendar) })) }
 }
 
-/** All of a span, without one of the next four weeks. Repeated events are listed each time that they happen. */
-async function events(api: Api, { timeMin, timeMax, calendarId }: Parameters) {
+const calendarIn = (api: Api, { calendarId }: Parameters) => idNamed(calendarId, isId, () => calendars(api))
+
+/** Of one calendar, or of all of them. */
+async function events(api: Api, asked: Parameters) {
+  const headers = await inZone(api)
+  const read = (id: string) => eventsIn(api, id, asked, headers)
+  if (asked.calendarId) return read(await calendarIn(api, asked))
+  const all = (await calendars(api)).items.map((one: Record<string, unknown>) => ({
+    id: textOf(one.id),
+    name: textOf(one.name),
+    isOwn: one.isDefaultCalendar === true,
+  }))
+  return itemsWithin([...all.filter(({ isOwn }) => isOwn), ...all.filter(({ isOwn }) => !isOwn)], read)
+}
+
+/**
+ * All of a span, and without one of the next four weeks. What is looked for by its words may be a year away: Microsoft
+ * doesn't search in calendars. Repeated events are listed each time that they happen.
+ */
+async function eventsIn(api: Api, calendar: string, { timeMin, timeMax, q }: Parameters, headers: Raw['headers']) {
   const span = spanOf(timeMin || new Date().toISOString(), timeMax)
   const startDateTime = span.from!
-  const endDateTime = span.to ?? new Date(Date.parse(startDateTime) + 28 * DAY_MS).toISOString()
-  const calendar = calendarId && (await idNamed(calendarId, isId, () => calendars(api)))
-  const where = calendar ? at`/me/calendars/${calendar}/calendarView` : at`/me/calendarView`
-  const query = { ...eventShown, startDateTime, endDateTime, $orderby: 'start/dateTime', $top: 100 }
-  return { items: (await allValues(api, where, query, 1000, await inZone(api))).map(eventOf).filter(span.holds) }
+  const ahead = (textOf(q) ? 366 : 28) * DAY_MS
+  const endDateTime = span.to ?? new Date(Date.parse(startDateTime) + ahead).toISOString()
+  const query = { ...eventShown, startDateTime, endDateTime, $orderby: 'start/dateTime', $top: 500 }
+  const found = await allValues(api, at`/me/calendars/${calendar}/calendarView`, query, mostEvents, headers)
+  const words = searchWords(textOf(q)).map((word): SearchWord => ({ ...word, as: 'part' }))
+  const isMeant = (event: unknown) => words.length === 0 || holdsWords(searchForm(textIn(event)), words)
+  return {
+    items: found.filter(isMeant).map(eventOf).filter(span.holds),
+    ...(found.length === mostEvents && { incomplete_results: true }),
+  }
+}
+
+/** Where Google looks as well. */
+function textIn(event: unknown): string {
+  const { subject, bodyPreview, location, attendees } = recordOf(event)
+  const people = listOf(attendees).map((one) => recordOf(recordOf(one).emailAddress))
+  return [
+    subject,
+    bodyPreview,
+    recordOf(location).displayName,
+    ...people.flatMap(({ name, address }) => [name, address]),
+  ]
+    .map(textOf)
+    .join(' ')
 }
 
 const eventIn = async (api: Api, { eventId }: Parameters) =>
-  at`/me/events/${await idNamed(eventId, isId, () => events(api, {}))}`
+  at`/me/events/${await idNamed(eventId, isId, () => events(api, { q: eventId }))}`
 
 export const outlookCalendar: Service<typeof calendarLeg> = {
   ...known,
@@ -51,7 +91,8 @@ export const outlookCalendar: Service<typeof calendarLeg> = {
     async createEvent(api, asked) {
       const start = timeIn(asked.start)!
       const times = await written(api, start, typedEnd(asked.end) ?? usualEnd(start))
-      return eventOf(await api.post(at`/me/events`, { ...wordsIn(asked), ...times, ...guestsIn(asked) }))
+      const path = asked.calendarId ? at`/me/calendars/${await calendarIn(api, asked)}/events` : at`/me/events`
+      return eventOf(await api.post(path, { ...wordsIn(asked), ...times, ...guestsIn(asked) }))
     },
     async updateEvent(api, asked) {
       const path = await eventIn(api, asked)

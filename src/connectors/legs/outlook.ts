@@ -5,10 +5,20 @@ export const outlookCalendar = {
   label: 'Outlook Calendar',
   auth: 'microsoft',
   ops: {
-    listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'calendarId'],
+    listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'q', 'calendarId'],
     listCalendars: ['r', 'See your calendars and events'],
     getEvent: ['r', 'See your calendars and events', 'eventId*'],
-    createEvent: ['w', 'Create and edit events', 'title*', 'start*', 'end', 'location', 'description', 'attendees'],
+    createEvent: [
+      'w',
+      'Create and edit events',
+      'title*',
+      'start*',
+      'end',
+      'location',
+      'description',
+      'attendees',
+      'calendarId',
+    ],
     updateEvent: [
       'w',
       'Create and edit events',

@@ -40,7 +40,11 @@ export interface Accounts {
     with: { id: string; name: string }
     said: { id: string; by: string; text: string; at: number }[]
   }[]
-  events: { id?: string; summary: string; start: object }[]
+  /** `calendar` names one of the others, for what isn't in the user's own. */
+  events: { id?: string; summary: string; start: object; calendar?: string }[]
+  calendars: string[]
+  /** Of them, what can't be read just now. */
+  silent: string[]
   issues: { title: string; html_url: string; updated_at: string; comments: number }[]
 }
 
@@ -48,7 +52,7 @@ const page = { id: '500', name: 'Lake Bakery', access_token: 'key-of-the-page' }
 
 /** Services as they are documented, over a small store: what they don't take is refused. */
 export function openAccounts(world: OutsideWorld): Accounts {
-  const accounts: Accounts = { mails: [], sent: [], talks: [], events: [], issues: [] }
+  const accounts: Accounts = { mails: [], sent: [], talks: [], events: [], calendars: [], silent: [], issues: [] }
   world.says('gmail.googleapis.com', (asked) => gmail(asked, accounts))
   world.says('graph.facebook.com', (asked) => facebook(asked, accounts))
   world.says('www.googleapis.com', (asked) => calendar(asked, accounts))
@@ -101,12 +105,21 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
   return { messages: found.sort((one, other) => other.at - one.at).map(({ id }) => ({ id })) }
 }
 
-function calendar({ method, path, query, body }: AskedOutside, { events }: Accounts) {
-  const own = '/calendar/v3/calendars/primary/events'
-  const one = events.find(({ id }) => path === `${own}/${id}`)
-  if (method === 'POST' && path === own) {
+function calendar({ method, path, query, body }: AskedOutside, { events, calendars, silent }: Accounts) {
+  if (path === '/calendar/v3/users/me/calendarList') {
+    const others = calendars.map((summary) => ({ id: `${summary}@group.example`, summary, selected: true }))
+    return { items: [{ id: 'test@google.example', primary: true, selected: true }, ...others] }
+  }
+  const [, place = '', id] =
+    /^\/calendar\/v3\/calendars\/([^/]+)\/events(?:\/(.+))?$/.exec(decodeURIComponent(path)) ?? []
+  const name = place.replace('@group.example', '')
+  if (silent.includes(name)) return { status: 500, text: '{}' }
+  const own = events.filter((event) => (event.calendar ?? 'primary') === name)
+  const one = own.find((event) => id && event.id === id)
+  if (method === 'POST' && place && !id) {
     const { summary, start } = body as Accounts['events'][number]
-    events.push({ id: `event_with_a_long_id_${events.length}`, summary, start })
+    const where = name === 'primary' ? {} : { calendar: name }
+    events.push({ id: `event_with_a_long_id_${events.length}`, summary, start, ...where })
     return { ...events.at(-1), htmlLink: 'https://calendar.google.com/e' }
   }
   if (method === 'PATCH' && one) return Object.assign(one, body)
@@ -115,9 +128,10 @@ function calendar({ method, path, query, body }: AskedOutside, { events }: Accou
     return { status: 204 }
   }
   if (one) return one
-  if (path !== own || (query.timeMin && !Date.parse(query.timeMin))) return { status: 404 }
+  const isKnown = name === 'primary' || calendars.includes(name)
+  if (!isKnown || id || (query.timeMin && !Date.parse(query.timeMin))) return { status: 404 }
   const words = query.q?.toLowerCase() ?? ''
-  return { timeZone: 'UTC', items: events.filter(({ summary }) => summary.toLowerCase().includes(words)) }
+  return { timeZone: 'UTC', items: own.filter(({ summary }) => summary.toLowerCase().includes(words)) }
 }
 
 function facebook({ method, path, query, body, headers }: AskedOutside, { talks, sent, breaks }: Accounts) {

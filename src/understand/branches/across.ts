@@ -38,7 +38,9 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   if (generation.stopped) return { handled: true }
   const closed = all.filter((source) => !open.includes(source))
   const lines = [
-    ...(kind === 'plans' ? planLines([...told, ...own], span, said) : sectionLines(told, span, said)),
+    ...(kind === 'plans'
+      ? planLines([...told, ...own], { ...span, isWhole: closed.length === 0 }, said)
+      : sectionLines(told, span, said)),
     leftOut(told, closed, words),
   ]
   chat.accountsRead = true
@@ -91,12 +93,22 @@ async function ownPlans(span: Span, { reminders, tasks: own104 }: AccountReplies
   return [{ ...own, name: reminders, entries }, ...(due.length > 0 ? [{ ...own, name: own104, entries: due }] : [])]
 }
 
-function planLines(told: readonly Told[], { isDay, name }: { isDay: boolean; name: string }, said: string): string[] {
+interface Looked {
+  name: string
+  isDay: boolean
+  /** All that may know of a plan was asked. */
+  isWhole: boolean
+}
+
+function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said: string): string[] {
   const words = accountRepliesTo(said)
   const all = told.flatMap(({ entries, name }) => entries.map((entry) => ({ ...entry, from: name })))
   const read = told.filter(({ trouble }) => !trouble)
-  if (all.length === 0)
-    return read.length > 0 ? [words.noPlans(name, listOfNames(read, said)), ...formerly(told, words)] : []
+  if (all.length === 0) {
+    // What couldn't be read may hold the one thing that nobody should miss.
+    const none = isWhole && read.length === told.length ? words.noPlans : words.unsurePlans
+    return read.length > 0 ? [none(name, listOfNames(read, said)), ...formerly(told, words)] : []
+  }
   const inOrder = all.sort(
     (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
   )

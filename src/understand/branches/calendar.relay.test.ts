@@ -42,6 +42,57 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   expect((await around.say('Actually, keep it', openChat()!.id)).content).toContain('nothing has been done')
 })
 
+test('what a family plans stands in its own calendar, and is found, moved and told there', async () => {
+  accounts.calendars.push('Familie', 'Arbeit')
+  const day = dayText(partsIn(Date.now() + 86_400_000, userZone()))
+  const start = { dateTime: `${day}T15:00:00Z` }
+  accounts.events.push({
+    id: 'party_with_a_long_id_of_google',
+    summary: 'Kindergeburtstag',
+    start,
+    calendar: 'Familie',
+  })
+  expect((await around.say('Was habe ich morgen vor?')).content).toContain(
+    '**Kindergeburtstag** — Familie · Google Calendar',
+  )
+
+  const football = { title: 'Fußball', start: '2099-05-03 10:00', calendar: 'Familienkalender' }
+  const made = await order('Trag Fußball am 3.5.2099 um 10 in den Familienkalender ein', 'createEvent', football)
+  expect(made.asked).toContain('Fußball · So., 3. Mai 2099, 10:00 · Familie')
+  expect(made.said).toMatch(/^Erledigt: „Fußball“ steht in deinem Kalender, So\., 3\. Mai 2099, 10:00 \(Familie\)/)
+  const moved = await order('Schieb den Kindergeburtstag auf 4 Uhr', 'updateEvent', {
+    event: 'Kindergeburtstag',
+    start: '16:00',
+  })
+  expect(moved.asked).toMatch(/Kindergeburtstag · .*15:00 → .*16:00 · Familie/)
+  expect(accounts.events).toMatchObject([
+    { summary: 'Kindergeburtstag', calendar: 'Familie', start: { dateTime: `${day}T16:00:00` } },
+    { summary: 'Fußball', calendar: 'Familie' },
+  ])
+  // What a small model fills in where nobody has named a calendar.
+  await order('Trag Yoga am 4.5.2099 um 10 in meinen Kalender ein', 'createEvent', {
+    ...football,
+    calendar: 'mein Kalender',
+  })
+  expect(accounts.events.at(-1)).not.toHaveProperty('calendar')
+  const unknown = { ...football, calendar: 'Verein' }
+  around.models.reply(`\`\`\`service\ngcal | createEvent | ${JSON.stringify(unknown)}\n\`\`\``)
+  const asked = await around.say('Trag Fußball am 3.5.2099 um 10 in den Kalender Verein ein', openChat()!.id)
+  expect(asked.content).toMatch(/^Was meinst du: .*„Familie“ oder „Arbeit“/)
+})
+
+test('a calendar that can’t be read is named, and nobody hears that nothing is planned', async () => {
+  accounts.calendars.push('Family')
+  accounts.silent.push('Family')
+  expect((await around.say('What do I have tomorrow?')).content).toMatchInlineSnapshot(`
+    "I can’t tell whether anything is planned tomorrow: not everything could be read. I found nothing in Google Calendar and your reminders.
+
+    Not read:
+
+    - Google Calendar, Family: The service did not answer that just now."
+  `)
+})
+
 test('“Move the dentist to 3pm” finds the dentist’s day, and “the standup on …” one day of many', async () => {
   const day = (apart: number) => dayText(partsIn(Date.now() + apart * 86_400_000, userZone()))
   const event = (id: string, summary: string, apart: number, more = {}) => ({

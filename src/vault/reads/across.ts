@@ -4,6 +4,8 @@ import { serviceName } from '#connectors/lookup'
 import { moduleWith } from '#connectors/modules'
 import { connectorRecord, connState76 } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import type { Across } from '#vault/reads/kinds'
 import { type Reading, readOrRecall } from '#vault/reads/saved'
 import { type Entry, type Source, type Span, sources } from '#vault/reads/sources'
@@ -52,7 +54,7 @@ export async function askAll(asked: readonly Connected[], span: Span, signal: Ab
     const each = accounts.length > 1 ? accounts.map(({ email }) => email) : ['']
     return Promise.all(each.map((account) => askOne(source, span, account, signal)))
   })
-  return (await Promise.all(answers)).flat()
+  return (await Promise.all(answers)).flat(2)
 }
 
 class Refusal extends Error {
@@ -61,29 +63,39 @@ class Refusal extends Error {
   }
 }
 
-async function askOne(source: Connected, span: Span, account: string, signal: AbortSignal): Promise<Told> {
+async function askOne(source: Connected, span: Span, account: string, signal: AbortSignal): Promise<Told[]> {
   const { service } = source
   const told = { service, name: account ? `${source.name} (${account})` : source.name }
+  const troubled = (answer: Reading) => ({
+    ...{ entries: [], isPart: false, trouble: moduleWith(service, source.op)!.errLine(answer) },
+    ...(answer.error && { error: answer.error }),
+  })
+  /** What of it is silent, as one of several calendars. */
+  const silent = new Set<string>()
   let savedAt: number | undefined
   try {
     const found = await source.read(async (op, params) => {
       const answer = await readOrRecall(service, op, params, { signal, ...(account && { account }) })
       if (!answer.ok) throw new Refusal(answer)
       savedAt ??= answer.savedAt
+      for (const place of listOf(recordOf(answer.result).unread)) silent.add(textOf(place))
       return answer.result
     }, span)
     const isWithin = ({ at }: Entry) => at === undefined || (at >= span.from && at < span.to)
     const entries = found.filter(isWithin).map((one) => withAccount(one, account))
-    return {
-      ...told,
-      entries: entries.slice(0, mostTold),
-      isPart: entries.length > mostTold,
-      ...(savedAt && { savedAt }),
-    }
+    const missing = { ok: false, error: 'no_answer' }
+    return [
+      {
+        ...told,
+        entries: entries.slice(0, mostTold),
+        isPart: entries.length > mostTold,
+        ...(savedAt && { savedAt }),
+      },
+      ...[...silent].map((place) => ({ service, name: `${told.name}, ${place}`, ...troubled(missing) })),
+    ]
   } catch (error) {
     if (!(error instanceof Refusal)) throw error
-    const trouble = moduleWith(service, source.op)!.errLine(error.answer)
-    return { ...told, entries: [], isPart: false, trouble, ...(error.answer.error && { error: error.answer.error }) }
+    return [{ ...told, ...troubled(error.answer) }]
   }
 }
 

@@ -56,10 +56,10 @@ function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
 }
 
 const meetings = (result: unknown): Entry[] =>
-  rowsIn(result, 'items').map(({ summary, start, location }) => ({
+  rowsIn(result, 'items').map(({ summary, start, location, within }) => ({
     what: textOf(summary) || 'Busy',
     ...timed(start),
-    more: textOf(location),
+    more: [recordOf(within).name, location].map(textOf).filter(Boolean).join(' · '),
   }))
 
 /** What is to be done at some time is planned for no day. */

@@ -204,7 +204,7 @@ test('nobody is left out without a word: an address that isn’t known is asked 
 
 test('a model is told of guests, and of the day that a thing has now', () => {
   const told = whatCanChange(['gcal'])
-  expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees\)/)
+  expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees, calendarId\)/)
   expect(told).toMatch(/updateEvent\(eventId\*, dayNow, title, start/)
 })
 

@@ -2,6 +2,7 @@ import { late } from '#core/late'
 import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { calendarNamed } from '#vault/writes/calendars'
 import { asCalendarsTake, endAfter, firstOf, isRepeated, newTime } from '#vault/writes/event-times'
 import { type EventWords, eventTime, eventWordsTo } from '#vault/writes/event-words'
 import { type Event, findEvent } from '#vault/writes/events'
@@ -35,6 +36,9 @@ async function invite(write: Write, words: EventWords): Promise<string | undefin
 
 const isNew = ({ op }: Write) => op === 'createEvent'
 const eventOf = (write: Write) => (isNew(write) ? undefined : (write.values.found as Event | undefined))
+/** Unless it is the user's own. */
+const calendarOf = (write: Write) =>
+  isNew(write) ? textOf(write.values.calendar) : (eventOf(write)?.calendar.name ?? '')
 const titleOf = (write: Write) => (isNew(write) ? textOf(write.values.title) : (eventOf(write)?.name ?? ''))
 
 /** "Fri 1 Jan, 10:00 → 15:00" */
@@ -71,7 +75,11 @@ export const gcal: Changes = {
       name: 'Add an event',
       proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
       lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
-      done: (write) => wordsOf(write).added(titleOf(write), eventTime(textOf(write.values.start), wordsOf(write))),
+      done(write) {
+        const when = eventTime(textOf(write.values.start), wordsOf(write))
+        const calendar = calendarOf(write)
+        return wordsOf(write).added(titleOf(write), calendar ? `${when} (${calendar})` : when)
+      },
     },
     updateEvent: {
       name: 'Change an event',
@@ -101,6 +109,9 @@ export const gcal: Changes = {
   async prepare(write) {
     const { values, said } = write
     const words = wordsOf(write)
+    const calendar = await calendarNamed(write)
+    if (typeof calendar === 'string') return calendar
+    Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name })
     if (isNew(write)) {
       if (values.start) values.start = asCalendarsTake(values.start) || firstOf(values.start)
     } else {
@@ -109,9 +120,9 @@ export const gcal: Changes = {
         values.dayNow ??= values.start ?? values.date ?? values.when
         for (const name of ['start', 'end']) delete values[name]
       }
-      const event = await findEvent(write, words)
+      const event = await findEvent(write, words, calendar)
       if (!event || typeof event === 'string') return event
-      Object.assign(values, { found: event, eventId: event.id })
+      Object.assign(values, { found: event, eventId: event.id, calendarId: event.calendar.id })
       if (values.start) {
         const start = newTime(values.start, event.start, said)
         // Without it nothing would be moved, and that be told as done.
@@ -123,10 +134,15 @@ export const gcal: Changes = {
     return invite(write, words)
   },
   target: (write) =>
-    [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write)].filter(Boolean).join(' · '),
+    [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write), calendarOf(write)]
+      .filter(Boolean)
+      .join(' · '),
   aside: asideOf,
-  unsaid: (write) => ['eventId', 'start', 'end', 'attendees', ...(isNew(write) ? ['title'] : [])],
-  place: ({ values }) => ({ q: values.title, timeMin: textOf(values.start).slice(0, 10) }),
+  unsaid: (write) => ['eventId', 'calendarId', 'start', 'end', 'attendees', ...(isNew(write) ? ['title'] : [])],
+  place: ({ values }) => ({
+    ...{ q: values.title, timeMin: textOf(values.start).slice(0, 10) },
+    ...(textOf(values.calendarId) && { calendarId: values.calendarId }),
+  }),
   recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),
   linkTo: ({ answer }) => textOf(answer.htmlLink ?? answer.webLink),
 }

@@ -6,7 +6,7 @@ import { addDays, dayOf, instantIn } from '#rules/time/calendar'
 import { asCalendarsTake, daysSaid } from '#vault/writes/event-times'
 import { type EventWords, eventTime } from '#vault/writes/event-words'
 import { askOfChange } from '#vault/writes/meant'
-import { thingsNamed } from '#vault/writes/named'
+import { type Thing, thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
 
 /** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
@@ -20,10 +20,12 @@ export interface Event {
   /** Of a day of a repeated event: by which all its days are changed. */
   series: string
   isSeries: boolean
+  /** The calendar that it lies in. The user's own one has no name. */
+  calendar: Thing
 }
 
 function eventIn(value: unknown): Event {
-  const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence } = recordOf(value)
+  const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence, within } = recordOf(value)
   const timeOf = (time: unknown) => {
     const { dateTime, date } = recordOf(time)
     return textOf(dateTime ?? date)
@@ -40,12 +42,12 @@ function eventIn(value: unknown): Event {
   return {
     ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests },
     ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
+    calendar: { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) },
   }
 }
 
 /** Those that may be meant, by their name and the day on which they are now. */
-async function eventsNamed(write: Write, name: string, day: string): Promise<Event[] | string> {
-  const { read, service } = write
+async function eventsNamed({ read, words: replies }: Write, name: string, day: string, calendar?: Thing) {
   const zone = userZone()
   const from = dayOf(day)
   const span = from && {
@@ -55,12 +57,14 @@ async function eventsNamed(write: Write, name: string, day: string): Promise<Eve
   // "The dentist appointment" may stand there as "Dentist".
   const words = (name.match(/[\p{L}\p{N}]{4,}/gu) ?? []).sort((one, other) => other.length - one.length)
   for (const q of new Set([name, ...words.slice(0, 2)])) {
-    const { ok, result, error, detail } = await read('listEvents', { q, ...span })
-    if (!ok) return write.words.failure(error, detail)
-    const events = listOf(recordOf(result).items).map(eventIn)
+    const asked = { q, ...span, ...(calendar && { calendarId: calendar.id }) }
+    const { ok, result, error, detail } = await read('listEvents', asked)
+    if (!ok) return replies.failure(error, detail)
+    const events = listOf(recordOf(result).items)
+      .map(eventIn)
+      .map((event) => (calendar ? { ...event, calendar } : event))
     const named = thingsNamed(events, q)
-    // Google has looked for the words, and Outlook lists all that is coming.
-    if (named.length > 0 || (service === 'gcal' && events.length > 0)) return named.length > 0 ? named : events
+    if (events.length > 0) return named.length > 0 ? named : events
   }
   return []
 }
@@ -68,21 +72,25 @@ async function eventsNamed(write: Write, name: string, day: string): Promise<Eve
 /** A model that has read the calendar names an event by its id. */
 const isId = /^[\w=-]{20,}$/
 
-async function eventById({ read }: Write, eventId: string): Promise<Event | undefined> {
-  const { ok, result } = await read('getEvent', { eventId })
-  return ok ? eventIn(result) : undefined
+async function eventById({ read }: Write, eventId: string, calendar?: Thing): Promise<Event | undefined> {
+  const { ok, result } = await read('getEvent', { eventId, ...(calendar?.id && { calendarId: calendar.id }) })
+  return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
 }
 
 const mostOffered = 5
 
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
-export async function findEvent(write: Write, words: EventWords): Promise<Event | string | null | undefined> {
+export async function findEvent(
+  write: Write,
+  words: EventWords,
+  calendar?: Thing,
+): Promise<Event | string | null | undefined> {
   const { values, said, chat, service } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
-  const byId = isId.test(name) ? await eventById(write, name) : undefined
+  const byId = isId.test(name) ? await eventById(write, name, calendar) : undefined
   if (byId) return byId
-  const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10))
+  const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10), calendar)
   if (typeof named === 'string') return named
   const days = named.length > 1 ? daysSaid(said) : []
   const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
@@ -104,6 +112,6 @@ export async function findEvent(write: Write, words: EventWords): Promise<Event 
       { id: 'none', label: words.neither },
     ],
   })
-  if (answer === 'all') return (await eventById(write, event.series)) ?? words.none(name)
+  if (answer === 'all') return (await eventById(write, event.series, event.calendar)) ?? words.none(name)
   return answer === null ? null : (found[Number(answer)] ?? write.words.notDone)
 }

@@ -45,6 +45,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   start: ['time', 'when', 'date', 'begin'],
   end: ['duration', 'until'],
   eventId: ['event', 'id', 'title', 'name'],
+  calendarId: ['calendar'],
   attendees: ['guests', 'invite', 'participants', 'with', 'people'],
   id: ['page', 'meeting', 'document', 'file'],
   fileId: ['file', 'id', 'name', 'document'],

@@ -23,6 +23,7 @@ const said = [
   'end',
   'location',
   'attendees',
+  'calendarId',
 ]
 
 /** What can be changed at these services, for a model: `github: addComment(owner*, repo*, number*, body*)`. */
