@@ -1,6 +1,6 @@
 import { resetBuildJob } from '#builder/begin-anew'
 import { capabilityLine20 } from '#builder/capabilities'
-import type { JobCommand } from '#builder/commands'
+import type { JobCommand } from '#builder/job-orders'
 import '#builder/delivery/entered'
 import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isAtWork, isBuilding } from '#builder/lock'
@@ -50,9 +50,6 @@ const builder = {
     await (await import('#builder/resume')).resumeBuilds()
   },
   /** "retry" and other orders about the chat's build. */
-  async jobCommand20(text: string, chat: Chat): Promise<JobCommand | null> {
-    return chat.buildJob ? (await import('#builder/commands')).jobCommand20(text, chat) : null
-  },
   async handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
     await loadRuns()
     return (await import('#builder/commands')).handleJobCommand20(command, chat)

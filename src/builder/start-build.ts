@@ -2,6 +2,7 @@ import { r6PlanLeave20 } from '#agents/build-hooks'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { isStale, wantedNow } from '#builder/description'
+import { jobCommand20 } from '#builder/job-orders'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
@@ -63,7 +64,7 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
 
 /** "Build it" takes up one that was stopped. */
 async function goesOn(chat: Chat): Promise<boolean> {
-  const command = await late.jobCommand20?.('continue', chat)
+  const command = jobCommand20('continue', chat)
   if (!command) return false
   await late.handleJobCommand20?.(command, chat)
   return true

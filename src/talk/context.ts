@@ -60,8 +60,11 @@ export interface Turn {
   deadline?: ReturnType<typeof setTimeout>
 }
 
-export interface RunningTurn extends Turn {
+export interface TurnInChat extends Turn {
   chat: Chat
+}
+
+export interface RunningTurn extends TurnInChat {
   generation: Generation
   runId: string
   startedAt: number
@@ -75,6 +78,8 @@ export interface TurnWithFiles extends RunningTurn {
 }
 
 export interface PreparedTurn extends TurnWithFiles {
+  /** What the message means, once it is known. Null where nobody could tell. */
+  reading?: Reading | null
   /** What is done once the answer stands there. */
   afterwards?: Deed[]
   /** What a model has said when it was asked whether its orders are meant: it isn't asked twice. */
@@ -86,12 +91,15 @@ export interface PreparedTurn extends TurnWithFiles {
 export interface UnderstoodTurn extends PreparedTurn {
   reading: Reading | null
   understanding: Understanding | null
+}
+
+export interface DispatchedTurn extends UnderstoodTurn {
   dispatch: Dispatch
   /** An ordinary answer, as far as is known: nothing else has to be run or looked up for it. */
   plainChat: boolean
 }
 
-export interface AnsweringTurn extends UnderstoodTurn {
+export interface AnsweringTurn extends DispatchedTurn {
   /** The answer under construction; it enters the chat when it lands. */
   answer: Message
   fileContext: string

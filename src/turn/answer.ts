@@ -6,7 +6,7 @@ import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { detectVideoExplain } from '#rules/asks/video-asks'
 import { struck } from '#rules/safety/told-secrets'
-import type { AnsweringTurn, Outcome, UnderstoodTurn } from '#talk/context'
+import type { AnsweringTurn, DispatchedTurn, Outcome } from '#talk/context'
 import { broken } from '#talk/failure-lines'
 import { isTakenUpLater } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
@@ -56,7 +56,7 @@ async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
 }
 
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
-export async function answer(understood: UnderstoodTurn): Promise<AnsweringTurn | 'ended'> {
+export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn | 'ended'> {
   const { generation, runId, startedAt, text, dispatch } = understood
   const reply: Message = { role: 'assistant', content: '', ts: Date.now(), runId83: runId, startedAt83: startedAt }
   generation.answer = reply

@@ -1,6 +1,4 @@
 import { offer, onFirstCall } from '#core/late'
-import type { Chat } from '#core/records'
-import type { PreparedTurn } from '#talk/context'
 import { hideTyping, showTyping } from '#talk/progress'
 import { seenReply } from '#talk/status'
 import { sendBackground81 } from '#turn/background'
@@ -13,13 +11,6 @@ import { sendSpoken, sendText } from '#turn/send'
 import { sendWaiting } from '#turn/send-waiting'
 import { keepFiles } from '#turn/sent-files'
 
-const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work'), 'runBackgroundGesture')
-/** In the languages whose orders are known. Whatever else has one of these words is looked at and left alone. */
-const mayWantBackground = /background|in the cloud|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
-
-/** What was to be done in the background may be asked for once more. */
-const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')?.failedJob !== undefined
-
 const turn = {
   drainQueuedTurns70,
   flushQueue,
@@ -28,8 +19,6 @@ const turn = {
   regenWithModel156,
   resumePending57,
   resumeSoon,
-  runBackgroundGesture: async (turn: PreparedTurn): Promise<boolean> =>
-    (mayWantBackground.test(turn.text) || hasFailed(turn.chat)) && runBackgroundGesture(turn),
   retrySend20,
   seenReply,
   sendBackground81,

@@ -1,4 +1,4 @@
-import { ensureConversationState20, releaseExpiredHold } from '#builder/conversation'
+import { releaseExpiredHold } from '#builder/conversation'
 import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
@@ -8,7 +8,7 @@ import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
-import type { Chat, Message } from '#core/records'
+import type { Message } from '#core/records'
 import { genStart } from '#core/running'
 import { readyToSay } from '#core/says'
 import { state } from '#core/state'
@@ -19,13 +19,11 @@ import { forgetRecordings } from '#files/unread-recordings'
 import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
 import { recallFacts } from '#memory/recall'
-import { clearStaleHold, createRequest } from '#rules/asks/requests'
-import type { After, PreparedTurn, RunningTurn, Turn, TurnWithFiles } from '#talk/context'
+import type { After, RunningTurn, Turn, TurnInChat, TurnWithFiles } from '#talk/context'
 import { stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
 import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
-import { runDecisionTurn158 } from '#turn/decision-turn'
 import { addChat } from '#turn/first-chat'
 import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
@@ -48,34 +46,41 @@ declare module '#core/records' {
 const filesOnlyText = 'Refer to the following contents'
 const loadingMs = 90_000
 
-/** Finds or makes the chat and registers the turn. Nothing on this way may wait. */
-export function begin(turn: Turn): After<RunningTurn> {
-  const chat = (turn.chatId && state.chats[turn.chatId]) || addChat(turn.text)
-  turn.chatId = chat.id
-  chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(turn.text)
-  const tone = toneRequest(turn.text)
+/** Finds or makes the chat. Until the user's words stand in it, nothing on this way may wait. */
+export function findChat(turn: Turn): TurnInChat {
+  const { text, order } = turn
+  const chat = (turn.chatId && state.chats[turn.chatId]) || addChat(text)
+  chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
+  const tone = toneRequest(text)
   if (tone) chat.personaInstruction33 = tone
   state.onboarded20 = true
-  const { fresh, messageId, background, fromQueue, origin = 'user' } = turn.order
   // A routine or another chat answers nothing that the user was asked.
-  if (origin === 'user') {
-    guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, turn.text), undefined)
+  if ((order.origin ?? 'user') === 'user') {
+    guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, text), undefined)
   }
-  // Sent, edited or repeated by the user, and not taken up by itself.
-  const isByHand = fresh || (messageId && !background && !fromQueue)
-  const gesture = isByHand ? runGesture(chat, turn.text, answered(turn, chat)) : null
-  if (!gesture) return register(turn, chat)
-  nameByMessage(chat, turn.text)
-  if (turn.order.fromComposer) emptyText(chat)
-  return gesture.then((done) => (done ? 'ended' : register(turn, chat)))
+  return Object.assign(turn, { chat, chatId: chat.id })
 }
 
-function register(turn: Turn, chat: Chat): RunningTurn {
-  const generation = genStart(chat.id)
+/** "/canvas" and skills are carried out on the device. They are no turn, unless the message is to be answered as well. */
+export function obeySlash(turn: TurnInChat): After<TurnInChat> {
+  const { chat, text, order } = turn
+  const { fresh, messageId, background, fromQueue, fromComposer } = order
+  // Sent, edited or repeated by the user, and not taken up by itself.
+  const isByHand = fresh || (messageId && !background && !fromQueue)
+  const gesture = isByHand ? runGesture(chat, text, answered(turn)) : null
+  if (!gesture) return turn
+  nameByMessage(chat, text)
+  if (fromComposer) emptyText(chat)
+  return gesture.then((done) => (done ? 'ended' : turn))
+}
+
+/** From here on the chat counts as answering, and Stop ends the turn. */
+export function register(turn: TurnInChat): RunningTurn {
+  const generation = genStart(turn.chat.id)
   const startedAt = Date.now()
   const runId = `run83-${startedAt.toString(36)}-${randomDigits(4)}`
   Object.assign(generation, { runId83: runId, turnStart83: startedAt, writtenAt: turn.order.writtenAt ?? startedAt })
-  return Object.assign(turn, { chat, generation, runId, startedAt })
+  return Object.assign(turn, { generation, runId, startedAt })
 }
 
 /**
@@ -84,7 +89,7 @@ function register(turn: Turn, chat: Chat): RunningTurn {
  */
 export function record(turn: RunningTurn): After<RunningTurn> {
   const { chat, text, generation, order } = turn
-  const message = answered(turn, chat) ?? write(turn)
+  const message = answered(turn) ?? write(turn)
   turn.message = message
   generation.messageId20 = message.id20
   if (order.fromPanel) message.panelOrigin78 = true
@@ -128,7 +133,7 @@ export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
 }
 
 /** The stored message that this turn answers; the chat's latest one when that has been deleted meanwhile. */
-function answered({ order }: Turn, chat: Chat): Message | null {
+function answered({ order, chat }: TurnInChat): Message | null {
   return order.messageId ? (findMessage(chat, order.messageId) ?? lastUserMessage20(chat)) : null
 }
 
@@ -228,19 +233,4 @@ async function untilLoaded(files: Attachment[], generation?: Generation): Promis
     reading.get(file)?.abort()
   }
   return true
-}
-
-/** Turns that are answered without being understood, and the record of what is asked now. */
-export async function gestures(turn: TurnWithFiles): Promise<PreparedTurn | 'ended'> {
-  const { chat, text, generation } = turn
-  if (generation.stopped) return turn
-  if (chat.tree158) {
-    await guard('Sorting a message', () => runDecisionTurn158(chat, text, generation), undefined)
-    return 'ended'
-  }
-  if (await late.runBackgroundGesture?.(turn)) return 'ended'
-  const conversation = ensureConversationState20(chat)
-  conversation.currentRequest20 = createRequest(Date.now(), Math.random)
-  clearStaleHold(conversation)
-  return turn
 }

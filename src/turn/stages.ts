@@ -2,7 +2,7 @@ import { onFirstCall } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import { fmtPart } from '#render/markdown'
 import { type Stage, type Turn, Way } from '#talk/context'
-import { begin, gestures, record, takeFiles, takeNote } from '#turn/set-up'
+import { findChat, obeySlash, record, register, takeFiles, takeNote } from '#turn/set-up'
 
 const loads = {
   handOff: () => import('#turn/hand-off'),
@@ -16,18 +16,30 @@ const loads = {
   skills: () => import('#tools/skills'),
   links: () => import('#tools/search/links'),
 }
-const { handOff } = onFirstCall(loads.handOff, 'handOff')
+const { sortMessage, giveToBackground, openRequest, waitForBuild, tendProjectFiles } = onFirstCall(
+  loads.handOff,
+  ...(['sortMessage', 'giveToBackground', 'openRequest', 'waitForBuild', 'tendProjectFiles'] as const),
+)
+const { understand, noteCorrected, doOrdered } = onFirstCall(loads.handOff, 'understand', 'noteCorrected', 'doOrdered')
 const { answer } = onFirstCall(loads.answer, 'answer')
 const { land, afterTurn } = onFirstCall(loads.landing, 'land', 'afterTurn')
 
 /** The way of a message to its saved reply, from top to bottom. What comes after the first screen is loaded for it. */
 export const stages: Stage[] = new Way<Turn>()
-  .next('chat and registration', begin)
+  .next('its chat', findChat)
+  .next('an order that begins with a slash', obeySlash)
+  .next('registration', register)
   .next('the user’s message', record)
   .next('what it tells by itself', takeNote)
   .next('its files', takeFiles)
-  .next('gestures', gestures)
-  .next('understanding', handOff)
+  .next('a chat that only sorts messages', sortMessage)
+  .next('work for the background', giveToBackground)
+  .next('a request of its own', openRequest)
+  .next('what waits for the end of a build', waitForBuild)
+  .next('a wish about the files of a project', tendProjectFiles)
+  .next('understanding', understand)
+  .next('an answer that it corrects', noteCorrected)
+  .next('what it orders', doOrdered)
   .next('answer', answer)
   .next('landing', land)
   .next('after the turn', afterTurn).stages

@@ -119,7 +119,10 @@ test('a lost line leaves the turn to be taken up later', async () => {
 
 test.each([
   ['of the turn', () => vi.spyOn(stages.find(({ name }) => name === 'understanding')!, 'run')],
-  ['that does what is wanted', () => vi.spyOn(branches[0]!, 'act')],
+  [
+    'that does what is wanted',
+    () => vi.spyOn(branches.find(({ name }) => name === 'remember what was understood')!, 'act'),
+  ],
 ])('a part %s that the connection has held back leaves the turn to be taken up later', async (_, part) => {
   vi.spyOn(failureLog, 'report').mockReturnValue()
   part().mockRejectedValueOnce(new NotLoaded('handOff'))

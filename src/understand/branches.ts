@@ -1,5 +1,6 @@
 import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
+import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { beginsWithThis } from '#documents/paper-words'
@@ -50,6 +51,14 @@ const questions = part(() => import('#understand/branches/question'))
  * order go on. A new feature adds its row, and its file is loaded when the row first applies.
  */
 export const branches: Branch[] = [
+  {
+    name: 'an order about a build',
+    when: ({ understanding }) => understanding.buildOrder,
+    act({ chat, understanding: { buildOrder: order } }) {
+      void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(order!, chat), undefined)
+      return { handled: true }
+    },
+  },
   { name: 'remember what was understood', when: () => true, act: (asked) => void remember(asked) },
   { name: 'settle the intent', when: () => true, act: (asked) => void settleIntent(asked) },
   {

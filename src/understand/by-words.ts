@@ -1,6 +1,7 @@
 import { isForSite } from '#browser/errands'
 import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/trigger'
+import { jobCommand20 } from '#builder/job-orders'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -51,6 +52,8 @@ interface Reader {
 
 /** From top to bottom: the first that is sure has the message, and what none takes is for a model. */
 const readers: readonly Reader[] = [
+  // "Continue" and "retry" are as short as anything that a button may say.
+  { what: 'an order about a build', read: ({ text, chat }) => as('chat', 'buildOrder', jobCommand20(text, chat)) },
   // Its old name may say anything.
   { what: 'another name for a task', read: ({ text }) => as('chat', 'browser', taskRenamed(text)) },
   {

@@ -137,8 +137,9 @@ test('a named service gets a second look, which counts only when it finds someth
 })
 
 test('“weiter” takes up a build that waits, without a model', async () => {
-  late.jobCommand20 = async (text) => (text === 'weiter' ? { kind: 'continue' } : null)
-  expect((await understand('weiter')).prompts).toEqual([])
+  chat.buildJob = { status: 'paused' }
+  const { prompts, reading } = await understand('weiter')
+  expect([prompts, reading.understanding.buildOrder]).toEqual([[], { kind: 'continue' }])
 })
 
 test('all that a message orders comes in one answer, and what the app can’t do is left out', async () => {

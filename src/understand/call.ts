@@ -2,7 +2,6 @@ import { ensureConversationState20 } from '#builder/conversation'
 import { ensureMessageIds20 } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { isAboutFiles } from '#files/asked-of-files'
@@ -35,14 +34,7 @@ export async function understandTurn20(
   services?: Services,
 ): Promise<Reading> {
   const startedAt = Date.now()
-  const messageId = generation.messageId20 ?? ensureMessageIds20(chat).at(-1)?.id20 ?? ''
-  const now: Situation = { text, chat, files, messageId }
-  if (chat.fileTainted)
-    now.isAboutFiles = await guard('Looking into earlier files', () => isAboutFiles(chat, text), false)
-  const isOfPages = () => isAboutPages(chat, text, messageId, generation.controller.signal)
-  now.isAboutPages = await guard('Looking into the page before', isOfPages, false)
-  const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
-  await guard('Waiting until it is known what can be done', known, undefined)
+  const now = await lookAround(text, chat, files, generation)
   const conversation = ensureConversationState20(chat)
   conversation.buildAuthTurn34 = null
   generation.trace35 = newTrace()
@@ -56,8 +48,7 @@ export async function understandTurn20(
     elapsedMs: 0,
     stage: conversation.stage,
   }
-  const reading =
-    readAlone(now, generation) ?? (await readJobOrder(now)) ?? (await askModels(now, generation, diag, services))
+  const reading = readAlone(now, generation) ?? (await askModels(now, generation, diag, services))
   Object.assign(diag, summaryOf(reading), { elapsedMs: Date.now() - startedAt })
   logDescribeFirstTrace35(generation.trace35, 'F', {
     intent: diag.intent ?? '',
@@ -67,6 +58,19 @@ export async function understandTurn20(
   return { ...reading, diag }
 }
 
+/** What the same words mean may depend on what was sent and read before, and on what the app can do now. */
+async function lookAround(text: string, chat: Chat, files: Attachment[], generation: Generation): Promise<Situation> {
+  const messageId = generation.messageId20 ?? ensureMessageIds20(chat).at(-1)?.id20 ?? ''
+  const now: Situation = { text, chat, files, messageId }
+  const isOfFiles = async () => chat.fileTainted === true && (await isAboutFiles(chat, text))
+  now.isAboutFiles = await guard('Looking into earlier files', isOfFiles, false)
+  const isOfPages = () => isAboutPages(chat, text, messageId, generation.controller.signal)
+  now.isAboutPages = await guard('Looking into the page before', isOfPages, false)
+  const known = () => Promise.all([untilKnown(text, chat), untilCommandsKnown(now)])
+  await guard('Waiting until it is known what can be done', known, undefined)
+  return now
+}
+
 function summaryOf({ understanding, dropped = [] }: Reading): Partial<UnderstandDiagnostics> {
   return {
     intent: understanding.intent,
@@ -74,16 +78,6 @@ function summaryOf({ understanding, dropped = [] }: Reading): Partial<Understand
     requirements: understanding.requirements.length,
     dropped: dropped.map(({ claim_id }) => claim_id),
     droppedCodes: dropped.map(({ code }) => code),
-  }
-}
-
-/** "Continue" and "retry" are carried out by their words alone, so nobody waits for a model to read them. */
-async function readJobOrder({ text, chat }: Situation): Promise<Reading | null> {
-  const order = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
-  if (!order) return null
-  return {
-    understanding: { intent: 'chat', what_user_wants: text.trim(), requirements: [] },
-    dropped: [],
   }
 }
 

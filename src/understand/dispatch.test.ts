@@ -227,8 +227,7 @@ test('a question that may be an order is asked back once', async () => {
 })
 
 test('an order about a build holds without any model', async () => {
-  late.jobCommand20 = async (text) => (text === 'retry' ? { kind: 'retry' } : null)
   late.handleJobCommand20 = vi.fn(async () => undefined)
-  expect((await dispatch('retry', ok({}))).handled).toBe(true)
+  expect((await dispatch('retry', ok({ buildOrder: { kind: 'retry' } }))).handled).toBe(true)
   expect(late.handleJobCommand20).toHaveBeenCalledOnce()
 })

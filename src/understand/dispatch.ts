@@ -2,7 +2,7 @@ import { ensureConversationState20 } from '#builder/conversation'
 import { answeredNow } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
-import { late, NotLoaded } from '#core/late'
+import { NotLoaded } from '#core/late'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
@@ -34,19 +34,9 @@ export async function applyUnderstanding20(
 ): Promise<Dispatch> {
   ensureConversationState20(chat)
   const hasAttachments = files.length > 0 || Boolean(answeredNow(chat)?.files?.length)
-  if (await obey(text, chat)) return { handled: true }
   const { understanding } = reading
   const said = tellingOf(text, chat.messages)
   return actOn({ text, said, chat, understanding, files, hasAttachments, generation, background, fromUser })
-}
-
-/** Orders about what is under way are plain from their words. */
-async function obey(text: string, chat: Chat): Promise<boolean> {
-  const build = await guard('Looking for an order about a build', async () => late.jobCommand20?.(text, chat), null)
-  if (build) {
-    void guard('Carrying out an order about a build', async () => late.handleJobCommand20?.(build, chat), undefined)
-  }
-  return build !== null && build !== undefined
 }
 
 async function actOn(asked: Asked): Promise<Dispatch> {

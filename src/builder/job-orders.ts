@@ -1,0 +1,95 @@
+import { canRetry20 } from '#builder/job'
+import type { BuildJob } from '#builder/job-record'
+import { goOnLabels, retryLabels } from '#builder/replies'
+import type { Chat } from '#core/records'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
+
+declare module '#wishes/intents' {
+  interface Understanding {
+    /** An order about the chat's build, plain from its words. */
+    buildOrder?: JobCommand
+  }
+}
+
+type PlainOrder = 'dismiss' | 'reopen' | 'abandon' | 'retry' | 'continue'
+
+/** An order about the chat's build, which people write as short as this. */
+export type JobCommand =
+  | { kind: PlainOrder }
+  | { kind: 'stop-part'; part: string }
+  | { kind: 'version-switch'; index: number }
+  | { kind: 'destination'; dest: string }
+
+const longest = 90
+const again = /^(?:please )?([a-z]{4,6})(?: (?:it|that|again|now|the build|the failed files?))?$/
+
+const plain: readonly (readonly [kind: PlainOrder, words: RegExp])[] = [
+  ['dismiss', /^(?:dismiss|close|hide)(?: (?:the|that))?(?: (?:card|it))?$/],
+  ['reopen', /^(?:reopen|open|show)(?: (?:the|that))? card$/],
+  [
+    'abandon',
+    /^(?:(?:don't|dont|do not) continue|drop (?:it|the rest|them|those)$|(?:forget|skip|leave) the (?:rest|failed)|(?:abandon|forget it)$)/,
+  ],
+  [
+    'retry',
+    /^(?:please )?(?:try again|repair(?: (?:it|that|this|the build|the failed files?))?|fix (?:the build|the failed files?|what failed))$|^try to repair(?: (?:it|that|the build))?$/,
+  ],
+  ['continue', /^(?:please )?continue(?: (?:building|the build))?$/],
+]
+
+/** Behind a finished build there is no card to close: it is about a page, a reminder or whatever came since. */
+const saysIt = /^(?:dismiss|close|hide|drop|forget|abandon)(?: (?:it|that|them|those|the))?$/
+
+/** A build that waits is taken up in whatever language its user writes. */
+const goesOn =
+  /^(?:(?:please|bitte|por favor) )?(?:go on|keep going|resume|weiter(?:machen|bauen)?|mache? (?:bitte )?weiter|bau(?:e)? weiter|fortsetzen|sigue|seguir|contin[uú]a(?:r)?|continue[rz]?|reprends|prosegui|继续|繼續|接着做|続けて|계속(?:해)?)(?: (?:please|bitte|por favor))?$/
+
+export function jobCommand20(message: string, chat: Chat): JobCommand | null {
+  const typed = message.trim()
+  const { buildJob: job } = chat
+  if (!job || !typed || typed.length > longest) return null
+  const text = typed
+    .toLowerCase()
+    .replace(/[^a-z0-9\s']+/g, ' ')
+    .replace(/\s+/g, ' ')
+    .trim()
+  const isGoingOn = goOnLabels.includes(typed) || goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
+  const [, word = ''] = again.exec(text) ?? []
+  const isRetry = retryLabels.includes(typed) || (word !== '' && lev1_20(word, 'retry'))
+  const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
+  if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
+  if (kind === 'retry') return mayTryAgain(job) ? { kind } : null
+  if (kind) return saysIt.test(text) && job.status === 'done' ? null : { kind }
+  const [, part = ''] = /^stop\s+(?:part|file)\s+(\S.*)$/is.exec(typed) ?? []
+  if (part) return { kind: 'stop-part', part: part.trim() }
+  const [, version = ''] = /^switch to version (\d+)$/.exec(text) ?? []
+  if (version) return { kind: 'version-switch', index: Number(version) - 1 }
+  const [, place = ''] =
+    /^(?:publish|send)(?: (?:it|this|the build))? to (google docs|google sheets|google slides|canva|overleaf)$/.exec(
+      text,
+    ) ?? []
+  if (place) return { kind: 'destination', dest: place.replace(' ', '-') }
+  return /^export (?:it |this |the deck )?for gamma$/.test(text) ? { kind: 'destination', dest: 'gamma' } : null
+}
+
+/** The word means as well that a reply which was cut off is to go on. */
+function mayGoOn({ messages }: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {
+  // After an undo the project is there, and to plan it anew would write over it.
+  const isToBePlanned = Boolean(specText20) && Object.keys(files).length === 0
+  const isWaiting = status === 'paused' || (status === 'idle' && (Boolean(manifest?.length) || isToBePlanned))
+  return isWaiting && !messages.findLast(({ role }) => role === 'assistant')?.truncated
+}
+
+/** Of a build that is finished, something else is to be tried again, such as an answer. */
+const mayTryAgain = (job: BuildJob) =>
+  isInFlightJobStatus1(job.status) || isUnfinishedJobStatus(job.status) || canRetry20(job)
+
+/** At most one letter was added, left out or changed. */
+function lev1_20(one: string, other: string): boolean {
+  const [short, long] = one.length <= other.length ? [one, other] : [other, one]
+  if (long.length - short.length > 1) return false
+  let first = 0
+  while (first < short.length && short[first] === long[first]) first += 1
+  const rest = short.length === long.length ? first + 1 : first
+  return short.slice(rest) === long.slice(first + 1)
+}
