@@ -1,8 +1,7 @@
 import { expect, test } from 'vitest'
+import { call } from '#operations/dispatch'
 import { Refused } from '#operations/kit/copy'
 import { libraries } from '#operations/libraries'
-import { call } from '#tools/dispatch'
-import type { Module } from '#tools/modules'
 
 const secret = 'Bearer abcd1234efgh5678'
 
@@ -71,7 +70,7 @@ async function settling(work: unknown): Promise<void> {
 
 /** Whatever a library is given, it answers: nothing is thrown, nothing hangs. */
 test.each(Object.entries(libraries))('every operation of %s answers', async (key, load) => {
-  const { operations, parameters = {} }: Module = await load()
+  const { operations, parameters = {} } = await load()
   for (const [name, operation] of Object.entries(operations)) {
     if (typeof operation !== 'function') continue
     for (const adapters of sets) {

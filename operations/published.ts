@@ -1,9 +1,8 @@
-import '#operations/libraries'
 import { Providers } from '#models/service'
 import { R2 } from '#operations/rules/r2'
 import { R3 } from '#operations/rules/r3'
 import { Relay } from '#relay/published'
 
 /** What programs that build on the page find under `Vexora`. */
-export { Dispatch168 } from '#tools/dispatch'
+export { Dispatch168 } from '#operations/dispatch'
 export const Services = { Relay, Providers, R2, R3 }

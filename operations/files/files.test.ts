@@ -3,7 +3,7 @@ import { FilesCoreR15 } from '#operations/files/library'
 import type { Adapters } from '#operations/kit/adapters'
 import { scripted } from '#operations/kit/double.fixture'
 import '#operations/libraries'
-import { call } from '#tools/dispatch'
+import { call } from '#operations/dispatch'
 import { processorTime } from '../../tests/support/pace'
 
 const bearer = 'Bearer abcd1234efgh5678'

@@ -24,12 +24,12 @@ import {
   unapproved,
   upTo,
 } from '#operations/files/frame'
+import { AgentCoreR4 } from '#operations/guard/library'
 import { type Adapters, siblingOf } from '#operations/kit/adapters'
 import { relativePath } from '#operations/kit/files'
 import { type Given, numberFrom, textFrom, withoutControls } from '#operations/kit/read'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
-import { AgentCoreR4 } from '#tools/guard/library'
 import { hideSecrets, isSecretName } from '#tools/guard/secrets'
 
 const count = (value: unknown): number => Math.max(0, numberOr(value, 0))

@@ -1,3 +1,4 @@
+import { AgentCoreR4 } from '#operations/guard/library'
 import { textFrom, wordFrom } from '#operations/kit/read'
 import {
   type Adapters,
@@ -15,7 +16,6 @@ import {
 import { checkUrl } from '#rules/pages/addresses'
 import { isPlainRecord, isRecord, listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
-import { AgentCoreR4 } from '#tools/guard/library'
 
 const transports = ['hosted', 'stdio', 'sse', 'streamable-http'] as const
 const modes = ['oauth-2.1', 'bearer-api-key', 'none'] as const

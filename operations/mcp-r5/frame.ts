@@ -1,3 +1,4 @@
+import { AgentCoreR4 } from '#operations/guard/library'
 import { type Adapters, adapterOf, ask } from '#operations/kit/adapters'
 import { copier, holdsLongText, Refused } from '#operations/kit/copy'
 import { cleanText, idFrom, textFrom } from '#operations/kit/read'
@@ -5,7 +6,6 @@ import type { Result } from '#operations/kit/result'
 import { ApiSdk164 } from '#relay/client'
 import { isPlainRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
-import { AgentCoreR4 } from '#tools/guard/library'
 import { hidden, hideSecrets } from '#tools/guard/secrets'
 
 export type { Result }

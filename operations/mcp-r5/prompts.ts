@@ -1,3 +1,4 @@
+import { AgentCoreR4 as guard } from '#operations/guard/library'
 import { textFrom } from '#operations/kit/read'
 import {
   type Adapters,
@@ -15,7 +16,6 @@ import {
   text,
 } from '#operations/mcp-r5/frame'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
-import { AgentCoreR4 as guard } from '#tools/guard/library'
 
 type Ask = (method: string, params?: object) => Promise<Result>
 

@@ -4,10 +4,10 @@ import { expect, test } from 'vitest'
 import { z } from 'zod'
 import { scripted } from '#operations/kit/double.fixture'
 import '#operations/libraries'
+import { call } from '#operations/dispatch'
 import { normaliseMcpServerCapabilitiesR5, validateMcpInitialisationR5 } from '#operations/mcp-r5/clients'
 import { listMcpToolsR5, prepareMcpToolCallR5 } from '#operations/mcp-r5/tools'
 import { recordOf } from '#rules/record'
-import { call } from '#tools/dispatch'
 
 /** The protocol's own packages stand at the other end. The newer revision knows no greeting: each request says all of it. */
 const revisions = ['2025-11-25', '2026-07-28'] as const

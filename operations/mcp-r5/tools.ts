@@ -1,3 +1,4 @@
+import { AgentCoreR4 as guard } from '#operations/guard/library'
 import { adapterOf } from '#operations/kit/adapters'
 import { holdsLongText } from '#operations/kit/copy'
 import {
@@ -19,7 +20,6 @@ import {
   text,
 } from '#operations/mcp-r5/frame'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
-import { AgentCoreR4 as guard } from '#tools/guard/library'
 
 export interface McpTool {
   name: string

@@ -1,4 +1,5 @@
 import { AgentCoreR3 } from '#operations/agent-r3/library'
+import { AgentCoreR4 } from '#operations/guard/library'
 import { type Adapters, adapterOf, siblingOf } from '#operations/kit/adapters'
 import { type Given, textFrom } from '#operations/kit/read'
 import {
@@ -23,7 +24,6 @@ import {
   whole,
 } from '#operations/voice/frame'
 import { recordOf } from '#rules/record'
-import { AgentCoreR4 } from '#tools/guard/library'
 
 /** One answers quickly, one thinks it over; both start together. */
 async function prepareVoiceSupervisorR11(

@@ -13,8 +13,8 @@ import { intentShape74 } from '#talk/answer-intent'
 import type { AnsweringTurn, Outcome } from '#talk/context'
 import { logTurnEvent83 } from '#talk/events'
 import { hideTyping, showTyping, streamPainter } from '#talk/progress'
-import { guardArgs, guardResult } from '#tools/dispatch'
 import { fenced } from '#tools/exec/approved'
+import { guardArgs, guardResult } from '#tools/guard/calls'
 import { TOOL_MARKER48 } from '#tools/marker'
 import {
   furtherWords,

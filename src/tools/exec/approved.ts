@@ -11,7 +11,6 @@ import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/builds/build'
-import { guardResult } from '#tools/dispatch'
 import { checkCommand } from '#tools/exec/check'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/exec/follow'
 import { bothEnds, settledLines } from '#tools/exec/helpers'
@@ -26,6 +25,7 @@ import {
   type ShellRun,
   sessionStart84,
 } from '#tools/exec/shell'
+import { guardResult } from '#tools/guard/calls'
 
 /** What the user has said yes to. */
 export interface ApprovedCommand {

@@ -1,16 +1,15 @@
-import * as checks from '#tools/guard/checks'
-import * as findings from '#tools/guard/findings'
-import { handedOff, handOffParameters } from '#tools/guard/hand-offs'
-import * as live from '#tools/guard/live'
-import * as pii from '#tools/guard/pii'
-import * as policies from '#tools/guard/policies'
+import * as checks from '#operations/guard/checks'
+import * as findings from '#operations/guard/findings'
+import { handedOff, handOffParameters } from '#operations/guard/hand-offs'
+import * as live from '#operations/guard/live'
+import * as pii from '#operations/guard/pii'
+import * as policies from '#operations/guard/policies'
 
-const { blockedSentence: _, ...liveGuards } = live
 const { hostOf: _host, isWithin: _within, score: _score, isLabelled: _labelled, ...checkGuards } = checks
 
 const guards = {
   version: '7.0.168-r4-draft',
-  ...liveGuards,
+  ...live,
   ...pii,
   ...checkGuards,
   ...policies,
@@ -20,6 +19,8 @@ const guards = {
 
 /** All guards under their published names, for callers that know them by name alone; our own code imports them. */
 export const AgentCoreR4: typeof guards = guards
+
+export { AgentCoreR4 as operations }
 
 /** What each guard takes, in order, for callers that hold one record of input and one of functions. */
 export const parameters: Readonly<Record<string, readonly string[]>> = {

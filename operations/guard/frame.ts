@@ -1,24 +1,21 @@
+import type { Later } from '#operations/kit/connection'
+import { copier } from '#operations/kit/copy'
+import { cleanText, textFrom } from '#operations/kit/read'
+import type { Result } from '#operations/kit/result'
 import { isRecord, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
+import { cut } from '#rules/text'
 import { hidden, hideSecrets, isSecretName } from '#tools/guard/secrets'
 
 /** How every guard answers. Whoever reads anything but `ok` exactly true as a yes has no guard. */
-export interface Verdict {
-  ok: boolean
-  status: string
-  data: unknown
-  /** One sentence for whoever asked; empty when all is well. */
-  reason: string
-}
+export type Verdict = Result
 
 /** Functions that the caller brings: what isn't there denies. */
 export type Adapters = unknown
 
-export type Later<T> = T | Promise<T>
+export type { Later }
 
 export const longestText = 24_000
 const mostItems = 500
-const mostLevels = 18
 
 /** Beyond this, a text is refused instead of being read in part. */
 export const isTooLong = (text: string): boolean => text.length > longestText
@@ -38,29 +35,23 @@ export function missing(name: string, reason?: string): Verdict {
   return refuse('MISSING', reason || sentence, { missing: what })
 }
 
-/** The value as text without its control characters; tabs and line breaks stay. */
-export function clean(value: unknown, most = 500): string {
-  return cut(withoutControls(textOf(value)), most).trim()
-}
+export const clean = (value: unknown, most = 500): string => cleanText(value, most)
 
-export function withoutControls(text: string): string {
-  return text.replace(/[\u0000-\u0008\u000B\u000C\u000E-\u001F]/g, '')
-}
+const copied = copier({
+  levels: 18,
+  items: mostItems,
+  fields: mostItems,
+  // Masked before it is cut, or half a key would be left at the end.
+  text: (text) => cut(hideSecrets(text), longestText),
+  secret: hidden,
+  isSecret: isSecretName,
+  isData: isRecord,
+  below: '[depth-limited]',
+  other: (value) => (typeof value === 'bigint' ? value : null),
+})
 
 /** What an adapter is given, and what of its answer is handed on: plain, of a limited size and without secrets. */
-export function safeCopy(value: unknown, level = 0): unknown {
-  if (level > mostLevels) return '[depth-limited]'
-  // Masked before it is cut, or half a key would be left at the end.
-  if (typeof value === 'string') return cut(hideSecrets(value), longestText)
-  if (Array.isArray(value)) return value.slice(0, mostItems).map((item) => safeCopy(item, level + 1))
-  if (!isRecord(value)) return ['function', 'symbol'].includes(typeof value) ? null : value
-  const fields = Object.entries(value)
-    .slice(0, mostItems)
-    .filter(([key]) => !['__proto__', 'prototype', 'constructor'].includes(key))
-  return Object.fromEntries(
-    fields.map(([key, member]) => [key, isSecretName(key) ? hidden : safeCopy(member, level + 1)]),
-  )
-}
+export const safeCopy = (value: unknown): unknown => copied(value).value
 
 type Adapter = (input: unknown) => unknown
 
@@ -101,8 +92,8 @@ export async function callAdapter(
     const given = 'data' in answer || !ok ? answer.data : answer
     const data = safeCopy(given)
     if (wholeList && isRecord(data)) data[wholeList] = recordOf(given)[wholeList]
-    const word = textOf(status) || (ok ? 'checked' : 'blocked')
-    return result(ok, word, data, textOf(reason) || (ok ? '' : textOf(error) || 'The check did not pass.'))
+    const word = textFrom(status) || (ok ? 'checked' : 'blocked')
+    return result(ok, word, data, textFrom(reason) || (ok ? '' : textFrom(error) || 'The check did not pass.'))
   } catch {
     return refuse('check-failed', 'The check could not be completed.')
   }
@@ -120,6 +111,6 @@ export function firstOf(list: unknown, most: number = mostItems): unknown[] {
 
 /** What of the first list stands in the second one as well, in the order of the first. */
 export function common(list: unknown, other: unknown): unknown[] {
-  const texts = new Set(firstOf(other, 200).map(textOf))
-  return firstOf(list, 200).filter((item) => texts.has(textOf(item)))
+  const texts = new Set(firstOf(other, 200).map(textFrom))
+  return firstOf(list, 200).filter((item) => texts.has(textFrom(item)))
 }

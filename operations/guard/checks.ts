@@ -1,6 +1,3 @@
-import { isPrivateHost } from '#rules/pages/addresses'
-import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, safely, textOf } from '#rules/text'
 import {
   type Adapters,
   callAdapter,
@@ -15,7 +12,11 @@ import {
   result,
   safeCopy,
   type Verdict,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { textFrom } from '#operations/kit/read'
+import { isPrivateHost } from '#rules/pages/addresses'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { cut, safely } from '#rules/text'
 
 /** Filters over a text that follow the caller's lists. They read all of it or refuse it. */
 
@@ -24,13 +25,13 @@ const tooMuch = (what: string): Verdict =>
 
 /** The host of a web address, in small letters; nothing for any other address. */
 export function hostOf(address: unknown): string {
-  const url = safely(() => new URL(textOf(address)), null)
+  const url = safely(() => new URL(textFrom(address)), null)
   return url && /^https?:$/.test(url.protocol) ? url.hostname.toLowerCase().replace(/\.$/, '') : ''
 }
 
 export function isWithin(host: string, domains: readonly unknown[]): boolean {
   return domains.some((domain) => {
-    const name = textOf(domain).trim().toLowerCase()
+    const name = textFrom(domain).trim().toLowerCase()
     return name !== '' && (host === name || host.endsWith(`.${name}`))
   })
 }
@@ -43,7 +44,7 @@ export function filterUrlsR4(content: unknown, config: unknown): Verdict {
   const allowed = listOf(allowDomains)
   const denied = listOf(blockDomains)
   if (allowed.length + denied.length === 0) return missing('non-empty URL allow/block policy configuration')
-  const text = textOf(content)
+  const text = textFrom(content)
   const links = isTooLong(text) ? null : (text.match(/https?:\/\/[^\s<>"'`]*/gi) ?? [])
   if (!links) return tooMuch('text')
   if (links.length > mostLinks) return tooMuch('links')
@@ -69,9 +70,9 @@ export function filterUrlsR4(content: unknown, config: unknown): Verdict {
 export function filterConfiguredTermsR4(text: unknown, config: unknown): Verdict {
   const { blockedTerms } = recordOf(config)
   if (!Array.isArray(blockedTerms)) return missing('configured term-filter list')
-  if (isTooLong(textOf(text))) return tooMuch('text')
+  if (isTooLong(textFrom(text))) return tooMuch('text')
   if (blockedTerms.length > 300) return tooMuch('terms')
-  const searched = textOf(text).toLocaleLowerCase('en-GB')
+  const searched = textFrom(text).toLocaleLowerCase('en-GB')
   const terms = blockedTerms.map((term) => clean(term, 100).toLocaleLowerCase('en-GB')).filter(Boolean)
   const matchedCount = terms.filter((term) => searched.includes(term)).length
   if (matchedCount === 0) return pass('checked', { matchedCount })
@@ -97,7 +98,7 @@ function areRules(list: unknown): list is { type: string; value: string | number
 
 export function checkCustomPromptRulesR4(prompt: unknown, list: unknown): Verdict {
   if (!areRules(list)) return missing('valid custom prompt rules')
-  const text = textOf(prompt)
+  const text = textFrom(prompt)
   if (isTooLong(text)) return tooMuch('text')
   const passes = ({ type, value }: (typeof list)[number]) =>
     type === 'max-length' ? text.length <= Number(value) : rules[type]!(text, String(value))
@@ -207,7 +208,7 @@ export function applyGuardrailTripwireR4(results: unknown, config?: unknown): Ve
 /** Streamed text stays hidden until all of it has been checked. */
 export function guardStreamingChunkR4(chunk: unknown, state: unknown, adapters?: Adapters): Later<Verdict> {
   if (!isRecord(state) || !Array.isArray(state.buffer)) return missing('stream guard state')
-  const parts = [...state.buffer, chunk].map(textOf)
+  const parts = [...state.buffer, chunk].map(textFrom)
   const bufferedLength = Math.min(
     parts.reduce((sum, part) => sum + part.length, 0),
     longestText,

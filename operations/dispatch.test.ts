@@ -1,15 +1,14 @@
 import { expect, test, vi } from 'vitest'
-import { call, guardArgs, guardResult, withoutConfirmations } from '#tools/dispatch'
-import { addModule } from '#tools/modules'
-import '#operations/libraries'
+import { call, withoutConfirmations } from '#operations/dispatch'
+import { libraries } from '#operations/libraries'
 
 const token = 'Bearer a1B2c3D4e5F6'
 const run = vi.fn((..._: unknown[]): unknown => 'done')
 const lister = vi.fn((..._: unknown[]) => ({ ok: true }))
-addModule('test', async () => ({
+libraries.test = async () => ({
   operations: { run, lister },
   parameters: { lister: ['names', 'store', 'input', 'adapters'] },
-}))
+})
 
 const schema = { type: 'object', required: ['path'], 'x-vexora-capabilities': ['fs:read'] }
 const input = { path: 'a.txt' }
@@ -122,14 +121,6 @@ test('a result in another form than was asked for is refused', async () => {
   expect(await call('test', 'run', {}, { resultSchema })).toMatchObject({ ok: true, data: { n: 2, more: 1 } })
   run.mockReturnValueOnce({ ok: true, status: 'ready', data: { n: 3 } })
   expect(await call('test', 'run', {}, { resultSchema })).toMatchObject({ ok: false, status: 'invalid-result' })
-})
-
-test('the guards of the tools let ordinary words through and keep secrets back', () => {
-  expect(guardArgs({ type: 'web_search', q: 'the bearer of bad news', hasPassword: true })).toEqual({ ok: true })
-  expect(guardArgs({ type: 'web_search', q: `why does ${token} not work` })).toEqual({ ok: false, reason: blocked })
-  const page = `The answer is 42. ${'x'.repeat(30_000)}`
-  expect(guardResult(page).value).toBe(page)
-  expect(guardResult(`${page} ${token}`).value).toBe(`${page} [redacted]`)
 })
 
 test('input that a model has written agrees to nothing', () => {

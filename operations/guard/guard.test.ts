@@ -1,5 +1,5 @@
 import { expect, test, vi } from 'vitest'
-import { AgentCoreR4, parameters } from '#tools/guard/library'
+import { AgentCoreR4, parameters } from '#operations/guard/library'
 
 type Member = (...args: unknown[]) => { ok: boolean; status: string; data: Record<string, unknown>; reason: string }
 const guards = AgentCoreR4 as unknown as Record<string, Member>

@@ -1,7 +1,4 @@
-import { isPrivateHost } from '#rules/pages/addresses'
-import { isRecord, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
-import { hostOf, isWithin } from '#tools/guard/checks'
+import { hostOf, isWithin } from '#operations/guard/checks'
 import {
   type Adapters,
   callAdapter,
@@ -16,7 +13,10 @@ import {
   refuse,
   result,
   type Verdict,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { textFrom } from '#operations/kit/read'
+import { isPrivateHost } from '#rules/pages/addresses'
+import { isRecord, recordOf } from '#rules/record'
 
 /** What a tool, a program, a trigger or a driven browser may do. Without a policy that says otherwise: nothing. */
 
@@ -26,7 +26,7 @@ export function resolveServerCapabilityPolicyR4(server: unknown, policy: unknown
   if (!serverId || !isRecord(policy) || !isRecord(policy.defaults)) return missing('per-server capability policy file')
   const tool = clean(toolName, 100)
   const overrides = recordOf(policy.overrides)
-  const own = Object.hasOwn(overrides, textOf(toolName)) ? overrides[textOf(toolName)] : {}
+  const own = Object.hasOwn(overrides, textFrom(toolName)) ? overrides[textFrom(toolName)] : {}
   // What is said of this tool and can't be understood is no permission.
   if (!isRecord(own) || own.effect === 'deny')
     return pass('resolved', { serverId, tool, effect: 'deny', capabilities: [] })
@@ -36,7 +36,7 @@ export function resolveServerCapabilityPolicyR4(server: unknown, policy: unknown
 }
 
 export function selectMcpDefenseConfigR4(name: unknown, profiles: unknown): Verdict {
-  const profile = isRecord(profiles) && Object.hasOwn(profiles, textOf(name)) ? profiles[textOf(name)] : null
+  const profile = isRecord(profiles) && Object.hasOwn(profiles, textFrom(name)) ? profiles[textFrom(name)] : null
   if (!isRecord(profile)) return missing('named MCP defence configuration')
   if (profile.enabled !== true || firstOf(profile.layers).length === 0) {
     return refuse('invalid-profile', 'A defence profile must enable at least one layer.')
@@ -50,8 +50,8 @@ export function inheritChildProcessPolicyR4(parent: unknown, child: unknown): Ve
   const asked = recordOf(child).capabilities
   if (!Array.isArray(own) || !Array.isArray(asked)) return missing('parent and child process policies')
   const capabilities = common(own, asked)
-  const granted = new Set(capabilities.map(textOf))
-  const deniedRequested = firstOf(asked, 200).filter((name) => !granted.has(textOf(name)))
+  const granted = new Set(capabilities.map(textFrom))
+  const deniedRequested = firstOf(asked, 200).filter((name) => !granted.has(textFrom(name)))
   return pass('inherited', { capabilities, deniedRequested, defaultEffect: 'deny' })
 }
 
@@ -92,7 +92,7 @@ const strictness: Readonly<Record<string, object>> = {
 }
 
 export function selectSandboxStrictnessProfileR4(given: unknown): Verdict {
-  const name = Object.hasOwn(strictness, textOf(given)) ? textOf(given) : 'strict'
+  const name = Object.hasOwn(strictness, textFrom(given)) ? textFrom(given) : 'strict'
   return pass('selected', { name, controls: { ...strictness[name] } })
 }
 

@@ -1,20 +1,19 @@
-import { guard } from '#core/guard'
-import { ApiSdk164 } from '#relay/client'
-import { isRecord, recordOf } from '#rules/record'
-import { cut, messageOf, textOf } from '#rules/text'
-import type { Verdict } from '#tools/guard/frame'
+import type { Verdict } from '#operations/guard/frame'
 import {
-  blockedSentence,
   deriveToolCapabilityPolicyR4,
   requireFailClosedPolicyR4,
   validateToolArgumentsR4,
-} from '#tools/guard/live'
-import { findSecrets, hideSecrets, isFlag, withoutSecrets } from '#tools/guard/secrets'
-import { loadModule } from '#tools/modules'
+} from '#operations/guard/live'
+import { loadLibrary } from '#operations/libraries'
+import { ApiSdk164 } from '#relay/client'
+import { isRecord, recordOf } from '#rules/record'
+import { cut, messageOf, textOf } from '#rules/text'
+import { blockedSentence, guardArgs, guardResult } from '#tools/guard/calls'
+import { hideSecrets } from '#tools/guard/secrets'
 
 /**
- * The one way to the modules' operations: each call passes the same guards in the same order, and what a call needs and
- * isn't there refuses it. The tools of a turn use the two guards for arguments and results by themselves.
+ * The one way to the operations of the libraries: each call passes the same guards in the same order, and what a call
+ * needs and isn't there refuses it.
  */
 
 export interface Envelope {
@@ -22,7 +21,7 @@ export interface Envelope {
   status: string
   data: unknown
   reason: string
-  /** What the module has put beside its data. */
+  /** What the operation has put beside its data. */
   [field: string]: unknown
 }
 
@@ -31,19 +30,6 @@ export interface CallOptions {
   consequential?: boolean
   /** The user's own yes to this one call. */
   userApproved?: boolean
-}
-
-type Guarded<Value> = { ok: true } & Value
-
-/** Nothing that holds a secret goes to a tool. "hasPassword: true" is none. */
-export function guardArgs(input: unknown): Guarded<object> | { ok: false; reason: string } {
-  const findings = guard('Looking for secrets in what a tool is given', () => findSecrets(input, isFlag), [])
-  return findings.length > 0 ? { ok: false, reason: blockedSentence } : { ok: true }
-}
-
-/** The result itself; where it holds secrets, a copy in which they are masked and nothing else is changed. */
-export function guardResult<Value>(value: Value): Guarded<{ value: Value | null }> {
-  return { ok: true, value: guard('Masking the secrets of a result', () => withoutSecrets(value), null) }
 }
 
 export async function call(
@@ -55,17 +41,17 @@ export async function call(
 ): Promise<Envelope> {
   try {
     const adapters = recordOf(given)
-    const module = await loadModule(key)
-    if (!module) return notThere(`Module ${key}`)
-    const operation = Object.hasOwn(module.operations, name)
-      ? (module.operations as Record<string, unknown>)[name]
+    const library = await loadLibrary(key)
+    if (!library) return notThere(`Module ${key}`)
+    const operation = Object.hasOwn(library.operations, name)
+      ? (library.operations as Record<string, unknown>)[name]
       : null
     if (typeof operation !== 'function') return notThere(`Function ${name}`)
     const refusal = (await refusalOf(name, input, adapters)) ?? (await approvalMissing(name, options))
     if (refusal) return refusal
-    const names = Object.hasOwn(module.parameters ?? {}, name) ? module.parameters![name]! : ['input', 'adapters']
+    const names = Object.hasOwn(library.parameters ?? {}, name) ? library.parameters![name]! : ['input', 'adapters']
     const taken = names.map((parameter) => argument(parameter, input, adapters))
-    return await released(await operation.apply(module.operations, taken), adapters.resultSchema)
+    return await released(await operation.apply(library.operations, taken), adapters.resultSchema)
   } catch (error) {
     return envelope(false, 'threw', null, cut(hideSecrets(messageOf(error)) || 'The call failed.', 200))
   }
@@ -98,28 +84,19 @@ const refused = ({ status, reason }: Verdict) => envelope(false, status, null, r
 
 async function approvalMissing(name: string, options?: CallOptions | null): Promise<Envelope | null> {
   if (options?.consequential !== true) return null
-  const approve = await operationOf('requireFailClosedApprovalR2')
-  if (!approve) return notThere('R2 requireFailClosedApprovalR2')
-  const { approved } = recordOf(approve({ tool: name }, [], options.userApproved === true))
-  return approved === true ? null : envelope(false, 'blocked', null, 'That needs your go-ahead first.')
+  const { requireFailClosedApprovalR2 } = await import('#operations/agent-r2/threads')
+  const { approved } = requireFailClosedApprovalR2({ tool: name }, [], options.userApproved === true)
+  return approved ? null : envelope(false, 'blocked', null, 'That needs your go-ahead first.')
 }
 
-async function operationOf(name: string): Promise<((...args: unknown[]) => unknown) | null> {
-  const operation = recordOf((await loadModule('r2'))?.operations)[name]
-  return typeof operation === 'function' ? (operation as (...args: unknown[]) => unknown) : null
-}
-
-/** What the module has answered, in the form and without the secrets that it may be handed on with. */
+/** What the operation has answered, in the form and without the secrets that it may be handed on with. */
 async function released(answer: unknown, schema: unknown): Promise<Envelope> {
   const read = readAnswer(answer)
   if (schema && read.ok) {
-    const validate = await operationOf('validateStructuredOutputR2')
-    if (!validate) return notThere('R2 validateStructuredOutputR2')
-    const { ok, value } = recordOf(validate(read.data, schema))
-    if (ok !== true) {
-      return envelope(false, 'invalid-result', null, 'The result did not match the required format.')
-    }
-    read.data = value
+    const { validateStructuredOutputR2 } = await import('#operations/agent-r2/results')
+    const checked = validateStructuredOutputR2(read.data, schema)
+    if (!checked.ok) return envelope(false, 'invalid-result', null, 'The result did not match the required format.')
+    read.data = checked.value
   }
   const { value } = guardResult(read)
   if (!value) return envelope(false, 'blocked', null, blockedSentence)
@@ -128,7 +105,7 @@ async function released(answer: unknown, schema: unknown): Promise<Envelope> {
 }
 
 /**
- * Modules say in different words how a call went. `ok: false` is a failure in all of them, and what stands beside the
+ * Libraries say in different words how a call went. `ok: false` is a failure in all of them, and what stands beside the
  * data, or in its place, is part of the result.
  */
 function readAnswer(answer: unknown): Envelope {
@@ -169,12 +146,12 @@ function notThere(what: string): Envelope {
   return envelope(false, 'MISSING', null, `${what} is not available. The call stays refused until it is loaded.`)
 }
 
-/** The registry under its published name, for callers that know it by name alone. */
+/** Under its published name, for callers that know it by name alone. */
 export const Dispatch168 = {
   call,
   guardArgs,
   guardResult,
-  resolve: async (key: string): Promise<object | null> => (await loadModule(key))?.operations ?? null,
+  resolve: async (key: string): Promise<object | null> => (await loadLibrary(key))?.operations ?? null,
   denial: (): string => blockedSentence,
   version: '7.0.168',
 } as const

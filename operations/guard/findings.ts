@@ -1,6 +1,4 @@
-import { isRecord, listOf, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
-import { isLabelled, score } from '#tools/guard/checks'
+import { isLabelled, score } from '#operations/guard/checks'
 import {
   type Adapters,
   adapterOf,
@@ -15,7 +13,9 @@ import {
   result,
   safeCopy,
   type Verdict,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { textFrom } from '#operations/kit/read'
+import { isRecord, listOf, recordOf } from '#rules/record'
 
 /** How good the guards are, and what was found. Nothing here counts as proven or mended. */
 
@@ -84,7 +84,7 @@ export function evaluateLayeredInjectionDefencesR4(
   const cases = firstOf(attacks, 1000)
   const list = listOf(names)
   if (list.length === 0 || cases.length === 0) return missing('layered defence definition and attack suite')
-  const layers = list.map((name) => adapterOf(recordOf(adapters).layers, textOf(name)))
+  const layers = list.map((name) => adapterOf(recordOf(adapters).layers, textFrom(name)))
   if (!layers.every((layer) => layer !== null)) {
     const reason = 'One or more required defence layers are unavailable; the request is blocked.'
     return missing('all layered injection checks', reason)

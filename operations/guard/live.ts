@@ -1,5 +1,3 @@
-import { isRecord, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
 import {
   type Adapters,
   adapterOf,
@@ -13,8 +11,11 @@ import {
   result,
   safeCopy,
   type Verdict,
-  withoutControls,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { textFrom, withoutControls } from '#operations/kit/read'
+import { isRecord, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+import { blockedSentence } from '#tools/guard/calls'
 import { findSecrets } from '#tools/guard/secrets'
 
 /** What stands on the way of every call of a tool. These answer at once and ask nobody. */
@@ -78,10 +79,8 @@ export function requireFailClosedPolicyR4(decision: unknown): Verdict {
   return result(false, 'MISSING', { allowed: false }, reason)
 }
 
-export const blockedSentence = 'I can’t help with that request.'
-
 export function buildGuardrailBlockedReplyR4(category?: unknown, config?: unknown): Verdict {
   const { message } = recordOf(config)
   const own = typeof message === 'string' ? clean(message) : ''
-  return pass('ready', { message: own || blockedSentence, category: clean(textOf(category) || 'safety', 60) })
+  return pass('ready', { message: own || blockedSentence, category: clean(textFrom(category) || 'safety', 60) })
 }

@@ -1,4 +1,3 @@
-import { isRecord } from '#rules/record'
 import {
   type Adapters,
   type CallOptions,
@@ -7,7 +6,8 @@ import {
   type Later,
   missing,
   type Verdict,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { isRecord } from '#rules/record'
 
 /**
  * Checks that somebody else makes: each is handed to one function of the caller, with conditions that it can't change.

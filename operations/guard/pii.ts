@@ -1,5 +1,3 @@
-import { isRecord, recordOf } from '#rules/record'
-import { cut, textOf } from '#rules/text'
 import {
   type Adapters,
   adapterOf,
@@ -12,7 +10,10 @@ import {
   pass,
   refuse,
   type Verdict,
-} from '#tools/guard/frame'
+} from '#operations/guard/frame'
+import { textFrom } from '#operations/kit/read'
+import { isRecord, recordOf } from '#rules/record'
+import { cut } from '#rules/text'
 import { categoryNames, findPersonalData, labelOf, maskSpans } from '#tools/guard/personal-data'
 import { hideSecrets } from '#tools/guard/secrets'
 
@@ -36,7 +37,7 @@ const tooLong = (): Verdict =>
   )
 
 async function maskIfWanted(value: unknown, stage: string, adapters: Adapters): Promise<Verdict> {
-  const text = textOf(value)
+  const text = textFrom(value)
   if (isTooLong(text)) return tooLong()
   if (!hasAdapters(adapters, 'piiPolicyStore')) {
     const reason =
@@ -73,7 +74,7 @@ async function redactUpload(fileRef: unknown, adapters: Adapters): Promise<Verdi
   // The answer is cut on its way here, so its length is taken before.
   const extractUploadText = async (input: unknown) => {
     const answer = recordOf(await adapterOf(adapters, 'extractUploadText')!(input))
-    length = textOf(recordOf(answer.data ?? answer).text).length
+    length = textFrom(recordOf(answer.data ?? answer).text).length
     return answer
   }
   const extracted = await callAdapter({ extractUploadText }, 'extractUploadText', { fileRef })
@@ -100,7 +101,7 @@ export function redactRejectedOutputR4(output: unknown, adapters?: Adapters): Ve
   const redact = adapterOf(adapters, 'redactSecrets')
   if (!redact) return missing('existing secret-redaction adapter')
   try {
-    return pass('redacted', { text: masked(textOf(redact(cut(textOf(output), longestText)))).text })
+    return pass('redacted', { text: masked(textFrom(redact(cut(textFrom(output), longestText)))).text })
   } catch {
     const reason = 'The existing redaction function could not complete; rejected output remains withheld.'
     return missing('existing secret-redaction adapter', reason)
@@ -112,10 +113,10 @@ export async function scanGeneratedCodeForSecretsAndPiiR4(code: unknown, adapter
   if (!redact || !hasAdapters(adapters, 'piiPolicyStore')) {
     return missing('secret redaction adapter and PII policy store')
   }
-  if (isTooLong(textOf(code))) return tooLong()
+  if (isTooLong(textFrom(code))) return tooLong()
   let redacted: unknown
   try {
-    redacted = redact(textOf(code))
+    redacted = redact(textFrom(code))
   } catch {
     return missing('secret redaction adapter')
   }
