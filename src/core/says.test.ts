@@ -1,8 +1,9 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { parse } from '@babel/parser'
 import { expect, test } from 'vitest'
-import type { Sentences } from '#core/says'
+import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
 import { fill } from '#rules/language/fill'
+import { savedChat } from '../../tests/support/saved-state'
 
 // Never loaded: it tells the test runner that a change of any file is one for this test.
 import.meta.glob('../**/*.ts')
@@ -62,7 +63,10 @@ test('each sentence is told somewhere, and given all that it needs', () => {
     files.filter((file) => /(?<!\.test)\.ts$/.test(file)).map((file) => [file, readFileSync(`src/${file}`, 'utf8')]),
   )
   const all = [...code.values()].join('\n')
-  const isTold = (key: string) => all.includes(`'${key}'`) || all.includes(`\`${key.replace(/\.\w+$/, '')}.\${`)
+  const isTold = (key: string) => {
+    const group = key.replace(/\.\w+$/, '')
+    return all.includes(`'${key}'`) || all.includes(`\`${group}.\${`) || all.includes(`.retell('${group}'`)
+  }
   const untold = rooms.flatMap((room) =>
     Object.keys(english.get(room)!)
       .filter((key) => !isTold(key))
@@ -81,4 +85,32 @@ test('each sentence is told somewhere, and given all that it needs', () => {
     }
   }
   expect(lacking).toEqual([])
+})
+
+test('what comes in English is told in the language of its place, and a button is known in each', () => {
+  const says = sayings('packing', {
+    pack: 'Pack it',
+    'why.silent': '{who} at {place} is silent.',
+    'why.not': 'Not packed: {why}',
+    'why.who': 'Your suitcase',
+  })
+  const german = {
+    pack: 'Pack ihn',
+    'why.silent': '{who} ({place}) schweigt.',
+    'why.not': 'Nicht gepackt: {why}',
+    'why.who': 'Dein Koffer',
+  }
+  learnTongue('de', { '../../packing/says/de.json': german })
+  const chat = savedChat('c', ['Packst du mir bitte den Koffer?', 'Gern.', 'Now tell me what is in it'])
+  const [, answer] = chat.messages
+  expect(says(chat)('pack')).toBe('Pack it')
+  const words = says(chat, answer)
+  expect(words('pack')).toBe('Pack ihn')
+  expect(words.retell('why', 'Not packed: Your suitcase at home is silent')).toBe(
+    'Nicht gepackt: Dein Koffer (home) schweigt',
+  )
+  expect(words.retell('why', 'Pack it')).toBe('Pack it')
+  expect(says.heard('Pack ihn', 'pack')).toEqual({})
+  expect(says.heard('Dein Koffer (home) schweigt.', 'why.silent')).toEqual({ who: 'Dein Koffer', place: 'home' })
+  expect(says.heard('Pack ihn aus', 'pack')).toBeNull()
 })

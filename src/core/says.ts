@@ -1,14 +1,21 @@
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
-import { fill, type Values } from '#rules/language/fill'
-import { latestTongue, tongueOf } from '#rules/language/languages'
+import { fill, type Values, valuesIn } from '#rules/language/fill'
+import { latestTongue, tongueBefore, tongueOf } from '#rules/language/languages'
 
 /** The catalogue of a room in one language: `says/de.json`. */
 export type Sentences = Readonly<Record<string, string>>
 
 /** Tells a sentence of a catalogue in one language. */
-export type Say<Key extends string = string> = (key: Key, values?: Values) => string
+export interface Say<Key extends string = string> {
+  (key: Key, values?: Values): string
+  /**
+   * Tells what comes as an English text, such as the error of a server: `retell('failure', text)`, where it is one of the
+   * sentences `failure.…`. So are its parts: "{who} is silent." may be filled with another of them. Any other stays as it is.
+   */
+  retell(group: string, text: string): string
+}
 
 /** To whom it is said: what they have written, or the chat that they write in. */
 export type Told = string | Pick<Chat, 'messages'> | null | undefined
@@ -20,25 +27,76 @@ type Rooms = Readonly<Record<string, Sentences>>
 const loads = import.meta.glob<Rooms>('./tongues/*.ts', { import: 'default' })
 const known = new Map<string, Rooms>()
 
+interface Catalogue<Key extends string> {
+  /** With a message of the chat, in the language of the place where that stands. */
+  (told: Told, message?: Message): Say<Key>
+  /**
+   * What a text is filled with, if it is one of these sentences in any language: pressing a button sends what stands on
+   * it, and a question may be answered in another language.
+   */
+  heard(text: string | undefined, ...keys: Key[]): Values | null
+}
+
 /**
  * What a room says. Each has `says/en.json` and the same for every other language:
  *
  *     export const sayTo = catalogue('packing', english)
  *     sayTo(text)('packed', { what })
  */
-export function catalogue<English extends Sentences>(room: string, english: English) {
-  return (told: Told): Say<keyof English & string> => {
-    const tongue = tongueFor(told)
-    return (key, values = {}) => {
-      const own = wordsIn(tongue)?.[`../../${room}/says/${tongue}.json`]?.[key]
+export function catalogue<English extends Sentences>(
+  room: string,
+  english: English,
+): Catalogue<keyof English & string> {
+  type Key = keyof English & string
+  const of = (words: Rooms | undefined, tongue: string) => words?.[`../../${room}/says/${tongue}.json`]
+
+  function sayIn(tongue: string): Say<Key> {
+    const say = (key: Key, values: Values = {}) => {
+      const own = of(wordsIn(tongue), tongue)?.[key]
       return own === undefined ? fill(english[key]!, values, 'en') : fill(own, values, tongue)
     }
+    const retold = (group: string, text: string): string | null => {
+      const found = firstIn(
+        english,
+        Object.keys(english).filter((key) => key.startsWith(`${group}.`)),
+        text,
+      )
+      if (!found) return null
+      const parts = Object.entries(found.values).map(([name, part]) => [name, retell(group, String(part))])
+      return say(found.key as Key, Object.fromEntries(parts))
+    }
+    /** Inside of another, a sentence has lost its full stop. */
+    const retell = (group: string, text: string): string =>
+      tongue === 'en' ? text : (retold(group, text) ?? retold(group, `${text}.`)?.replace(/[.。]$/, '') ?? text)
+    return Object.assign(say, { retell })
   }
+
+  const heard = (text: string | undefined, ...keys: Key[]) => {
+    if (!text) return null
+    for (const sentences of [english, ...Array.from(known, ([tongue, words]) => of(words, tongue))]) {
+      const found = sentences && firstIn(sentences, keys, text)
+      if (found) return found.values
+    }
+    return null
+  }
+  return Object.assign((told: Told, message?: Message) => sayIn(tongueFor(told, message)), { heard })
 }
 
-function tongueFor(told: Told): string {
+/** The one that is that text to the letter comes before one that can be filled so. */
+function firstIn(sentences: Sentences, keys: readonly string[], text: string): { key: string; values: Values } | null {
+  const same = keys.find((key) => sentences[key] === text)
+  if (same) return { key: same, values: {} }
+  for (const key of keys) {
+    const values = valuesIn(sentences[key]!, text)
+    if (values) return { key, values }
+  }
+  return null
+}
+
+function tongueFor(told: Told, message?: Message): string {
   if (!told) return 'en'
-  return typeof told === 'string' ? tongueOf(told) : (latestTongue(told.messages) ?? 'en')
+  if (typeof told === 'string') return tongueOf(told)
+  return (message ? tongueBefore(message, told.messages) : latestTongue(told.messages)) ?? 'en'
 }
 
 /** Until they have come, English stands on the screen. */
@@ -48,9 +106,10 @@ function wordsIn(tongue: string): Rooms | undefined {
   return words
 }
 
-/** Whoever is about to say something that is kept waits for the words of that language. */
+/** Whoever is about to say something that is kept waits for the words of that language, and of what was said last. */
 export async function readyToSay(told: Told): Promise<void> {
-  await takeWords(tongueFor(told))
+  const last = told && typeof told !== 'string' && told.messages.findLast(({ role }) => role === 'assistant')
+  await Promise.all([takeWords(tongueFor(told)), last && takeWords(tongueFor(told, last))])
 }
 
 async function takeWords(tongue: string): Promise<void> {

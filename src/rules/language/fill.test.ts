@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { fill, type Values } from './fill'
+import { fill, type Values, valuesIn } from './fill'
 
 const files =
   '{count, plural, =0 {No files} one {One file} other {{count} files}} in {place, select, none {it} other {the {place}}}.'
@@ -16,4 +16,19 @@ test.each<[string, Values, string, string]>([
   ['{where, select, none {} other { on {where}}}!', { where: 'none' }, 'en', ' on none!'],
 ])('%s', (sentence, values, tongue, filled) => {
   expect(fill(sentence, values, tongue)).toBe(filled)
+})
+
+test.each<[string, string, Values | null]>([
+  ['Yes, build it', 'Yes, build it', {}],
+  ['Yes, build it', 'Yes, build it now', null],
+  [
+    '{who} at {address} is silent (why?)',
+    'The server at [::1]:80 is silent (why?)',
+    { who: 'The server', address: '[::1]:80' },
+  ],
+  ['{one} or {one}', 'this or that', null],
+  ['{one} or {one}', 'this or this', { one: 'this' }],
+  [files, 'No files in it.', null],
+])('“%s” is found in “%s”', (sentence, text, values) => {
+  expect(valuesIn(sentence, text)).toEqual(values)
 })

@@ -1,3 +1,6 @@
+import { escapePattern } from '#rules/phrases'
+import { remembered } from '#rules/remembered'
+
 /** What a sentence is filled with. `none` is chosen for what is empty or untrue. */
 export type Values = Readonly<Record<string, string | number | boolean | null | undefined>>
 
@@ -41,3 +44,18 @@ export function fill(sentence: string, values: Values, tongue: string): string {
   }
   return text()
 }
+
+/** What a text was filled with, if it is this sentence. One that is only a gap, or whose words depend on its values, is never found. */
+export const valuesIn = (sentence: string, text: string): Values | null =>
+  sentence === text ? {} : (formOf(sentence)?.exec(text)?.groups ?? null)
+
+const formOf = remembered((sentence): RegExp | null => {
+  if (!sentence.includes('{') || /^\{\w+\}$|\{\w+,/.test(sentence)) return null
+  const named = new Set<string>()
+  const form = escapePattern(sentence).replace(/\\\{(\w+)\\\}/g, (_, name: string) => {
+    if (named.has(name)) return `\\k<${name}>`
+    named.add(name)
+    return `(?<${name}>.+?)`
+  })
+  return new RegExp(`^${form}$`, 's')
+}, 2000)
