@@ -5,7 +5,7 @@ import {
   validateToolArgumentsR4,
 } from '#operations/guard/live'
 import { loadLibrary } from '#operations/libraries'
-import { ApiSdk164 } from '#relay/client'
+import { ApiSdk164 } from '#operations/services/client'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, messageOf, textOf } from '#rules/text'
 import { blockedSentence, guardArgs, guardResult } from '#tools/guard/calls'

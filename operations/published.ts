@@ -1,7 +1,7 @@
-import { Providers } from '#models/service'
 import { R2 } from '#operations/rules/r2'
 import { R3 } from '#operations/rules/r3'
-import { Relay } from '#relay/published'
+import { Providers } from '#operations/services/providers'
+import { Relay } from '#operations/services/relay'
 
 /** What programs that build on the page find under `Vexora`. */
 export { Dispatch168 } from '#operations/dispatch'

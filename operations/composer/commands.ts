@@ -14,7 +14,7 @@ import {
   tooLong,
 } from '#operations/composer/frame'
 import { textFrom } from '#operations/kit/read'
-import { ApiSdk164 } from '#relay/client'
+import { ApiSdk164 } from '#operations/services/client'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
 
 /** One step only: an alias of an alias is none. */

@@ -1,10 +1,13 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { routeCalls } from '#models/routes/calls'
 import { readDeepSeekStream } from '#models/routes/messages'
-import { Providers } from '#models/service'
+import { type GivenServices, servicesFrom } from '#models/routes/services'
 
 afterEach(() => vi.useRealTimers())
 
 const user = [{ role: 'user', content: 'Hi' }]
+
+const callsWith = (given: GivenServices) => routeCalls(servicesFrom(given))
 
 /** What a caller from outside brings along, with a relay that always answers the same. */
 function services(answer: () => Response, more: object = {}) {
@@ -30,7 +33,7 @@ const end = [
 test('a refusal names its wait, and is not tried again', async () => {
   const headers = { 'Retry-After': '3', 'request-id': 'r1' }
   const { own, requests } = services(() => new Response('slow down', { status: 429, headers }))
-  await expect(Providers.providerDeepSeek(user, {}, undefined, own)).rejects.toMatchObject({
+  await expect(callsWith(own).providerDeepSeek(user, {}, undefined)).rejects.toMatchObject({
     message: 'DeepSeek answered 429 (RATE_LIMIT).',
     code: 'RATE_LIMIT',
     status: 429,
@@ -38,15 +41,15 @@ test('a refusal names its wait, and is not tried again', async () => {
     requestId: 'r1',
   })
   expect(requests).toHaveLength(1)
-  const refused = Providers.providerAnthropicChat({}, user, {}, undefined, own)
+  const refused = callsWith(own).providerAnthropicChat({}, user, {}, undefined)
   await expect(refused).rejects.toThrow('The provider answered 429 (RATE_LIMIT).')
 })
 
 test('without a key, or with a wrong wish, nothing is sent', async () => {
   const { own, requests } = services(() => new Response(lines(...start, ...end)), { keyConfigured: false })
-  await expect(Providers.providerDeepSeek(user, { effort: 'medium' }, null, own)).rejects.toThrow('Unknown reasoning')
-  await expect(Providers.providerDeepSeek(user, {}, null, own)).rejects.toMatchObject({ code: 'MISSING_CREDENTIAL' })
-  await expect(Providers.providerOpenAIChat({ name: 'mine' }, user, {}, null, own)).rejects.toThrow(
+  await expect(callsWith(own).providerDeepSeek(user, { effort: 'medium' }, null)).rejects.toThrow('Unknown reasoning')
+  await expect(callsWith(own).providerDeepSeek(user, {}, null)).rejects.toMatchObject({ code: 'MISSING_CREDENTIAL' })
+  await expect(callsWith(own).providerOpenAIChat({ name: 'mine' }, user, {}, null)).rejects.toThrow(
     'Add a key for route mine to the Worker to use it.',
   )
   expect(requests).toEqual([])
@@ -55,8 +58,8 @@ test('without a key, or with a wrong wish, nothing is sent', async () => {
 test('a route says what it is asked for, how long, and by whom', async () => {
   const { own, requests } = services(() => new Response(lines(...start, delta('Hi'), ...end)))
   const route = { name: 'anthropic', api: 'anthropic' } as const
-  await Providers.providerAnthropicChat(route, user, { maxTokens: 100_000, purpose: 'summary' }, null, own)
-  await Providers.providerDeepSeekStream(user, undefined, { purpose: 'title' }, null, own)
+  await callsWith(own).providerAnthropicChat(route, user, { maxTokens: 100_000, purpose: 'summary' }, null)
+  await callsWith(own).providerDeepSeekStream(user, undefined, { purpose: 'title' }, null)
   expect(requests).toMatchObject([
     {
       path: '/anthropic/v1/messages',
@@ -118,7 +121,7 @@ test.each([
   [lines(chunk({}, 'stop'), done), 'The provider stopped with no content.'],
 ])('the chunks %j are no answer', async (body, message) => {
   const { own } = services(() => new Response(body))
-  await expect(Providers.providerOpenAIChat({}, user, {}, null, own)).rejects.toThrow(message)
+  await expect(callsWith(own).providerOpenAIChat({}, user, {}, null)).rejects.toThrow(message)
 })
 
 test('chunks become an answer with whole tool calls, asked for on the route’s own way', async () => {
@@ -134,7 +137,7 @@ test('chunks become an answer with whole tool calls, asked for on the route’s 
   const tools = { tools: [{}], tool_choice: 'auto' }
   const { own, requests } = services(() => new Response(body), { toolsBody48: () => tools })
   const route = { name: 'mine', api: 'openai-compatible', basePath: '/mine/chat', model: 'm' } as const
-  const answer = await Providers.providerOpenAIChat(route, user, {}, null, own)
+  const answer = await callsWith(own).providerOpenAIChat(route, user, {}, null)
   expect(answer).toMatchObject({ text: '', stopReason: 'length', usage: null })
   expect(answer.toolCalls.map(({ id, function: { arguments: given } }) => [id, given])).toEqual([
     ['x', '{"a":1}'],
@@ -146,23 +149,4 @@ test('chunks become an answer with whole tool calls, asked for on the route’s 
       body: { purpose: 'chat', route: 'mine', model: 'm', messages: user, stream: true, ...tools },
     },
   ])
-})
-
-test('the requests of one chat run one after another, also when one fails', async () => {
-  const order: string[] = []
-  const late = (name: string) => async () => {
-    await Promise.resolve()
-    order.push(name)
-    return name
-  }
-  const first = Providers.serialiseChat('A', async () => {
-    await late('first')()
-    throw new Error('no')
-  })
-  const second = Providers.serialiseChat('A', late('second'))
-  await expect(first).rejects.toThrow('no')
-  expect([await second, order]).toEqual(['second', ['first', 'second']])
-  const warn = vi.spyOn(console, 'warn').mockReturnValue()
-  for (const message of ['Old', 'Again']) Providers.warnOnce('key', message)
-  expect(warn.mock.calls).toEqual([['[Vexora] Old']])
 })

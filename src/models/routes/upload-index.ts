@@ -1,7 +1,7 @@
 import { wrap } from 'idb'
-import { warnOnce } from '#models/routes/chain'
 import { sha256hex20 } from '#rules/hash'
 import { isRecord } from '#rules/record'
+import { safely } from '#rules/text'
 import { DS_FILE_MARGIN_S } from '#rules/wire/options'
 import { defaultProvidersConfig20, dsErr } from '#rules/wire/provider-routes'
 
@@ -185,4 +185,13 @@ export function createUploadBackoff(): UploadBackoff {
       return true
     },
   }
+}
+
+const warned = new Set<string>()
+
+/** For whoever looks into the console, and only the first time. */
+export function warnOnce(key: string, message?: string): void {
+  if (warned.has(key)) return
+  warned.add(key)
+  safely(() => console.warn(`[Vexora] ${message || key}`), undefined)
 }

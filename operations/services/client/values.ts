@@ -1,5 +1,5 @@
 import { isRecord } from '#core/readers'
-import { type Issue, validateSchema } from '#relay/client/schema'
+import { type Issue, validateSchema } from '#operations/services/client/schema'
 import { textOf } from '#rules/text'
 
 const unsafeKeys = ['__proto__', 'prototype', 'constructor']

@@ -12,8 +12,8 @@ import { providerPollinations, providerPollinationsStream } from '#models/pollin
 import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
 import { providerRelayChat76 } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
-import { providerRoutes } from '#models/routes/published'
 import type { AdapterServices, ModelCall, ModelMessage, RelayOptions } from '#models/types'
+import { providerRoutes } from '#operations/services/provider-routes'
 
 type Services = Partial<AdapterServices>
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createDelivery, twoPhaseCommit } from '#rules/builds/delivery'
+import { createDelivery, twoPhaseCommit } from '#operations/rules/delivery'
 
 const deliver = (text = 'Build finished') => createDelivery('j1', { text }, () => 5000)
 

@@ -1,7 +1,8 @@
 import { type RouteCalls, routeCalls } from '#models/routes/calls'
-import { serialiseChat, warnOnce } from '#models/routes/chain'
 import { type GivenServices, pageServices, servicesFrom } from '#models/routes/services'
 import * as uploads from '#models/routes/upload-index'
+import * as tokens from '#operations/rules/tokens'
+import { serialiseChat } from '#operations/services/chain'
 import { createDeepSeekStreamTranslator } from '#rules/wire/answer'
 import { buildDeepSeekBody, DS_EFFORT_COPY, DS_MAX_TOKENS_CAP } from '#rules/wire/body'
 import * as catalogue from '#rules/wire/catalogue'
@@ -9,7 +10,6 @@ import * as failures from '#rules/wire/failures'
 import { serialiseDeepSeekMessages, toolInputForWire, validateToolPairing } from '#rules/wire/history'
 import { resolveDeepSeekOptions, snapshotCall, validateRouteSet } from '#rules/wire/options'
 import { DS_PURPOSE_ALLOWLIST, purposeFor } from '#rules/wire/provider-routes'
-import * as tokens from '#rules/wire/tokens'
 
 /** Where a call takes its caller's services, behind all that it is told. */
 type Published<Name extends keyof RouteCalls> = (
@@ -57,7 +57,7 @@ export const providerRoutes = {
   validateRouteSet,
   snapshotCall,
   decodeBadge: catalogue.decodeBadge,
-  warnOnce,
+  warnOnce: uploads.warnOnce,
   purposeFor,
   serialiseChat,
   createUploadBackoff: uploads.createUploadBackoff,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { Relay } from '#operations/services/relay'
 import { useDeployment } from '#relay/deployment'
-import { Relay } from '#relay/published'
 
 const names = `RELAY65 RELAY_CT65 relayHeaders65 relaySyncHeaders65 withTimeout state nodeBase76 probeNodes76 loadNodes76
   noteNodeDown76 relayBases76 setNodeOverride129 getNodeOverride129 relayUrl76 execNode76 execBase76 sessionNode84

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { deepSeekImageTokens, deriveTurnTokenUsage, estimateTurnTokens, priceMessage } from '#rules/wire/tokens'
+import { deepSeekImageTokens, deriveTurnTokenUsage, estimateTurnTokens, priceMessage } from '#operations/rules/tokens'
 
 test.each([
   [0, 0, 184],

@@ -1,5 +1,5 @@
-import { createFetchDeduper164, type FetchDeduper } from '#relay/client/deduper'
-import { record, type TelemetryRow } from '#relay/client/telemetry'
+import { createFetchDeduper164, type FetchDeduper } from '#operations/services/client/deduper'
+import { record, type TelemetryRow } from '#operations/services/client/telemetry'
 import { type Deadline, deadline, pause, TIMED_OUT, withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'

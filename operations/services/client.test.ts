@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { ApiSdk164 } from '#relay/client'
-import { createFetchDeduper164 } from '#relay/client/deduper'
-import { relayDoctor164 } from '#relay/client/doctor'
+import { ApiSdk164 } from '#operations/services/client'
+import { createFetchDeduper164 } from '#operations/services/client/deduper'
+import { relayDoctor164 } from '#operations/services/client/doctor'
 import { useDeployment } from '#relay/deployment'
 
 const { request, validateSchema, pollReady, runToolsBounded } = ApiSdk164

@@ -6,7 +6,7 @@ import {
   finishEnvelope,
   noProgress,
   resolveStopReason,
-} from '#rules/builds/finish-report'
+} from '#operations/rules/finish-report'
 
 const letters = (count: number) => 'a'.repeat(count)
 const files = (count: number) => Array.from({ length: count }, (_, index) => `${index}.js`)

@@ -1,5 +1,3 @@
-import { safely } from '#rules/text'
-
 const tails = new Map<string, Promise<unknown>>()
 
 /** Runs the requests of one chat strictly one after another; those of other chats don't wait for them. */
@@ -15,13 +13,4 @@ export function serialiseChat<Result>(
     link.catch(() => undefined),
   )
   return link
-}
-
-const warned = new Set<string>()
-
-/** For whoever looks into the console, and only the first time. */
-export function warnOnce(key: string, message?: string): void {
-  if (warned.has(key)) return
-  warned.add(key)
-  safely(() => console.warn(`[Vexora] ${message || key}`), undefined)
 }
