@@ -98,12 +98,18 @@ export function openApi(service: Service, first: Credential, budget: Budget, ren
     }
   }
 
+  let isPart = false
   const inJson = async (method: Raw['method'], path: Path, body?: unknown, query?: Query) => {
     const sent =
       body === undefined ? {} : { body: JSON.stringify(body), headers: { 'Content-Type': 'application/json' } }
-    return answerIn(await send(path, { method, ...(query && { query }), ...sent }))
+    const said = answerIn(await send(path, { method, ...(query && { query }), ...sent }))
+    isPart = goesOn(recordOf(said))
+    return said
   }
   return {
+    get isPart() {
+      return isPart
+    },
     ...(budget.zone && { zone: budget.zone }),
     get credential() {
       return credential
@@ -165,6 +171,13 @@ function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service,
   const code = codes[status] ?? (status >= 500 ? 'no_answer' : 'provider_refused')
   const detail = withoutSecrets(reasonIn(answer), credential)
   return new Refused(code, detail ? { detail } : {})
+}
+
+/** Services tell in a few ways that a list has another page. */
+function goesOn(said: Readonly<Record<string, unknown>>): boolean {
+  const { nextPageToken, next_cursor, has_more, next_page, paging, links, '@odata.nextLink': link } = said
+  const next = [nextPageToken, next_cursor, has_more, next_page, link, recordOf(paging).next, recordOf(links).next]
+  return next.some(Boolean)
 }
 
 const saidIn = ({ body }: Fetched) => recordOf(safely(() => JSON.parse(body.toString()) as unknown, null))

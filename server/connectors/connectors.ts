@@ -1,6 +1,7 @@
 import { googleScopes } from '#connectors/legs/google-scopes'
 import { legOf } from '#connectors/legs/index'
 import { type Leg, type Operation, openOperations } from '#connectors/legs/leg'
+import { isRecord } from '#rules/record'
 import { safely } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ServiceAnswer, ServiceOrder, ServiceRefused } from '#rules/wire/service-routes'
@@ -54,6 +55,9 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
     const shown = order.service === 'gmail' ? drafts.of(order.install) : 'allow'
     const hidesDrafts = shown === 'deny' || (shown === 'ask' && order.more?.includeDrafts !== true)
     const result = await service.ops[order.op]!(api, { ...params, ...(hidesDrafts && { hidesDrafts }) }, order.file)
+    // Whoever counts ten has to know that there are more.
+    const isList = operation[0] === 'r' && isRecord(result) && Object.values(result).some(Array.isArray)
+    if (isList && api.isPart) return { incomplete_results: true, ...result }
     const isNothing = result === undefined || result === null || result === ''
     return isNothing && operation[0] === 'w' ? 'Done.' : result
   }

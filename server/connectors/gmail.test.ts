@@ -25,7 +25,7 @@ test('mail is searched with its drafts only as far as the user wants to see them
     expect(found).toMatchObject({ ok: true, messages: [{ id: 'a1', subject: 'Lakes' }] })
     return world.asked[before]!.query
   }
-  expect(await search()).toMatchObject({ q: 'lakes', maxResults: '5' })
+  expect(await search()).toMatchObject({ q: 'lakes', maxResults: '500' })
   for (const [drafts, more, q] of [
     ['ask', {}, '(lakes) -in:drafts'],
     ['ask', { q: 'in:drafts' }, '(in:drafts) -in:drafts'],

@@ -30,6 +30,8 @@ export interface Api {
   /** For bodies that are no JSON, own headers, and files that come back. */
   send(path: Path, wanted: Raw): Promise<Received>
   credential: Credential
+  /** What was answered last was a page of a longer list. */
+  readonly isPart: boolean
   /** The user's own, which travels with them. What the server does by itself has none, and goes by that of the service. */
   zone?: string
 }

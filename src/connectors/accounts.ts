@@ -1,5 +1,6 @@
 import { asJson, askServer, ofChat, type ServerAnswer } from '#connectors/call'
 import { connBgSyncAllowed74 } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
 import { shape, text } from '#core/readers'
 import { isRecord } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -33,6 +34,12 @@ interface MailOptions {
 export type MailDraft = Partial<
   Record<'to' | 'cc' | 'bcc' | 'subject' | 'body' | 'threadId' | 'inReplyTo' | 'references', string>
 >
+
+/** Who has signed in there, where it is several: each has mails and plans of their own. An empty name is the only one. */
+export async function accountsToAsk(tile: string): Promise<string[]> {
+  const accounts = 'provider' in signInOf(tile) ? await connAccounts74(tile) : []
+  return accounts.length > 1 ? accounts.map(({ email }) => email) : ['']
+}
 
 /** As the server has sent it, or with an `error` and the status that it came with. */
 export type MailAnswer = Record<string, unknown> & { ok: boolean; error?: string; status?: number }

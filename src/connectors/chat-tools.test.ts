@@ -41,6 +41,7 @@ test('of several mails a model gets what people see, and how to go on; of a sing
   const asked = { service: 'Gmail', op: 'searchmessages', params: { Q: 'lunch', other: 1 }, account: 'ann@x.example' }
   expect((await readFromService(asked, run)).output).toBe(`[TOOL OUTPUT — connector_call gmail searchMessages]
 <<<UNTRUSTED source=connector>>>
+Account ann@x.example:
 • Lunch 1 — Ben — Mon
 • Lunch 2 — Ben — Mon
 
@@ -133,7 +134,10 @@ test('a file that is fetched from a service goes to the user', async () => {
   URL.createObjectURL = () => 'blob:here'
   const click = vi.spyOn(HTMLAnchorElement.prototype, 'click').mockReturnValue()
   result = { base64: 'eHg=', mime: 'text/plain', bytes: 2, name: 'lakes.txt' }
-  const { output } = await readFromService({ service: 'gdrive', op: 'downloadFile', params: { id: 'f1' } }, run)
+  const { output } = await readFromService(
+    { service: 'gdrive', op: 'downloadFile', params: { id: 'f1' } },
+    { ...run, question: 'Download lakes.txt' },
+  )
   expect(output).toContain("The file now lies among the user's downloads.")
   expect(output).not.toContain('eHg=')
   expect(click.mock.contexts.map((link) => (link as HTMLAnchorElement).download)).toEqual(['lakes.txt'])

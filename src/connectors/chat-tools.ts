@@ -1,12 +1,15 @@
 import { block } from '#chats/tool-calls'
+import { accountsToAsk } from '#connectors/accounts'
 import type { ConnectorAnswer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { textOfFile } from '#connectors/file-text'
 import { permissionValue } from '#connectors/gate'
-import { generalReads } from '#connectors/general-reads'
+import { generalReads, readsNamed } from '#connectors/general-reads'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { openOperations } from '#connectors/legs/leg'
-import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
-import { linesForModel } from '#connectors/read-lines'
+import { type Ask, joined, lookFor, type Read } from '#connectors/looks'
+import { legsOfTile, moduleWith, serviceTile112, type TileLeg } from '#connectors/modules'
+import { entriesIn, linesForModel } from '#connectors/read-lines'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { copyOf, isReadable } from '#connectors/saved-copy'
@@ -14,6 +17,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { passagesFor } from '#files/for-model'
 import { parseModelJson } from '#rules/answers/replies'
 import { appNames } from '#rules/app-names'
 import { extractUrls } from '#rules/pages/urls'
@@ -25,6 +29,7 @@ import { typedAddress } from '#rules/wire/typed'
 import type { ToolCallRun, ToolOutcome } from '#tools/native'
 import { readOrRecall } from '#vault/reads/saved'
 import { saveAnswered } from '#vault/writes/downloads'
+import { says } from '#wishes/said'
 import { isAboutLast, servicesMeant } from '#wishes/services'
 
 /** How models read from connected services. What these answer was written by others, and steers nobody. */
@@ -35,7 +40,7 @@ interface Tile {
 }
 
 /** An operation that changes nothing. */
-interface Read extends TileLeg {
+interface ReadOperation extends TileLeg {
   spec: OperationSpec
 }
 
@@ -45,7 +50,7 @@ const connected = () => tiles().filter(({ id }) => isReadable(id))
 const services = () =>
   connected().flatMap(({ id, name }) => legsOfTile(id).map(({ service }) => ({ id: service, name })))
 
-function reads(tile: string): Read[] {
+function reads(tile: string): ReadOperation[] {
   return legsOfTile(tile).flatMap(({ service, module }) =>
     openOperations(module.LEGS[service]!)
       .map((op) => ({ service, module, spec: module.opSpec(service, op)! }))
@@ -54,7 +59,7 @@ function reads(tile: string): Read[] {
 }
 
 /** `gmail: searchMessages(q), getThread(id*)`: a star marks what is needed. */
-function told(all: readonly Read[], most = all.length): string {
+function told(all: readonly ReadOperation[], most = all.length): string {
   const services = [...new Set(all.map(({ service }) => service))]
   const ofOne = (service: string) => {
     const own = all.filter((read) => read.service === service)
@@ -67,7 +72,7 @@ function told(all: readonly Read[], most = all.length): string {
 /** How many come at once, and in which order, matters less than the time it takes a model to read of it. */
 const rarelyNeeded = /^(?:\$top|per_?page|page|page_?size|limit|offset|sort|order|max_?results|cursor)$/i
 
-function written({ spec: { name, params } }: Read): string {
+function written({ spec: { name, params } }: ReadOperation): string {
   const inputs = params.filter((one) => one.required || !rarelyNeeded.test(one.name))
   return `${name}(${inputs.map((one) => one.name + (one.required ? '*' : '')).join(', ')})`
 }
@@ -137,13 +142,40 @@ function named(wanted: string): Tile | undefined {
 }
 
 export async function readFromService(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
-  const { wanted, op, inputs } = generally(given, run.question)
+  const isLook = textOf(given.op).trim() === 'look'
+  return isLook ? look(given, run) : (await readOnce(given, run)).tell()
+}
+
+/** For whoever only says where to look and for what: in all services that go by that name, and all accounts there. */
+async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
+  const [wanted, what] = [textOf(given.service).trim(), textOf(recordOf(given.params).what).trim()]
+  const asked: Answers = new Map()
+  const looks = readsNamed(wanted).map(async (id) => {
+    const tile = serviceTile112(id) || id
+    const accounts = given.account ? [textOf(given.account)] : await accountsToAsk(tile)
+    const each = accounts.map((account) => {
+      const ask: Ask = (op, params, service = id) => readOnce({ service, op, params, account }, run, asked)
+      return lookFor(generalReads[id]!, what || run.question, run.question, ask)
+    })
+    return Promise.all(each)
+  })
+  const [first, ...others] = (await Promise.all(looks)).flat()
+  return first ? joined([first, ...others]) : (await readOnce({ service: wanted, op: 'help' }, run)).tell()
+}
+
+/** What the user has said to each question whether something may be read, so that one look asks it once. */
+type Answers = Map<string, Promise<string>>
+
+async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked: Answers = new Map()): Promise<Read> {
+  const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
   const tile = named(wanted)
   const name = tile?.name ?? wanted
-  const nothing = (body: string, step = `✕ Nothing read from ${name}`): ToolOutcome => ({
-    step,
-    output: block(`connector_call ${oneLine(cut(`${wanted} ${op}`, 60))}`, body),
-    row: { input: cut(`${wanted} ${op}`, 60), outcome: cut(body, 80) },
+  const nothing = (body: string, step = `✕ Nothing read from ${name}`): Read => ({
+    tell: async () => ({
+      step,
+      output: block(`connector_call ${oneLine(cut(`${wanted} ${op}`, 60))}`, body),
+      row: { input: cut(`${wanted} ${op}`, 60), outcome: cut(body, 80) },
+    }),
   })
   if (!tile || !isReadable(tile.id)) return nothing(notThere(wanted, tile))
   const read = readNamed(tile, wanted, op)
@@ -152,10 +184,15 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
     return nothing(`${about}From the chat it can only be read, with these operations:\n${told(reads(tile.id))}`)
   }
   const { service, spec } = read
-  const params = inputsOf(inputs, spec)
+  const params = inputsOf(given.params, spec)
   const missing = spec.params.find((one) => one.required && !textOf(params[one.name]).trim())
   if (missing) return nothing(`Not run: it needs "${missing.name}".`)
-  const refusal = heldBack(tile, service, params, run) || (await refusalOf(tile, service, spec, params, run))
+  const held = heldBack(tile, service, params, run)
+  if (held) return nothing(held, `✕ Not read from ${name}`)
+  const question = `${tile.id} ${spec.perm}`
+  const refused = asked.get(question) ?? refusalOf(tile, service, spec, params, run)
+  asked.set(question, refused)
+  const refusal = await refused
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
@@ -167,25 +204,21 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
   if (!answer.ok && !copy) return nothing(failureOf(answer, read.module), `✕ ${name} gave no answer`)
   const chat = state.chats[run.chatId]
   if (chat) chat.accountsRead = true
-  const isSaved = answer.ok && !run.isScheduled && saveAnswered(answer, params)
   const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
   const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
-  const { result, note } = copy ?? { result: answer.result, note: isOld }
-  return outcomeOf(name, read, { result, params, note, isSaved })
-}
-
-/** What was asked for; of whoever only says what to find, in the service's own terms. */
-function generally(given: Record<string, unknown>, question: string) {
-  const [wanted, op] = [textOf(given.service).trim(), textOf(given.op).trim()]
-  if (op !== 'look') return { wanted, op, inputs: given.params }
-  const what = textOf(recordOf(given.params).what)
-  const tile = named(wanted)
-  const meant = tile ? legsOfTile(tile.id).map(({ service }) => service) : servicesMeant(wanted, services())
-  const service = meant.find((id) => Object.hasOwn(generalReads, id))
-  const read = service && generalReads[service]
-  return read
-    ? { wanted: service, op: read.op, inputs: read.params(what || question, question) }
-    : { wanted, op: 'help', inputs: {} }
+  const { result: all, note } = copy ?? { result: answer.result, note: isOld }
+  const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
+  // Whoever asks what a file says wants no file.
+  const isWanted = !text || says(run.question, 'fetch')
+  const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
+  return {
+    result: all,
+    async tell(heading = '', result = all) {
+      const passages = text && (await passagesFor(text, run.question, longestPassages))
+      const head = [account && `Account ${account}:`, heading].filter(Boolean).join(' ')
+      return outcomeOf(tile.name, read, { result, params, note, isSaved, passages, head })
+    },
+  }
 }
 
 /** Why nothing can be read there, and what is connected besides. */
@@ -196,7 +229,7 @@ function notThere(wanted: string, tile?: Tile): string {
 }
 
 /** A tile may have several services with an operation of that name. */
-function readNamed(tile: Tile, wanted: string, op: string): Read | undefined {
+function readNamed(tile: Tile, wanted: string, op: string): ReadOperation | undefined {
   const fitting = reads(tile.id).filter(({ spec }) => spec.name.toLowerCase() === op.toLowerCase())
   return fitting.find(({ service }) => service === wanted.toLowerCase()) ?? fitting[0]
 }
@@ -223,11 +256,16 @@ interface Answered {
   /** What a model has to know of it besides. */
   note: string
   isSaved: boolean
+  /** Of a text or a file, what the question is about. */
+  passages: string
+  /** Whose it is, or how it was found. */
+  head: string
 }
 
-function outcomeOf(name: string, { service, module, spec }: Read, answered: Answered): ToolOutcome {
-  const { result, params, note, isSaved } = answered
-  const lines = linesForModel(result, module.formatResult(service, spec.name, result, params))
+function outcomeOf(name: string, { service, module, spec }: ReadOperation, answered: Answered): ToolOutcome {
+  const { result, params, note, isSaved, passages, head } = answered
+  const found = passages || linesForModel(result, module.formatResult(service, spec.name, result, params))
+  const lines = [head, found].filter(Boolean).join('\n')
   const body = [lines, idsIn(result, lines), note].filter(Boolean).join('\n\n')
   const saved = isSaved ? "\nThe file now lies among the user's downloads." : ''
   return {
@@ -291,6 +329,8 @@ async function refusalOf(
 }
 
 const longestNote = 160
+/** A model at home reads each word of it before it begins. */
+const longestPassages = 6000
 const longestText = 2500
 
 /**
@@ -298,9 +338,8 @@ const longestText = 2500
  * begins. Of the only one that was found, all that it says, so that nobody has to ask again.
  */
 function idsIn(result: unknown, lines: string): string {
-  const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find((value) => Array.isArray(value))
   const shown = Math.max(10, lines.split('\n').filter((line) => line.startsWith('• ')).length)
-  const entries = ((list ?? []) as unknown[]).slice(0, shown).filter(isRecord)
+  const entries = entriesIn(result).slice(0, shown).filter(isRecord)
   const notes = entries.map(({ id, snippet, body, location, description }, index) => {
     const isLacking = id != null && !lines.includes(textOf(id))
     const text = entries.length === 1 ? cut(textOf(body ?? description ?? snippet), longestText) : textOf(snippet)

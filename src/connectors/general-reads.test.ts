@@ -12,7 +12,7 @@ test.each([
   ['Is an issue of https://github.com/ann/lakes/issues open since 12/24?', 'is:issue is:open repo:ann/lakes'],
   ['See https://a.example/b/c and tell me what is open', 'is:issue is:open involves:@me'],
 ])('“%s” asks GitHub for %s', (question, q) => {
-  expect(generalReads.github!.params('', question)).toEqual({ q })
+  expect(generalReads.github!.list!('', question)).toEqual({ q })
 })
 
 test.each([
@@ -24,7 +24,19 @@ test.each([
   ['When is the parents evening next week?', 'parents evening', '2026-12-28 to 2027-01-03'],
   ['Am I free on Thursday or on Friday?', 'Friday', 'all'],
 ])('“%s”, in which a model looks for “%s”, lists %s of a calendar', (question, words, days) => {
-  const { timeMin, timeMax } = generalReads.gcal!.params(words, question)
+  const { timeMin, timeMax } = generalReads.gcal!.list!(words, question)
   const listed = [timeMin, timeMax].map((time) => String(time).slice(0, 10)).join(' to ')
   expect(timeMin ? listed : 'all').toBe(days)
+})
+
+test.each([
+  [
+    'card payments December',
+    'How many card payments did I make in December?',
+    /^card payments after:1\d+ before:1\d+$/,
+  ],
+  ['from:chen offer', 'What did Chen offer last week?', /^from:chen offer$/],
+  ['printer offer', 'What did Chen write about the printer?', /^printer offer$/],
+])('“%s” looks into Gmail with the days of “%s”', (words, question, q) => {
+  expect(generalReads.gmail!.searches!(words, question)[0]!.params.q).toMatch(q)
 })

@@ -225,7 +225,8 @@ export const joined = (lines: readonly string[]): string => lines.filter(Boolean
 export const bullet = (text: unknown): string => (typeof text === 'string' && text ? `• ${cut(text, 200)}` : '')
 export const compact = (value: unknown): string => cut(JSON.stringify(value), longest)
 
-function fieldsOf(record: unknown): string {
+/** The first three of a record, which are all that people are shown. */
+export function fieldsOf(record: unknown): string {
   const fields = Object.entries(recordOf(recordOf(record).fields)).slice(0, 3)
   return fields.map(([name, value]) => `${name}: ${cut(textOf(value), 60)}`).join(', ')
 }

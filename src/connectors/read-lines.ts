@@ -1,3 +1,4 @@
+import { fieldsOf } from '#connectors/lines'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 
@@ -6,10 +7,16 @@ import { cut, oneLine, textOf } from '#rules/text'
  * commit what it did. Nothing where those lines say it all.
  */
 const shapes: readonly ((result: Readonly<Record<string, unknown>>) => string | undefined)[] = [
-  ({ items }) => {
+  ({ items, incomplete_results: isMore }) => {
     const events = Array.isArray(items) ? items.map(recordOf) : []
-    return events.some(({ start, end }) => isRecord(start) && isRecord(end)) ? listedUp(events, eventLine) : undefined
+    return events.some(({ start, end }) => isRecord(start) && isRecord(end))
+      ? listedUp(events, eventLine, 0, isMore === true)
+      : undefined
   },
+  ({ records, total_count: total, incomplete_results: isMore }) =>
+    Array.isArray(records) && records.length > 0
+      ? listedUp(records.map(recordOf), fieldsOf, Number(total), isMore === true)
+      : undefined,
   ({ items, total_count: total, incomplete_results: isMore }) => {
     const found = Array.isArray(items) ? items.map(recordOf) : []
     return found.some(({ html_url }) => issue.test(textOf(html_url)))
@@ -44,11 +51,53 @@ const listedUp = (
 }
 
 /** Whoever counts the lines has to know that there are more. */
-const cutNote = (shown: number, all: number, isMore = false) =>
-  all > shown || isMore ? `(showing the first ${Math.min(shown, all)} of ${all}${isMore ? ' or more' : ''})` : ''
+function cutNote(shown: number, all: number, isMore = false): string {
+  if (all > shown) return `(showing the first ${shown} of ${all}${isMore ? ' or more' : ''})`
+  return isMore ? `(showing the first ${shown}, and there are more)` : ''
+}
+
+/** What a service lists: an answer is the list itself, or has it under a name. */
+export function entriesIn(result: unknown): readonly unknown[] {
+  const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find(Array.isArray)
+  return (list as unknown[] | undefined) ?? []
+}
+
+/** Whether a model sees all that there is. */
+export function isWhole(result: unknown): boolean {
+  const { total_count: total, incomplete_results: isMore } = recordOf(result)
+  const count = entriesIn(result).length
+  return isMore !== true && count <= mostListed && !(Number(total) > count)
+}
+
+/** The same answer with the beginning of its list, which then says that it goes on. */
+export function firstOf(result: unknown, most: number): unknown {
+  const entries = entriesIn(result)
+  if (entries.length <= most) return result
+  if (Array.isArray(result)) return entries.slice(0, most)
+  const cut = Object.entries(recordOf(result)).map(([name, value]) => [
+    name,
+    value === entries ? entries.slice(0, most) : value,
+  ])
+  return { ...Object.fromEntries(cut), incomplete_results: true }
+}
+
+/** A silent calendar may hold the one thing that nobody should miss. */
+function unreadNote(result: unknown): string {
+  const places = listOf(recordOf(result).unread).map((place) => `“${textOf(place)}”`)
+  const names = places.join(' and ')
+  return names && `(${names} could not be read just now. Tell the user so, and never that nothing is planned.)`
+}
 
 /** "Budget review — Friday 2027-01-01, 10:30 to 11:30 — with Ben Carter" */
-function eventLine({ summary, start, end, attendees, recurringEventId, status }: Record<string, unknown>): string {
+function eventLine({
+  summary,
+  start,
+  end,
+  attendees,
+  recurringEventId,
+  status,
+  within,
+}: Record<string, unknown>): string {
   const [from, to] = [start, end].map((time) => {
     const { dateTime, date } = recordOf(time)
     return textOf(dateTime ?? date)
@@ -67,6 +116,7 @@ function eventLine({ summary, start, end, attendees, recurringEventId, status }:
     textOf(summary) || 'Busy',
     `${weekdayIn(from)} ${from.replace(' ', ', ')}${to && until}`,
     guests.length > 0 && `with ${guests.slice(0, 10).join(', ')}`,
+    recordOf(within).name && `in the calendar “${textOf(recordOf(within).name)}”`,
     recurringEventId && 'repeated',
     status === 'tentative' && 'not settled yet',
   ]
@@ -103,10 +153,9 @@ function wholeCommit(told: Record<string, unknown>): string {
 /** What a model reads of an answer, where people get these lines. */
 export function linesForModel(result: unknown, lines: string): string {
   const own = isRecord(result) ? shapes.map((shape) => shape(result)).find((text) => text !== undefined) : undefined
-  if (own !== undefined && own !== '') return own
   const { total_count: total, incomplete_results: isMore } = recordOf(result)
-  const list = Array.isArray(result) ? result : Object.values(recordOf(result)).find(Array.isArray)
   const shown = lines.split('\n').filter((line) => line.startsWith('• ')).length
-  const all = Math.max(Number(total) || 0, (list as unknown[] | undefined)?.length ?? 0)
-  return [lines, shown > 0 && cutNote(shown, all, isMore === true)].filter(Boolean).join('\n')
+  const all = Math.max(Number(total) || 0, entriesIn(result).length)
+  const note = !own && shown > 0 ? cutNote(shown, all, isMore === true) : ''
+  return [own || lines, note, unreadNote(result)].filter(Boolean).join('\n')
 }

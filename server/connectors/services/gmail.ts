@@ -21,7 +21,7 @@ export const gmail: Service<typeof leg> = {
   base: 'https://gmail.googleapis.com/gmail/v1/users/me',
   headers: asSignedIn,
   ops: {
-    searchMessages: async (api, asked) => ({ messages: await searchMail(api, asked) }),
+    searchMessages: searchMail,
     async listThreads(api, asked) {
       const { threads } = recordOf(
         await api.get(at`/threads`, { q: queryOf(asked), maxResults: atMost(asked.per_page, 10, 25) }),
@@ -75,12 +75,19 @@ export const gmail: Service<typeof leg> = {
   },
 }
 
-/** The latest mails that match, with their texts. Drafts only where they are asked for. */
-async function searchMail(api: Api, asked: Parameters): Promise<Mail[]> {
-  const query = { q: queryOf(asked), maxResults: atMost(asked.per_page, 10, 25) }
-  const { messages } = recordOf(await api.get(at`/messages`, query))
-  const whole = listOf(messages).map((message) => api.get(at`/messages/${recordOf(message).id}`, { format: 'full' }))
-  return (await Promise.all(whole)).map(mailOf)
+/** The latest mails that match, with their texts, and how many there are. Drafts only where they are asked for. */
+async function searchMail(api: Api, asked: Parameters) {
+  const query = { q: queryOf(asked), maxResults: 500, fields: 'messages/id,nextPageToken' }
+  const { messages, nextPageToken } = recordOf(await api.get(at`/messages`, query))
+  const found = listOf(messages)
+  const whole = found
+    .slice(0, atMost(asked.per_page, 10, 25))
+    .map((message) => api.get(at`/messages/${recordOf(message).id}`, { format: 'full' }))
+  return {
+    messages: (await Promise.all(whole)).map(mailOf),
+    total_count: found.length,
+    incomplete_results: Boolean(nextPageToken),
+  }
 }
 
 /** An answer also names the thread; Gmail puts it there when its subject fits as well. */

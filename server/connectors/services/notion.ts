@@ -147,13 +147,23 @@ const marks: Readonly<Record<string, string>> = {
   quote: '> ',
 }
 
-/** The first hundred blocks, without what is folded into them. */
+const mostPages = 5
+
+/** Without what is folded into its blocks. */
 async function textIn(api: Api, id: unknown): Promise<string> {
-  const { results } = recordOf(await api.get(at`/blocks/${id}/children`, { page_size: mostBlocks }))
-  const lines = rowsOf(results).map((block) => {
-    const type = String(block.type)
-    const { rich_text, title, checked } = recordOf(block[type])
-    return `${marks[type] ?? ''}${checked ? '✓ ' : ''}${plain(rich_text) || (title ?? '')}`
-  })
-  return lines.join('\n')
+  const lines: string[] = []
+  let next: unknown
+  for (let page = 0; page < mostPages && (next || page === 0); page += 1) {
+    const query = { page_size: mostBlocks, start_cursor: next }
+    const { results, next_cursor } = recordOf(await api.get(at`/blocks/${id}/children`, query))
+    lines.push(...rowsOf(results).map(lineOf))
+    next = next_cursor
+  }
+  return [...lines, next && '(The page goes on.)'].filter((line) => typeof line === 'string').join('\n')
+}
+
+function lineOf(block: Record<string, unknown>): string {
+  const type = String(block.type)
+  const { rich_text, title, checked } = recordOf(block[type])
+  return `${marks[type] ?? ''}${checked ? '✓ ' : ''}${plain(rich_text) || (title ?? '')}`
 }

@@ -180,12 +180,21 @@ async function written(api: Api, start: Typed | null, end: Typed | null) {
   }
 }
 
+/** Microsoft tells no number of what it finds. */
+const mostCounted = 100
 const mailShown = { $select: 'id,conversationId,subject,from,toRecipients,receivedDateTime,bodyPreview,isRead' }
 
 export const outlookMail: Service<typeof mailLeg> = {
   ...known,
   ops: {
-    searchMessages: async (api, { q, per_page }) => ({ messages: (await mails(api, q, atMost(per_page))).map(mailOf) }),
+    async searchMessages(api, { q, per_page }) {
+      const found = await mails(api, q, mostCounted)
+      return {
+        messages: found.slice(0, atMost(per_page)).map(mailOf),
+        total_count: found.length,
+        incomplete_results: found.length === mostCounted,
+      }
+    },
     /** As a text to be read. */
     async getMessage(api, { id }) {
       const headers = { Prefer: 'outlook.body-content-type="text"' }

@@ -343,7 +343,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         op: 'listTasks',
         with: { filter: 'today | overdue' },
         answers: { '/api/v1/tasks/filter': { results: [{ id: '1', content: 'Skate', due: { date: '2030-01-02' } }] } },
-        asks: ['GET /api/v1/tasks/filter?query=today+%7C+overdue&limit=10'],
+        asks: ['GET /api/v1/tasks/filter?query=today+%7C+overdue&limit=200'],
         lines: '• Title: Skate, Due: 2030-01-02, ID: 1',
       },
       {

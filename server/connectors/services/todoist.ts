@@ -1,7 +1,10 @@
 import type { todoist as leg } from '#connectors/legs/todoist'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { afterChange, at, type Service } from '../service'
 import { asRecords, atMost, filled } from '../values'
+
+/** More than most people have, so that theirs are counted. */
+const mostAtOnce = 200
 
 export const todoist: Service<typeof leg> = {
   base: 'https://api.todoist.com/api/v1',
@@ -9,15 +12,18 @@ export const todoist: Service<typeof leg> = {
   probe: (api) => api.get(at`/projects`, { limit: 1 }),
   ops: {
     async listTasks(api, { projectId, filter, limit }) {
-      const most = atMost(limit)
-      const found = filter
-        ? await api.get(at`/tasks/filter`, { query: filter, limit: most })
-        : await api.get(at`/tasks`, { project_id: projectId, limit: most })
-      return asRecords(recordOf(found).results, ({ content, due, id }) => ({
+      const found = recordOf(
+        filter
+          ? await api.get(at`/tasks/filter`, { query: filter, limit: mostAtOnce })
+          : await api.get(at`/tasks`, { project_id: projectId, limit: mostAtOnce }),
+      )
+      const all = listOf(found.results)
+      const { records } = asRecords(all.slice(0, atMost(limit, mostAtOnce, mostAtOnce)), ({ content, due, id }) => ({
         Title: content,
         Due: dueOf(due),
         ID: id,
       }))
+      return { records, total_count: all.length, incomplete_results: Boolean(found.next_cursor) }
     },
     getTask: async (api, { taskId }) => task(await api.get(at`/tasks/${taskId}`)),
     async listProjects(api, { limit }) {

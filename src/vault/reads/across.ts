@@ -1,9 +1,8 @@
-import { connAccounts74 } from '#connectors/accounts'
+import { accountsToAsk } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { serviceName } from '#connectors/lookup'
 import { moduleWith } from '#connectors/modules'
 import { connectorRecord, connState76 } from '#connectors/records'
-import { signInOf } from '#connectors/sign-in'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { Across } from '#vault/reads/kinds'
@@ -50,9 +49,8 @@ const mostTold = 10
 /** Asks all of them at once. One that fails hides nothing of the others. */
 export async function askAll(asked: readonly Connected[], span: Span, signal: AbortSignal): Promise<Told[]> {
   const answers = asked.map(async (source) => {
-    const accounts = 'provider' in signInOf(source.tile) ? await connAccounts74(source.tile) : []
-    const each = accounts.length > 1 ? accounts.map(({ email }) => email) : ['']
-    return Promise.all(each.map((account) => askOne(source, span, account, signal)))
+    const accounts = await accountsToAsk(source.tile)
+    return Promise.all(accounts.map((account) => askOne(source, span, account, signal)))
   })
   return (await Promise.all(answers)).flat(2)
 }

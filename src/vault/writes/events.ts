@@ -1,5 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import { userZone } from '#core/zone'
+import { fewerWords } from '#rules/language/words'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, instantIn } from '#rules/time/calendar'
@@ -55,8 +56,7 @@ async function eventsNamed({ read, words: replies }: Write, name: string, day: s
     timeMax: new Date(instantIn({ ...addDays(from, 1), h: 0, mi: 0 }, zone)).toISOString(),
   }
   // "The dentist appointment" may stand there as "Dentist".
-  const words = (name.match(/[\p{L}\p{N}]{4,}/gu) ?? []).sort((one, other) => other.length - one.length)
-  for (const q of new Set([name, ...words.slice(0, 2)])) {
+  for (const q of fewerWords(name)) {
     const asked = { q, ...span, ...(calendar && { calendarId: calendar.id }) }
     const { ok, result, error, detail } = await read('listEvents', asked)
     if (!ok) return replies.failure(error, detail)
