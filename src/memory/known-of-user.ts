@@ -1,26 +1,26 @@
 import { factSource72 } from '#memory/facts'
 import { getSummary67, listFacts76, readLongTerm } from '#memory/memory'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { begunLarge } from '#rules/text'
 
 const day = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'short', year: 'numeric' })
 
 /** All that is stored, with where it came from, in the language of the question. */
 export function whatIsKnown(question: string): string {
-  const words = repliesTo(question)
-  const labels: Record<string, string> = { user: words.told, file: words.fromFile }
+  const words = memorySays(question)
+  const labels: Record<string, string> = { user: words('told'), file: words('fromFile') }
   const facts = listFacts76()
   const summary = getSummary67().text
   const stated = Object.entries(readLongTerm()).flatMap(([name, text]) => {
     const label = name === 'identity' ? '' : `${begunLarge(name)}: `
     return text.trim() ? `- ${label}${text.trim()}` : []
   })
-  if (facts.length + stated.length === 0 && !summary) return words.nothing
+  if (facts.length + stated.length === 0 && !summary) return words('nothing')
   const lines = facts.map(({ text, date }) => {
     const when = date ? `— ${day.format(new Date(date))}` : ''
     return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
   })
-  const ofChat = summary ? ['', words.ofChat, summary] : []
-  const where = ['', words.where]
-  return [words.known, ...stated, ...lines, ...ofChat, ...where].join('\n')
+  const ofChat = summary ? ['', words('ofChat'), summary] : []
+  const where = ['', words('where')]
+  return [words('known'), ...stated, ...lines, ...ofChat, ...where].join('\n')
 }

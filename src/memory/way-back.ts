@@ -1,6 +1,6 @@
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 
 const most = 2
 
@@ -12,6 +12,6 @@ export function offerBack(forgotten: readonly string[], ways: readonly (() => vo
     for (const way of ways.toReversed()) way()
     save()
   }
-  const words = repliesTo(said)
-  offerUndo(words.forgotten(what), goBack, { back: words.remembered(what, ''), said })
+  const words = memorySays(said)
+  offerUndo(words('forgotten', { what }), goBack, { back: words('remembered', { what, clause: '' }), said })
 }

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { validDay } from '#memory/days'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { contentWords104 } from '#rules/language/titles'
 import { isSure } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
@@ -27,9 +27,17 @@ export async function dueIn(
   const ambiguous = ahead.ambiguous ?? parseDuePhrase191(title).ambiguous
   if (!ambiguous) return ''
   const { month, candidate } = ambiguous
-  const { due, yes, noDate } = repliesTo(message)
+  const says = memorySays(message)
   const day = new Date(candidate).toLocaleDateString(listener(message).locale, inFull)
-  return (await isSure(chat, what.kind, due(month, day, what.thing), `${yes}, ${day}`, noDate)) ? candidate : ''
+  return (await isSure(
+    chat,
+    what.kind,
+    says('due', { month, day, thing: what.thing }),
+    `${says('yes')}, ${day}`,
+    says('noDate'),
+  ))
+    ? candidate
+    : ''
 }
 
 /** "…, and log 25 pages for today" has a day that is none of the goal's. */

@@ -16,7 +16,7 @@ import {
   updateGoal104,
 } from '#memory/goals'
 import { dayFor, recordRepliesTo, sentence } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -56,8 +56,8 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
 function list({ chat, said }: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
   const lines = listGoals104(state.goals104, { topOnly: true }).map((goal) => summaryOf(goal, said))
-  const { goals: head, noGoals } = repliesTo(said)
-  return listAll(chat, said, lines, { head, none: noGoals, place: 'Settings under Goals' })
+  const says = memorySays(said)
+  return listAll(chat, said, lines, { head: says('goals'), none: says('noGoals'), place: 'Settings under Goals' })
 }
 
 function summaryOf(goal: Goal, said: string): string {
@@ -87,7 +87,8 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
     },
     notice: 'Goal saved',
     failed: 'That goal could not be saved just now.',
-    told: (goal) => repliesTo(asked.said).goal(goal.title, dayFor(asked.said, goal.timeframe ?? '')),
+    told: (goal) =>
+      memorySays(asked.said)('goal', { title: goal.title, day: dayFor(asked.said, goal.timeframe ?? '') }),
   })
 }
 
@@ -114,7 +115,7 @@ const rename: Act = (goal, { title }, asked) => {
   const { chat, said } = asked
   const before = goal.title
   if (!title) return say(chat, recordRepliesTo(said)?.newName(before) ?? `What should "${before}" be called now?`)
-  return done(asked, goal, 'Goal renamed', repliesTo(said).renamed(before, title), () =>
+  return done(asked, goal, 'Goal renamed', memorySays(said)('renamed', { before, now: title }), () =>
     updateGoal104(goal, { title }, Date.now()),
   )
 }
@@ -136,7 +137,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
       asked,
       goals,
       recordRepliesTo(asked.said)?.changed(goal.title) ?? 'Goal marked done',
-      repliesTo(asked.said).reached(goal.title),
+      memorySays(asked.said)('reached', { title: goal.title }),
       () => updateGoal104(goal, { status: 'completed' }, Date.now()),
       endCheckIns(goal),
     )
@@ -163,7 +164,7 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const isOver = goal.status === 'completed' && !recordRepliesTo(asked.said)
     const line = isOver
       ? `Logged for "${goal.title}", which is done already.`
-      : repliesTo(asked.said).progress(goal.title)
+      : memorySays(asked.said)('progress', { title: goal.title })
     return done(asked, goal, 'Progress logged', line, () => logEntry104(goal, trueTo(asked, entry), Date.now()))
   },
   add_subgoal(goal, { subgoal }, { chat, said }) {
@@ -194,13 +195,13 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   async delete(goal, _, asked) {
     const { chat, said } = asked
     const own = recordRepliesTo(said)
-    const { kept, keepIt } = repliesTo(said)
+    const says = memorySays(said)
     const { title } = goal
     const steps = (count: number) => (count > 0 ? ` and its ${count} ${count === 1 ? 'subgoal' : 'subgoals'}` : '')
     const count = subgoalsOf104(state.goals104, goal.id).length
     const question = own?.delete(title) ?? `Delete "${title}"${steps(count)}?`
-    if (!(await isSure(chat, 'goal-delete', question, own?.yesDelete ?? 'Yes, delete it', keepIt)))
-      return say(chat, own ? kept : `Kept — "${title}" is still there.`)
+    if (!(await isSure(chat, 'goal-delete', question, own?.yesDelete ?? 'Yes, delete it', says('keepIt'))))
+      return say(chat, own ? says('kept') : `Kept — "${title}" is still there.`)
     return keep(
       asked,
       goals,

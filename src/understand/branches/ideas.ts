@@ -5,7 +5,7 @@ import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import { composeBuild105, createIdea105, deleteIdea105, longest, markRead105, mostIdeas } from '#memory/ideas'
 import { recordRepliesTo, sentence } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
@@ -72,7 +72,7 @@ async function create({ chat, said }: Asked, text: string): Promise<Dispatch> {
   )
   if (!made) return say(chat, phrase(said, `There is room for ${mostIdeas} ideas — delete one first.`))
   if (!isKept) return say(chat, own?.notSaved ?? 'I could not save that idea just now — try again in a moment.')
-  return say(chat, repliesTo(said).idea((made as Idea).title))
+  return say(chat, memorySays(said)('idea', { title: (made as Idea).title }))
 }
 
 type Act = (idea: Idea, wish: Wish, asked: Asked) => Promise<Dispatch>
@@ -127,10 +127,10 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   async delete(idea, _, asked) {
     const { chat, said } = asked
     const own = recordRepliesTo(said)
-    const { kept, keepIt } = repliesTo(said)
+    const says = memorySays(said)
     const question = own?.delete(idea.title) ?? `Delete the idea "${idea.title}"?`
-    if (!(await isSure(chat, 'idea-delete105', question, own?.yesDelete ?? 'Yes, delete it', keepIt))) {
-      return say(chat, own ? kept : 'Kept it — nothing deleted.')
+    if (!(await isSure(chat, 'idea-delete105', question, own?.yesDelete ?? 'Yes, delete it', says('keepIt')))) {
+      return say(chat, own ? says('kept') : 'Kept it — nothing deleted.')
     }
     if (!(await unpublishIdea(idea.id))) return say(chat, phrase(said, stillPublic))
     const gone = own?.deleted(idea.title)

@@ -48,6 +48,15 @@ test.each([
   expect([kept, state.longTerm.preferences]).toEqual([facts, ''])
 })
 
+test.each([
+  ['Remember that Ann plays chess', "I'll remember: Ann plays chess"],
+  ['Merk dir, dass Ann Schach spielt', 'Ich merke mir, dass Ann Schach spielt.'],
+  ['Merk dir bitte: Ann spielt Schach', 'Ich merke mir: Ann spielt Schach'],
+])('“%s” is confirmed in its own language', async (text, reply) => {
+  around.models.when(() => true, 'Plain words.')
+  expect((await around.say(text)).content).toBe(reply)
+})
+
 test.each(['Undo', 'Forget that'])('"%s" right after it takes back what was to be remembered', async (text) => {
   around.models.when(() => true, 'Plain words.')
   await around.say("Remember I'm 40")

@@ -9,7 +9,7 @@ import { allKnown } from '#memory/known'
 import { isEverything, knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
 import { saidOutright, withoutPreference } from '#memory/learn'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { offerBack } from '#memory/way-back'
 import { folded, holdsSecret, sameFact } from '#memory/words'
 import { struck } from '#rules/safety/told-secrets'
@@ -31,9 +31,9 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
 
 async function remember(asked: Asked, what: string): Promise<Dispatch> {
   const { chat, text, said } = asked
-  const { secret, remembered, forgotten } = repliesTo(said)
+  const says = memorySays(said)
   if (what.includes(struck)) return (await import('#understand/branches/secrets')).keepSecret(asked)
-  if (holdsSecret(what)) return say(chat, secret)
+  if (holdsSecret(what)) return say(chat, says('secret'))
   const message = chat.messages.findLast(({ role }) => role === 'user')
   dropDraft(text, what, learntFrom(chat, message))
   addFact(what, { source: 'user', chatId: chat.id, isWanted: true })
@@ -51,10 +51,20 @@ async function remember(asked: Asked, what: string): Promise<Dispatch> {
     state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
     save()
   }
-  if (learntFrom(chat, message).length > 0) offerUndo(remembered(what, text), goBack, { back: forgotten(what), said })
+  if (learntFrom(chat, message).length > 0)
+    offerUndo(says('remembered', { what, clause: clauseOf(what, text) }), goBack, {
+      back: says('forgotten', { what }),
+      said,
+    })
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
   void late.extractFacts?.(text, chat, learning.signal)
-  return say(chat, remembered(what, text))
+  return say(chat, says('remembered', { what, clause: clauseOf(what, text) }))
+}
+
+/** In German the verb of a clause stands last, so it is told as it was said: "… dass Anna im Mai Geburtstag hat". */
+function clauseOf(what: string, said: string): string {
+  const at = said.toLowerCase().lastIndexOf(`dass ${what.toLowerCase()}`)
+  return at < 0 ? '' : said.slice(at, at + 'dass '.length + what.length)
 }
 
 const shortest = 8
@@ -79,16 +89,20 @@ function learntFrom(chat: Chat, message?: Message): string[] {
 }
 
 async function forget({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
-  const { unknown, forgetAll, yesThrow, keepIt, kept } = repliesTo(said)
+  const says = memorySays(said)
   const isAll = isEverything(what, text)
   const meant = isAll ? allKnown() : knownAs(what)
-  if (meant.length === 0) return say(chat, unknown)
-  if (isAll && !(await isSure(chat, 'forget-all', forgetAll(meant.length), yesThrow, keepIt))) return say(chat, kept)
+  if (meant.length === 0) return say(chat, says('unknown'))
+  if (
+    isAll &&
+    !(await isSure(chat, 'forget-all', says('forgetAll', { count: meant.length }), says('yesThrow'), says('keepIt')))
+  )
+    return say(chat, says('kept'))
   const texts = meant.map(({ text }) => text)
   const ways = meant.map((known) => known.hide())
   save()
   offerBack(texts, ways, said)
-  return say(chat, repliesTo(said).forgotten(texts.join('; ')))
+  return say(chat, memorySays(said)('forgotten', { what: texts.join('; ') }))
 }
 
 /** Whatever was said in other chats stands beside the question. What this one holds the model sees anyway. */

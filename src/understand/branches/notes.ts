@@ -13,7 +13,7 @@ import {
   writeNote,
 } from '#memory/notes'
 import { recordRepliesTo } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { struck } from '#rules/safety/told-secrets'
 import { cut } from '#rules/text'
@@ -50,9 +50,9 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   if (action === 'read' && course) return say(chat, courseText(course))
   const live = liveNotes(state.notes74)
   if (action === 'list') {
-    if (live.length === 0) return say(chat, repliesTo(asked.said).noNotes)
+    if (live.length === 0) return say(chat, memorySays(asked.said)('noNotes'))
     const more = recordRepliesTo(asked.said)?.more ?? 'Settings under Memory'
-    return say(chat, listing(repliesTo(asked.said).notes, live.map(titleOf), more))
+    return say(chat, listing(memorySays(asked.said)('notes'), live.map(titleOf), more))
   }
   const found = await theOne(asked, live, name, words)
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
@@ -97,7 +97,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
   )
   if (refusal) return say(chat, phrase(said, refusal))
   if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
-  if (own) return say(chat, repliesTo(said).added(name))
+  if (own) return say(chat, memorySays(said)('added', { title: name }))
   return say(chat, `Added to your notes for "${name}". You can see them in Settings under Study notes.`)
 }
 
@@ -106,7 +106,7 @@ async function noteDown({ chat, said }: Asked, name: string, text: string): Prom
   const own = recordRepliesTo(said)
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   const missing = notYetOn(title, text)
-  if (text && !missing) return say(chat, repliesTo(said).there(title))
+  if (text && !missing) return say(chat, memorySays(said)('there', { title }))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
   const tell = () => ('refusal' in outcome ? '' : (own?.saved(titleOf(outcome.note)) ?? 'Note saved'))
   const write = () => {
@@ -120,7 +120,7 @@ async function noteDown({ chat, said }: Asked, name: string, text: string): Prom
       now.refusal === 'no-text' ? (own?.whatText ?? 'What should the note say?') : noteRefusals[now.refusal],
     )
   if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
-  return say(chat, repliesTo(said)[now.isNew ? 'noted' : 'added'](titleOf(now.note)))
+  return say(chat, memorySays(said)(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) }))
 }
 
 /** Of the things for a list, those that don't stand there: whoever says "bread" twice wants one bread. */
@@ -160,7 +160,9 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     if (isSecretNote(note)) return (await import('#understand/branches/secrets')).showSecret(asked, note)
     const text = note.text || (recordRepliesTo(said)?.empty ?? 'Nothing stands there yet.')
     const head =
-      understanding.isWholeNote && absent ? `${repliesTo(said).absent(absent, titleOf(note))}\n` : `"${titleOf(note)}"`
+      understanding.isWholeNote && absent
+        ? `${memorySays(said)('absent', { what: absent, title: titleOf(note) })}\n`
+        : `"${titleOf(note)}"`
     return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {
@@ -173,7 +175,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     const isMore = !understanding.isWholeNote && adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
     if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
     if (text.length > longestNote) return say(chat, noteRefusals['too-long'])
-    return done(asked, note, 'Note changed', repliesTo(said).changed(name), () => {
+    return done(asked, note, 'Note changed', memorySays(said)('changed', { title: name }), () => {
       const isNamedByText = note.title === titleFor(note.text)
       if (isMore) return appendNoteText105(note, text, Date.now())
       Object.assign(note, { text, at: Date.now() })
@@ -189,7 +191,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
     )
     if (isTaken)
       return say(chat, phrase(said, `There is another note called "${now}" — which name shall "${before}" have?`))
-    return done(asked, note, 'Note renamed', repliesTo(said).renamed(before, now), () =>
+    return done(asked, note, 'Note renamed', memorySays(said)('renamed', { before, now }), () =>
       Object.assign(note, { title: now, at: Date.now() }),
     )
   },
@@ -209,11 +211,23 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   },
   async trash(note, _, asked) {
     const { chat, said } = asked
-    const words = repliesTo(said)
-    if (!(await isSure(chat, 'note-trash105', words.throwAway(titleOf(note)), words.yesThrow, words.keepIt)))
-      return say(chat, words.kept)
-    return keep(asked, notes, recordRepliesTo(said)?.deleted(titleOf(note)) ?? 'Note thrown away', words.thrown, () =>
-      Object.assign(note, { trashed: true }),
+    const words = memorySays(said)
+    if (
+      !(await isSure(
+        chat,
+        'note-trash105',
+        words('throwAway', { title: titleOf(note) }),
+        words('yesThrow'),
+        words('keepIt'),
+      ))
+    )
+      return say(chat, words('kept'))
+    return keep(
+      asked,
+      notes,
+      recordRepliesTo(said)?.deleted(titleOf(note)) ?? 'Note thrown away',
+      words('thrown'),
+      () => Object.assign(note, { trashed: true }),
     )
   },
 }

@@ -3,7 +3,7 @@ import type { Chat } from '#core/records'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
 import { recordRepliesTo } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/asked'
@@ -149,7 +149,7 @@ export async function refuseInTemporary(
   reading: readonly string[],
 ): Promise<Dispatch | null> {
   if (!chat.ephemeral || reading.includes(action)) return null
-  return say(chat, repliesTo(said).temporary)
+  return say(chat, memorySays(said)('temporary'))
 }
 
 /** Carries out a change, and says so once it is stored. Beside it stands the way back. */

@@ -6,7 +6,7 @@ import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { recordRepliesTo, sentence } from '#memory/record-replies'
-import { repliesTo as recordsIn } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/tracked'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
@@ -223,14 +223,14 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
   const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
   const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
-  const { kept, keepIt } = recordsIn(said)
+  const says = memorySays(said)
   const single = recordRepliesTo(said)?.delete(cut(one.title, 60))
   const sure =
     (others.length > 0
       ? own?.remove(titles.join(', ') + (reminders.length > 5 ? `… (${reminders.length})` : ''))
       : single) ?? question
-  if (!(await isSure(chat, 'schedule-remove105', sure, own?.yesRemove ?? 'Yes, remove', keepIt)))
-    return say(chat, own ? kept : 'Kept — nothing removed.')
+  if (!(await isSure(chat, 'schedule-remove105', sure, own?.yesRemove ?? 'Yes, remove', says('keepIt'))))
+    return say(chat, own ? says('kept') : 'Kept — nothing removed.')
   const goBack = wayBack(reminders)
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
   if (left.length === 0) {
@@ -443,13 +443,13 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   done: finish,
   async remove({ chat, said }, task) {
     const own = taskRepliesTo(said)
-    const { kept, keepIt } = recordsIn(said)
+    const says = memorySays(said)
     const { title } = task
     if (systemOwned105(task.copy ?? {}))
       return say(chat, phrase(said, 'That task is set by the app itself, so it cannot be removed from chat.'))
     const question = recordRepliesTo(said)?.delete(cut(title, 80)) ?? `Remove "${cut(title, 80)}"?`
-    if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', keepIt)))
-      return say(chat, own ? kept : 'Kept it — nothing removed.')
+    if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', says('keepIt'))))
+      return say(chat, own ? says('kept') : 'Kept it — nothing removed.')
     const goBack = wayBack([task])
     const isRemoved = await dropTask(task)
     const back = own?.again(title) ?? `“${title}” is set again.`

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { recordRepliesTo } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import { titleOfSecret } from '#memory/secret-notes'
 import { isOfBank, struck } from '#rules/safety/told-secrets'
 import type { Asked } from '#talk/asked'
@@ -14,15 +14,15 @@ import { findMessage } from '#talk/send-label'
 
 /** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
 export async function keepSecret({ chat, text, said, generation }: Asked, name = ''): Promise<Dispatch> {
-  const words = repliesTo(said)
-  if (isOfBank(text)) return say(chat, words.secret)
+  const words = memorySays(said)
+  if (isOfBank(text)) return say(chat, words('secret'))
   const message = findMessage(chat, generation.messageId20)?.content ?? text
   const parts = name ? [text] : text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
   const told = parts.map((part) => ({
     title: name || titleOfSecret(part) || struck,
     text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
   }))
-  if (told.some((note) => !note.text)) return say(chat, words.secretLost)
+  if (told.some((note) => !note.text)) return say(chat, words('secretLost'))
   const titles = told.map(({ title }) => title).join(', ')
   const refusals: NoteRefusal[] = []
   const isKept = change(
@@ -34,7 +34,7 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   )
   if (refusals[0]) return say(chat, noteRefusals[refusals[0]])
   if (!isKept) return say(chat, recordRepliesTo(said)?.notSaved ?? 'That note could not be saved on this device.')
-  return say(chat, words.secretKept(titles))
+  return say(chat, words('secretKept', { title: titles }))
 }
 
 /** What stood there before makes room: a code that has changed opens nothing any more. */
@@ -52,4 +52,4 @@ function keep({ title, text }: Pick<Note, 'title' | 'text'>): NoteRefusal | null
 
 /** What it says stands in the note alone: the message only knows which one it shows. */
 export const showSecret = ({ chat, said }: Asked, note: Note): Promise<Dispatch> =>
-  say(chat, repliesTo(said).secretShown(titleOf(note)), { shownNote: note.id })
+  say(chat, memorySays(said)('secretShown', { title: titleOf(note) }), { shownNote: note.id })

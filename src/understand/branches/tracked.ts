@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { dayInWords, todayKey104, validDay } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import { dayFor, type RecordReplies, recordRepliesTo, sentence } from '#memory/record-replies'
-import { repliesTo } from '#memory/replies'
+import { memorySays } from '#memory/says'
 import {
   completeTracked104,
   createTracked104,
@@ -54,8 +54,8 @@ export async function tendTracked(asked: Asked): Promise<Dispatch> {
 
 function list({ chat, said }: Asked): Promise<Dispatch> {
   const lines = state.tracked104.list.filter(isOpen).map((item) => summaryOf(item, said))
-  const { tasks: head, noTasks } = repliesTo(said)
-  return listAll(chat, said, lines, { head, none: noTasks, place: 'Settings under Tasks' })
+  const says = memorySays(said)
+  return listAll(chat, said, lines, { head: says('tasks'), none: says('noTasks'), place: 'Settings under Tasks' })
 }
 
 function summaryOf(item: TrackedItem, said: string): string {
@@ -93,7 +93,8 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
     },
     notice: 'Tracked',
     failed: 'That could not be tracked just now.',
-    told: (item) => repliesTo(said).tracking(item.title, dayFor(said, item.due ?? ''), item.type),
+    told: (item) =>
+      memorySays(said)('tracking', { title: item.title, day: dayFor(said, item.due ?? ''), type: item.type }),
   })
 }
 
@@ -106,12 +107,12 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
   },
   log(item, entry, asked) {
     if (!entry) return askWhatToLog(asked, item.title)
-    return done(asked, item, 'Progress logged', repliesTo(asked.said).progress(item.title), () =>
+    return done(asked, item, 'Progress logged', memorySays(asked.said)('progress', { title: item.title }), () =>
       logProgress104(item, entry, Date.now()),
     )
   },
   complete(item, entry, asked) {
-    const line = repliesTo(asked.said).closed(item.title)
+    const line = memorySays(asked.said)('closed', { title: item.title })
     return done(asked, item, 'Closed', line, () => completeTracked104(item, entry, Date.now()), endCheckIns(item))
   },
   reopen(item, _, asked) {
@@ -135,11 +136,11 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
   async delete(item, _, asked) {
     const { chat, said } = asked
     const own = recordRepliesTo(said)
-    const { kept, keepIt } = repliesTo(said)
+    const says = memorySays(said)
     const { title } = item
     const question = own?.delete(title) ?? `Stop tracking "${title}"?`
-    if (!(await isSure(chat, 'tracked-delete', question, own?.yesDelete ?? 'Yes, delete it', keepIt)))
-      return say(chat, own ? kept : `Kept — "${title}" is still tracked.`)
+    if (!(await isSure(chat, 'tracked-delete', question, own?.yesDelete ?? 'Yes, delete it', says('keepIt'))))
+      return say(chat, own ? says('kept') : `Kept — "${title}" is still tracked.`)
     const notice = own?.deleted(title) ?? `“${title}” is no longer tracked`
     const line = own ? sentence(notice) : `Done — "${title}" is no longer tracked.`
     const work = () => deleteTracked104(state.tracked104, item.id)
