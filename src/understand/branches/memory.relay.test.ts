@@ -50,8 +50,8 @@ test.each([
 
 test.each([
   ['Remember that Ann plays chess', "I'll remember: Ann plays chess"],
-  ['Merk dir, dass Ann Schach spielt', 'Ich merke mir, dass Ann Schach spielt.'],
-  ['Merk dir bitte: Ann spielt Schach', 'Ich merke mir: Ann spielt Schach'],
+  ['Merk dir, dass Anna im Mai Geburtstag hat', 'Ich merke mir, dass Anna im Mai Geburtstag hat.'],
+  ['Merk dir bitte: Ann mag Schach', 'Ich merke mir: Ann mag Schach'],
 ])('“%s” is confirmed in its own language', async (text, reply) => {
   around.models.when(() => true, 'Plain words.')
   expect((await around.say(text)).content).toBe(reply)
