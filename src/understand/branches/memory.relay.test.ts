@@ -50,7 +50,7 @@ test.each([
 
 test.each([
   ['Remember that Ann plays chess', "I'll remember: Ann plays chess"],
-  ['Merk dir, dass Anna im Mai Geburtstag hat', 'Ich merke mir, dass Anna im Mai Geburtstag hat.'],
+  ['Merk dir bitte, dass ich in Kiel wohne', 'Ich merke mir, dass ich in Kiel wohne.'],
   ['Merk dir bitte: Ann mag Schach', 'Ich merke mir: Ann mag Schach'],
 ])('“%s” is confirmed in its own language', async (text, reply) => {
   around.models.when(() => true, 'Plain words.')
