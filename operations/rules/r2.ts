@@ -1,38 +1,47 @@
+import * as build from '#operations/rules/build'
+import * as connections from '#operations/rules/connections'
+import * as contextFit from '#operations/rules/context-fit'
 import * as errors from '#operations/rules/errors'
+import { classifyBuildError } from '#operations/rules/file-errors'
 import * as json from '#operations/rules/json'
+import * as names from '#operations/rules/names'
+import * as pageView from '#operations/rules/page-view'
+import * as player from '#operations/rules/player'
+import * as recall from '#operations/rules/recall'
+import * as tasks from '#operations/rules/tasks'
 import * as tex from '#operations/rules/tex'
 import * as tools from '#operations/rules/tools'
-import * as contextFit from '#rules/answers/context-fit'
 import * as prompt from '#rules/answers/prompt'
 import * as replies from '#rules/answers/replies'
 import * as research from '#rules/answers/research'
 import * as stall from '#rules/answers/stall'
 import * as requests from '#rules/asks/requests'
-import * as build from '#rules/builds/build'
+import * as builds from '#rules/builds/build'
 import * as dataEdits from '#rules/builds/data-edits'
 import * as registries from '#rules/builds/registries'
-import * as tasks from '#rules/builds/tasks'
+import * as notices from '#rules/builds/tasks'
 import * as teamFiles from '#rules/builds/team-files'
-import * as names from '#rules/language/names'
+import { foldPrintSync } from '#rules/hash'
+import * as folded from '#rules/language/names'
 import * as audio from '#rules/media/audio'
 import * as blob from '#rules/media/blob'
-import * as fileErrors from '#rules/media/file-errors'
-import * as player from '#rules/media/player'
+import { createDisplayState } from '#rules/media/display'
+import { docxError } from '#rules/media/file-errors'
 import * as speech from '#rules/media/speech'
 import * as vision from '#rules/media/vision'
 import * as voiceText from '#rules/media/voice-text'
-import * as pageView from '#rules/pages/page-view'
+import * as pages from '#rules/pages/page-view'
 import * as urls from '#rules/pages/urls'
 import * as channels from '#rules/records/channels'
 import * as eventLog from '#rules/records/event-log'
-import * as recall from '#rules/records/recall'
+import { truncateMemoryValue } from '#rules/records/recall'
 import * as paths from '#rules/safety/paths'
 import { findSecretInData } from '#rules/safety/redact'
 import { DEFAULT_ZONE, deviceZone } from '#rules/time/calendar'
 import * as dates from '#rules/time/dates'
 import * as schedule from '#rules/time/schedule'
 import { VERSION } from '#rules/version'
-import * as connections from '#rules/wire/connections'
+import { timingEnabled, versionGate } from '#rules/wire/connections'
 import * as modelCalls from '#rules/wire/model-calls'
 
 const voiceMemory: audio.VoiceMemory = {}
@@ -45,6 +54,7 @@ const r2 = {
   ...audio,
   ...blob,
   ...build,
+  ...builds,
   ...channels,
   ...connections,
   ...contextFit,
@@ -52,11 +62,13 @@ const r2 = {
   ...dates,
   ...errors,
   ...eventLog,
-  ...fileErrors,
+  ...folded,
   ...json,
   ...modelCalls,
   ...names,
+  ...notices,
   ...pageView,
+  ...pages,
   ...paths,
   ...player,
   ...prompt,
@@ -76,7 +88,14 @@ const r2 = {
   ...vision,
   ...voiceText,
   VERSION,
+  classifyBuildError,
+  createDisplayState,
+  docxError,
   findSecretInData,
+  foldPrintSync,
+  timingEnabled,
+  truncateMemoryValue,
+  versionGate,
   outcomeAsk: names.outcome.ask,
   createRequest: (_text: string): requests.TurnRequest => requests.createRequest(Date.now(), Math.random),
   pushUndo: <Change>(stack: dataEdits.UndoStack<Change>, label: string, record: Change | null): boolean =>
@@ -94,8 +113,8 @@ const r2 = {
   nextFire: (rule: schedule.StoredRule | null, now?: number | null, zone?: string | null): number | null =>
     schedule.nextFire(rule, now ?? Date.now(), zone || DEFAULT_ZONE),
   nowLine: (): string => prompt.nowLine(Date.now(), deviceZone()),
-  notifyRecord: (type?: unknown, text?: unknown): tasks.NoticeRecord =>
-    tasks.notifyRecord(type, text, Date.now(), Math.random),
+  notifyRecord: (type?: unknown, text?: unknown): notices.NoticeRecord =>
+    notices.notifyRecord(type, text, Date.now(), Math.random),
   parseDateExpression: (phrase: unknown, zone?: string | null): string | null =>
     dates.parseDateExpression(phrase, Date.now(), zone || deviceZone()),
   pickTtsVoice: <V extends audio.Voice>(voices: readonly V[], language: string): V | null =>

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Turn } from '#operations/rules/context-fit'
 import { budgetTools, normaliseSchemaTypes, normalizeEndpoint, stripMeta, trimContext } from '#operations/rules/tools'
-import type { Turn } from '#rules/answers/context-fit'
 
 test('our own notes do not go out with a tool', () => {
   const tool = { name: 'read', tier: 'extra', brief: 'b', _meta: 1, parameters: {} }

@@ -1,4 +1,4 @@
-import { CONTEXT_BUDGET, pruneToolResult, sizeOf, type Turn } from '#rules/answers/context-fit'
+import { CONTEXT_BUDGET, pruneToolResult, sizeOf, type Turn } from '#operations/rules/context-fit'
 import { cut, safely, textOf } from '#rules/text'
 
 /** What a model is told of one tool, with notes of our own that it does not get to see. */

@@ -1,12 +1,13 @@
 import { type RouteCalls, routeCalls } from '#models/routes/calls'
 import { type GivenServices, pageServices, servicesFrom } from '#models/routes/services'
 import * as uploads from '#models/routes/upload-index'
+import * as failures from '#operations/rules/failures'
 import * as tokens from '#operations/rules/tokens'
 import { serialiseChat } from '#operations/services/chain'
 import { createDeepSeekStreamTranslator } from '#rules/wire/answer'
 import { buildDeepSeekBody, DS_EFFORT_COPY, DS_MAX_TOKENS_CAP } from '#rules/wire/body'
 import * as catalogue from '#rules/wire/catalogue'
-import * as failures from '#rules/wire/failures'
+import { classifyDeepSeekError, requestIdOf, retryAfterMs } from '#rules/wire/failures'
 import { serialiseDeepSeekMessages, toolInputForWire, validateToolPairing } from '#rules/wire/history'
 import { resolveDeepSeekOptions, snapshotCall, validateRouteSet } from '#rules/wire/options'
 import { DS_PURPOSE_ALLOWLIST, purposeFor } from '#rules/wire/provider-routes'
@@ -33,10 +34,10 @@ export const providerRoutes = {
   DS_PURPOSE_ALLOWLIST,
   DS_EFFORT_COPY,
   buildDeepSeekBody,
-  classifyDeepSeekError: failures.classifyDeepSeekError,
+  classifyDeepSeekError,
   normalizeFailure: failures.normalizeFailure,
-  retryAfterMs: failures.retryAfterMs,
-  requestIdOf: failures.requestIdOf,
+  retryAfterMs,
+  requestIdOf,
   retryDelayMs: failures.retryDelayMs,
   retryDelayFor: failures.retryDelayFor,
   isRetryableCode: failures.isRetryableCode,

@@ -4,7 +4,7 @@ import { exitTime, matches, wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 import { createSessionState, type SessionState } from '#rules/answers/stall'
 import { NOTIFY_TYPES, type NoticeRecord, type NotifyType, notifyRecord } from '#rules/builds/tasks'
-import { createDisplayState, type DisplayState } from '#rules/media/player'
+import { createDisplayState, type DisplayState } from '#rules/media/display'
 
 export const TOAST_MS77: Record<NotifyType, number> = { done: 4000, action: 5000, fail: 8000 }
 

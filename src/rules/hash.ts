@@ -1,5 +1,6 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
+import { safely } from '#rules/text'
 
 /** SHA-256 of a text, at once: the platform's own digest answers later, and approvals are compared on the spot. */
 export function sha256hex20(text: string): string {
@@ -29,6 +30,31 @@ export class Print {
   }
 
   toString(): string {
-    return [this.first, this.second].map((lane) => (lane >>> 0).toString(16).padStart(8, '0')).join('')
+    return [this.first, this.second].map((lane) => hex(lane >>> 0)).join('')
   }
 }
+
+/** Not a print: what stands where none could be taken. */
+export const NO_PRINT = 'fnv64:0'
+
+/**
+ * The print of a span of turns, for places that cannot wait: 64-bit FNV-1a over UTF-16 units. The hash is kept in two
+ * halves, since big integers take ten times as long.
+ */
+export function foldPrintSync(turns: unknown): string {
+  return safely(() => {
+    const text = JSON.stringify(turns ?? [])
+    let high = 0xcbf29ce4
+    let low = 0x84222325
+    for (let at = 0; at < text.length; at += 1) {
+      low = (low ^ text.charCodeAt(at)) >>> 0
+      // The prime is 2 ** 40 + 0x1b3.
+      const product = low * 0x1b3
+      high = (high * 0x1b3 + Math.floor(product / 2 ** 32) + low * 2 ** 8) % 2 ** 32
+      low = product % 2 ** 32
+    }
+    return `fnv64:${hex(high)}${hex(low)}`
+  }, NO_PRINT)
+}
+
+const hex = (lane: number): string => lane.toString(16).padStart(8, '0')

@@ -1,24 +1,6 @@
 import { expect, test } from 'vitest'
-import {
-  budgetCheck,
-  type Files,
-  jobUndoRecord,
-  judgeRunResult,
-  projectBriefFingerprint,
-  verdictFor,
-  verifyBuildInterfaces,
-} from '#rules/builds/build'
+import { type Files, jobUndoRecord, judgeRunResult, verifyBuildInterfaces } from '#rules/builds/build'
 import { expectQuick } from '../../../tests/support/hostile'
-
-test.each([
-  [{ passed: 3, failed: 1 }, 'failed'],
-  [{ passed: 3, unavailable: true }, 'not-tested'],
-  [{ passed: 3 }, 'passed'],
-  [{}, 'not-tested'],
-  [null, 'not-tested'],
-])('tests with %j count as %s', (counts, verdict) => {
-  expect(verdictFor(counts)).toBe(verdict)
-})
 
 const script = (src: string) => `<script defer src="${src}"></script>`
 
@@ -52,39 +34,10 @@ test('a hostile page takes no time', () => {
   expectQuick((text) => verifyBuildInterfaces({ 'a.html': `<script ${text}` }), beginnings)
 })
 
-test('a plan with too many files is refused', () => {
-  expect(budgetCheck(24)).toEqual({ files: 24, over: false, maxFiles: 24, note: '' })
-  expect(budgetCheck(25)).toMatchObject({
-    over: true,
-    note: expect.stringMatching(/^This plan has 25 files — over the 24/),
-  })
-  expect(budgetCheck(Number.NaN).files).toBe(0)
-})
-
 test('an undo record holds what was there before', () => {
   const record = jobUndoRecord({ a: 1, b: 2 }, { a: 3, c: 4, constructor: 5 } as Record<string, number>)
   expect(record).toEqual({ kind: 'job', files: { a: 1, c: null, constructor: null, b: 2 }, removed: ['b'] })
   expect(jobUndoRecord(null, { a: '' }).files).toEqual({ a: null })
-})
-
-const page = 'x'.repeat(120)
-const style = 'x'.repeat(40)
-
-test.each([
-  [{ 'index.html': page, 'style.css': style }, '9444a4cf'],
-  [{ 'style.css': style, 'index.html': page }, '9444a4cf'],
-  [
-    [
-      ['style.css', 40],
-      ['index.html', 120],
-    ] as const,
-    '9444a4cf',
-  ],
-  [[], '1505'],
-  [{}, '1505'],
-  [null as never, ''],
-])('the print of a project: %#', (files, print) => {
-  expect(projectBriefFingerprint(files)).toBe(print)
 })
 
 test.each([

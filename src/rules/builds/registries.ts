@@ -1,4 +1,4 @@
-import { foldPrintSync } from '#rules/answers/context-fit'
+import { foldPrintSync } from '#rules/hash'
 import { isRecord } from '#rules/record'
 import { messageOf, safely } from '#rules/text'
 

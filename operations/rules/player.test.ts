@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { createDisplayState, createMicState, createTtsPlayer, micTrouble, type TtsPlayer } from '#rules/media/player'
+import { createMicState, createTtsPlayer, micTrouble, type TtsPlayer } from '#operations/rules/player'
 
 type Call = Exclude<keyof TtsPlayer, 'state'>
 
@@ -23,19 +23,6 @@ test.each<[Call[], Call[]]>([
     expect([call, player[call]()]).toEqual([call, accepted.includes(call)])
     expect(player.state === state).toBe(!accepted.includes(call))
   }
-})
-
-test('one overlay is open at a time', () => {
-  const display = createDisplayState()
-  expect(display.open('image')).toEqual({ opened: true, closed: 'none' })
-  expect(display.open('browser')).toEqual({ opened: true, closed: 'image' })
-  expect(display.open('browser')).toEqual({ opened: false, closed: 'none' })
-  expect(display.open('none')).toEqual({ opened: false, closed: 'none' })
-  expect(display.open('video')).toEqual({ opened: false, closed: 'none' })
-  expect(display.surface).toBe('browser')
-  expect(display.close()).toEqual({ closed: 'browser' })
-  expect(display.close()).toEqual({ closed: 'none' })
-  expect(display.surface).toBe('none')
 })
 
 test('a second press within the debounce is bounce, its release is not', () => {

@@ -2,7 +2,9 @@
 type Moves<State extends string, Call extends string> = Record<State, Partial<Record<Call, State>>>
 
 export const TTS_PLAYER_STATES = ['idle', 'speaking', 'paused'] as const
+
 export type TtsPlayerState = (typeof TTS_PLAYER_STATES)[number]
+
 type PlayerCall = 'start' | 'pause' | 'resume' | 'stop'
 
 const playerMoves: Moves<TtsPlayerState, PlayerCall> = {
@@ -32,38 +34,8 @@ export function createTtsPlayer(): TtsPlayer {
   }
 }
 
-export type Overlay = 'browser' | 'image'
-export type Surface = Overlay | 'none'
-
-export interface DisplayState {
-  readonly surface: Surface
-  /** The caller closes what the answer names as closed. */
-  open(surface: string): { opened: boolean; closed: Surface }
-  close(): { closed: Surface }
-}
-
-/** One overlay at a time: the one that opens takes the place of the other. */
-export function createDisplayState(): DisplayState {
-  let surface: Surface = 'none'
-  return {
-    get surface() {
-      return surface
-    },
-    open(wanted) {
-      if ((wanted !== 'browser' && wanted !== 'image') || wanted === surface) return { opened: false, closed: 'none' }
-      const closed = surface
-      surface = wanted
-      return { opened: true, closed }
-    },
-    close() {
-      const closed = surface
-      surface = 'none'
-      return { closed }
-    },
-  }
-}
-
 const micStates = ['idle', 'listening', 'wake', 'armed', 'holding', 'handsFree', 'finishing'] as const
+
 export type MicStateName = (typeof micStates)[number]
 
 export interface MicTimings {
@@ -72,6 +44,7 @@ export interface MicTimings {
   finishMs: number
   wakeWindowMs: number
 }
+
 const micTimings: MicTimings = { debounceMs: 60, holdMs: 120, finishMs: 2500, wakeWindowMs: 4000 }
 
 export interface MicState {

@@ -1,3 +1,4 @@
+import { foldPrintSync, NO_PRINT } from '#rules/hash'
 import { safely, textOf } from '#rules/text'
 
 /** A message of a model call. Its size is the length of its JSON text. */
@@ -12,39 +13,12 @@ export type Turns = readonly Turn[]
 /** How long the turns of one call may be together, in characters. */
 export const CONTEXT_BUDGET = 160_000
 
-/** Not a print: what stands where none could be taken. */
-const NO_PRINT = 'fnv64:0'
-
-/**
- * The print of a span of turns, for places that cannot wait: 64-bit FNV-1a over UTF-16 units. The hash is kept in two
- * halves, since big integers take ten times as long.
- */
-export function foldPrintSync(turns: unknown): string {
-  return safely(() => {
-    const text = JSON.stringify(turns ?? [])
-    let high = 0xcbf29ce4
-    let low = 0x84222325
-    for (let at = 0; at < text.length; at += 1) {
-      low = (low ^ text.charCodeAt(at)) >>> 0
-      // The prime is 2 ** 40 + 0x1b3.
-      const product = low * 0x1b3
-      high = (high * 0x1b3 + Math.floor(product / 2 ** 32) + low * 2 ** 8) % 2 ** 32
-      low = product % 2 ** 32
-    }
-    return `fnv64:${hex(high, 8)}${hex(low, 8)}`
-  }, NO_PRINT)
-}
-
-function hex(value: number, digits: number): string {
-  return value.toString(16).padStart(digits, '0')
-}
-
 /** The print to keep. Pages that are not served securely have no digest and get the short one. */
 export async function foldPrint(turns: unknown): Promise<string> {
   try {
     const bytes = new TextEncoder().encode(JSON.stringify(turns ?? []))
     const digest = new Uint8Array(await crypto.subtle.digest('SHA-256', bytes))
-    return `sha256:${Array.from(digest, (byte) => hex(byte, 2)).join('')}`
+    return `sha256:${Array.from(digest, (byte) => byte.toString(16).padStart(2, '0')).join('')}`
   } catch {
     return foldPrintSync(turns)
   }
@@ -53,6 +27,7 @@ export async function foldPrint(turns: unknown): Promise<string> {
 export type FoldCheck = { ok: true } | { ok: false; reason: string }
 
 const changed = { ok: false, reason: 'fold span changed since the print was taken' } as const
+
 const failed = { ok: false, reason: 'fold print failed' } as const
 
 /** Whether the turns are still those that were summed up. Only for prints of `foldPrintSync`. */
@@ -102,7 +77,9 @@ export interface Fit {
 }
 
 const FOLD_NOTE = '[Older parts…]'
+
 const IMAGES_KEPT = 3
+
 const LONG_READ = 400
 
 /** Makes old images, old page reads and, at last, the turns before the user's first one give way to the budget. */
@@ -163,7 +140,9 @@ export interface PrunedResult {
 }
 
 const LONGEST_RESULT = 8192
+
 const HEAD = 4096
+
 const TAIL = 1024
 
 /** Head and tail of a long tool result. The caller keeps the whole in the log. */
@@ -213,6 +192,7 @@ export function liftToolResult(turn: Turn | null | undefined): Turn {
 }
 
 const producers = ['user', 'model', 'tool', 'system'] as const
+
 export type Producer = (typeof producers)[number]
 
 /** Writes into the message who made it, so that nobody has to guess it from its place. */

@@ -6,19 +6,22 @@ import {
   attributeMessage,
   fitContext,
   foldPrint,
-  foldPrintSync,
   liftToolResult,
   pruneToolResult,
   type Turn,
   verifyFold,
-} from '#rules/answers/context-fit'
-import { expectLittleWork } from '../../../tests/support/hostile'
+} from '#operations/rules/context-fit'
+import { foldPrintSync } from '#rules/hash'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 afterEach(() => vi.unstubAllGlobals())
 
 const user = (content: string): Turn => ({ role: 'user', content })
+
 const tool = (content: string): Turn => ({ role: 'tool', content })
+
 const system = (content: string): Turn => ({ role: 'system', content })
+
 const note = system('[Older parts…]')
 
 /** The same hash as its definition tells it. */
@@ -75,8 +78,11 @@ test('an archive holds its turns as they were', () => {
 })
 
 const filler = user('x'.repeat(1000))
+
 const page = (length: number) => tool(`Page one\n${'p'.repeat(length - 9)}`)
+
 const image = user('See [Image: a cat] and [image]')
+
 const without = user('See [image: older image removed] and [image: older image removed]')
 
 test.each([
