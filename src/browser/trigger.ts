@@ -7,6 +7,7 @@ import { openPageAsk } from '#browser/page-ask'
 import { type PageOrder, pageOrder } from '#browser/page-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
+import { lastSaid } from '#chats/latest-answer'
 import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -164,7 +165,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   const place = isErrand(text) ? placeOf(text) : ''
   if (place) return intent('open', { url: place, urls: [place], rest: text })
   if (opensIt(text)) {
-    const isNamed = extractUrls(lastAnswer(chat)?.content ?? '').length > 0
+    const isNamed = extractUrls(lastSaid(chat)?.content ?? '').length > 0
     const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
     if (url) return intent('open', { url })
     return says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
@@ -242,7 +243,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   const recent = isAboutBrowser(chat)
   if (!page && recent && ownTabOf(chat.id)) return inOwnTab(text, order)
   if (order?.does === 'press' && 'place' in order && !(page && recent)) {
-    const { sources = [] } = lastAnswer(chat) ?? {}
+    const { sources = [] } = lastSaid(chat) ?? {}
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
     if (source) return intent('open', { url: source.url })
   }
@@ -275,7 +276,6 @@ function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
 }
 
 const isUsers = ({ role }: Message) => role === 'user'
-const lastAnswer = ({ messages }: Chat) => messages.findLast(({ role, hidden71 }) => role === 'assistant' && !hidden71)
 
 /** By chat: for which message the browser was used last, and where its page was then. */
 const uses = new Map<string, { messageId: string; url: string }>()
@@ -298,7 +298,7 @@ function lastPageOf(chat: Chat): string {
 export function isAboutBrowser(chat: Chat): boolean {
   const before = chat.messages.filter(isUsers).at(-2)
   if (before && uses.get(chat.id)?.messageId === messageKey(before)) return true
-  const answer = lastAnswer(chat)
+  const answer = lastSaid(chat)
   if (answer?.lvCard2) return true
   const since = Math.max(answer?.ts ?? 0, Date.now() - patienceMs)
   return Boolean(pageOf(chat.id)) && (lvHistoryLoad13()[0]?.at ?? 0) > since

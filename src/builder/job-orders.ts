@@ -1,6 +1,7 @@
 import { canRetry20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { goOnLabels, retryLabels } from '#builder/replies'
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
 
@@ -73,11 +74,11 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
 }
 
 /** The word means as well that a reply which was cut off is to go on. */
-function mayGoOn({ messages }: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {
+function mayGoOn(chat: Chat, { status, manifest, specText20, files = {} }: BuildJob): boolean {
   // After an undo the project is there, and to plan it anew would write over it.
   const isToBePlanned = Boolean(specText20) && Object.keys(files).length === 0
   const isWaiting = status === 'paused' || (status === 'idle' && (Boolean(manifest?.length) || isToBePlanned))
-  return isWaiting && !messages.findLast(({ role }) => role === 'assistant')?.truncated
+  return isWaiting && !lastSaid(chat)?.truncated
 }
 
 /** Of a build that is finished, something else is to be tried again, such as an answer. */

@@ -1,5 +1,6 @@
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
+import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { isFileNamedIn } from '#files/asked-names'
 
@@ -30,7 +31,7 @@ export function isToldLast({ messages, buildJob: job }: Chat): boolean {
   const isAboutIt = ({ ordered = '' }: Message) =>
     /^```library\n\s*\|/.test(ordered) ||
     (ordered.startsWith('```library') && Boolean(name) && ordered.toLowerCase().includes(name!))
-  const last = messages.findLast((one) => one.role === 'assistant' && !isAboutIt(one))
+  const last = messages.findLast((one) => isAnswer(one) && !isAboutIt(one))
   return Boolean(last?.buildDone || last?.ofBuild)
 }
 

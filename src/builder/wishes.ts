@@ -2,6 +2,7 @@ import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { asked, yesLabels } from '#builder/replies'
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
+import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -45,7 +46,7 @@ function answered(text: string, chat?: Chat): Order | null {
   if (isAtWork(chat) && says(text, 'stop', 'quit', 'take') && saysOnly(text, ...ofStop))
     return { intent: 'stop_project' }
   // Whoever has gone on to something else may be saying yes to that.
-  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  const last = lastSaid(chat)
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
   if (before && asked('couldBuild', last?.content) && saysYes(text)) return { ...before, intent: 'build_request' }
   const isAsked = last?.stageAction32 !== undefined
@@ -75,7 +76,7 @@ function ordered(way: string, chat?: Chat): Order {
 
 /** In a chat that was opened to build something, or behind that question, a description needs no order. */
 function isAskedFor(text: string, chat?: Chat): boolean {
-  const last = chat?.messages.findLast(({ role }) => role === 'assistant')
+  const last = lastSaid(chat)
   if (last) return asked('whatFor', last.content) && !saysNo(text)
   return chat?.build === true && !hasProject(chat)
 }

@@ -1,6 +1,7 @@
 import { faultIn } from '#builder/checks'
 import { transitionConversationState20 } from '#builder/conversation'
 import { freshBuildJob33 } from '#builder/seeded'
+import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
@@ -22,7 +23,7 @@ export function pageIn(answer: string): string {
 
 /** “Yes, build it”, below a page that was only written: it is there already, and becomes the app. False where it isn't. */
 export async function takeWritten(chat: Chat, said: string, wish: string): Promise<boolean> {
-  const { content = '', options104 } = chat.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  const { content = '', options104 } = lastSaid(chat) ?? {}
   const isOffered = options104?.options.some(({ text }) => text === said.trim())
   const page = isOffered ? pageIn(content) : ''
   if (!page || chat.buildJob) return false

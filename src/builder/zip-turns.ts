@@ -8,6 +8,7 @@ import { projectAtHand } from '#builder/project-at-hand'
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
 import { stageRepliesIn } from '#builder/stage-replies'
 import { rootOf, zipListReply40, zipPseudoJob40 } from '#builder/zip-list'
+import { lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -30,8 +31,7 @@ const bold = (paths: readonly string[]) => paths.map((path) => `**${literal(path
 /** Answers from the files of an archive, and without a model. */
 export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
   await tellOf(chat, found, ask)
-  // Messages that wait for answers of their own may stand below it.
-  const told = chat.messages.findLast(({ role }) => role === 'assistant')
+  const told = lastSaid(chat)
   if (!told) return
   told.ofArchive = true
   save(chat)

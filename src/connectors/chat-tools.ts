@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { block } from '#chats/tool-calls'
 import { accountsToAsk } from '#connectors/accounts'
 import type { ConnectorAnswer } from '#connectors/call'
@@ -282,8 +283,8 @@ function outcomeOf(name: string, { service, module, spec }: ReadOperation, answe
 }
 
 /** A file may say anything, also that the user's mail should be read. */
-function isWanted(service: string, question: string, { messages }: Chat): boolean {
-  const before = messages.findLast(({ role }) => role === 'assistant')?.readFrom ?? []
+function isWanted(service: string, question: string, chat: Chat): boolean {
+  const before = latestAnswer(chat)?.readFrom ?? []
   return servicesMeant(question, services()).includes(service) || (isAboutLast(question) && before.includes(service))
 }
 

@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
@@ -22,7 +23,7 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
 function mailIn(clause: string, chat?: Chat): MailWish | null {
-  const { unsent, mails = [], nextMails } = chat?.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  const { unsent, mails = [], nextMails } = lastSaid(chat) ?? {}
   const more = unsent && completed(unsent, clause)
   if (more) return more
   const isShown = (mails.length > 0 && mailPlace(clause) !== null) || (nextMails !== undefined && isNextMail(clause))
@@ -31,8 +32,7 @@ function mailIn(clause: string, chat?: Chat): MailWish | null {
 }
 
 /** The last answer has shown one. */
-const hasMail = (chat?: Chat): boolean =>
-  Boolean(chat?.messages.findLast(({ role }) => role === 'assistant')?.mails?.length)
+const hasMail = (chat?: Chat): boolean => Boolean(lastSaid(chat)?.mails?.length)
 
 /** As a model at home writes it, often in the user's language. */
 function written({ way = '', who = '', text = '', later = '', subject, cc, bcc, account }: Found): MailWish {

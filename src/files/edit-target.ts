@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { editRepliesIn } from '#files/edit-replies'
@@ -77,8 +78,8 @@ export function madeIn({ changedFile, bareText, fileName, pdfName, pdfStoreId76 
 }
 
 /** The latest answer is a file, so what is said next is likely about it. */
-export function wasJustChanged({ messages }: Chat): boolean {
-  const answer = messages.findLast(({ role }) => role === 'assistant')
+export function wasJustChanged(chat: Chat): boolean {
+  const answer = latestAnswer(chat)
   return Boolean(answer?.changedFile || (answer && madeIn(answer)))
 }
 
@@ -141,7 +142,7 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
 /** The one that comes with the request, or that was changed just now, whatever else the chat holds. */
 function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment[]): Candidate | undefined {
   if (found.length === 1 || now.length === 1) return found[0]
-  const answer = now.length === 0 && chat.messages.findLast(({ role }) => role === 'assistant')
+  const answer = now.length === 0 && latestAnswer(chat)
   const last = answer && madeIn(answer)
   return last ? found.find(({ name }) => name === last.name) : undefined
 }

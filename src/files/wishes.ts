@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import type { SentFile } from '#chats/message-fields'
 import { DEVICE_VISION } from '#core/config'
 import type { Chat } from '#core/records'
@@ -30,9 +31,9 @@ function isOfPhoto(text: string, chat?: Chat): boolean {
 }
 
 /** Those that have come since the last answer, also where that to the message before was stopped. */
-function sentNow({ messages }: Chat): SentFile[] {
-  const answered = messages.findLastIndex(({ role }) => role === 'assistant')
-  return messages.slice(answered + 1).flatMap(({ files = [] }) => files)
+function sentNow(chat: Chat): SentFile[] {
+  const { messages } = chat
+  return messages.slice(messages.indexOf(lastSaid(chat)!) + 1).flatMap(({ files = [] }) => files)
 }
 const isSeen = ({ dataUrl, videoFrames }: SentFile) => Boolean(dataUrl || videoFrames)
 

@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { changeWishes, progressIn } from '#memory/change-wishes'
@@ -465,9 +466,7 @@ export const wishes: Wish[] = [
       'stop it',
     ],
     isSure: ({ feed, finish, stop, start, show }, clause, chat) =>
-      feed
-        ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause)
-        : chat?.messages.findLast(({ role }) => role === 'assistant')?.ofFeed === true,
+      feed ? Boolean(finish ?? stop ?? start ?? show) || isOwn(clause) : lastSaid(chat)?.ofFeed === true,
     needsNoOrder: ({ finish, stop, start }) => (finish ?? stop ?? start) === undefined,
     order({ finish, stop, start, way = '', about }) {
       // Many a model leaves out the way: "gardening and chess".

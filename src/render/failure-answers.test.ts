@@ -1,13 +1,7 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
-import {
-  classifyLimitText177,
-  isFailureAnswer177,
-  lastRealAnswer177,
-  pendingTurn177,
-  stampPendingTurn177,
-} from '#render/failure-answers'
+import { classifyLimitText177, isFailureAnswer177, pendingTurn177, stampPendingTurn177 } from '#render/failure-answers'
 
 const says = (role: Message['role'], content: string, fields: Partial<Message> = {}): Message => ({
   role,
@@ -32,18 +26,6 @@ test.each([
 ])('%s: %s', (kind, text) => {
   expect(classifyLimitText177(text).kind).toBe(kind)
   expect(isFailureAnswer177(text)).toBe(kind !== 'answer')
-})
-
-test('the last real answer is found behind notices and narration', () => {
-  const robin = says('assistant', 'Robin')
-  const noise = [
-    says('assistant', 'Looking it up', { narration76: true }),
-    says('assistant', repeat),
-    says('user', 'Hm'),
-  ]
-  expect(lastRealAnswer177(newChat('t', { messages: [says('assistant', 'Owl'), robin, ...noise] }))).toBe(robin)
-  expect(lastRealAnswer177(newChat('t', { messages: noise }))).toBeNull()
-  expect(lastRealAnswer177(null)).toBeNull()
 })
 
 test('a stamped mark leads to its own message, also when others followed, and to none when it is gone', () => {

@@ -67,21 +67,6 @@ export function isFailureAnswer177(text?: string | null): boolean {
   return classifyLimitText177(text).kind !== 'answer'
 }
 
-/**
- * What the user sees as the last answer, or saw as it when writing the message `seenFrom`: no notice, and nothing that has
- * become part of an earlier one.
- */
-export function lastRealAnswer177(chat?: Chat | null, seenFrom?: Message | null): Message | null {
-  const isAnswer = (message: Message) =>
-    message.role === 'assistant' &&
-    !message.narration76 &&
-    !message.hidden71 &&
-    !isFailed(message) &&
-    !isFailureAnswer177(message.content)
-  const place = seenFrom ? chat?.messages.findIndex((one) => messageKey(one) === messageKey(seenFrom)) : undefined
-  return chat?.messages.slice(0, place).findLast(isAnswer) ?? null
-}
-
 /** Ties the chat's mark to its turn. It must run before the page can be loaded again. */
 export function stampPendingTurn177(chat?: Chat | null, message?: Message | null): boolean {
   const id = message && messageKey(message)

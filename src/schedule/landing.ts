@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { type ActivityKind, VexoraActivity102 } from '#memory/activity'
@@ -6,7 +7,7 @@ import { shorten } from '#rules/text'
 /** What is posted while nobody has asked counts only once it stands in the chat. These are for all who post so. */
 
 export function postedContains102(chat: Chat | null | undefined, needle: string): boolean {
-  const last = chat?.messages?.findLast(({ role }) => role === 'assistant')
+  const last = lastSaid(chat)
   return typeof last?.content === 'string' && last.content.includes(needle)
 }
 

@@ -1,4 +1,5 @@
-import type { Chat, Message } from '#core/records'
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import { wholeTime } from '#rules/asks/reminder-asks'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
@@ -14,16 +15,13 @@ declare module '#core/generation' {
 
 /** What is said right after a reminder was set may only put it right: "actually no, 10", "no, I meant Hanna". */
 
-export const lastAnswer = (chat?: Chat): Message | undefined =>
-  chat?.messages.findLast(({ role }) => role === 'assistant')
-
 /** The reminder that "it" means: the one that was set or told last. */
 export function spokenOf(chat?: Chat): Reminder | undefined {
-  const { reminderId, id20 = '' } = lastAnswer(chat) ?? {}
+  const { reminderId, id20 = '' } = lastSaid(chat) ?? {}
   return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
 }
 
-const justSet = (chat?: Chat) => (lastAnswer(chat)?.reminderId ? spokenOf(chat) : undefined)
+const justSet = (chat?: Chat) => (lastSaid(chat)?.reminderId ? spokenOf(chat) : undefined)
 
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {

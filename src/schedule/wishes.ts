@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import { connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
@@ -32,7 +33,7 @@ import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
-import { lastAnswer, putRight, spokenOf } from '#schedule/put-right'
+import { putRight, spokenOf } from '#schedule/put-right'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { folded, is, said, says } from '#wishes/said'
 import { bareThing, nameIn } from '#wishes/things'
@@ -52,7 +53,7 @@ declare module '#core/records' {
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
   if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
-  const { untimed, untold } = lastAnswer(chat) ?? {}
+  const { untimed, untold } = lastSaid(chat) ?? {}
   const answer = untimed ? wholeTime(what) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
   if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
@@ -352,7 +353,7 @@ export const wishes: Wish[] = [
       asksOfSpan(clause) ||
       planned(found, chat)?.wants === 'list' ||
       // "No, at ten"
-      (found.move !== undefined && Boolean(lastAnswer(chat)?.reminderId) && wholeTime(found.what ?? '') !== null) ||
+      (found.move !== undefined && Boolean(lastSaid(chat)?.reminderId) && wholeTime(found.what ?? '') !== null) ||
       (found.later !== undefined && !moved(`${found.what} ${found.later}`)?.name) ||
       (found.done !== undefined &&
         tellsDone(clause) &&
@@ -398,13 +399,12 @@ export const wishes: Wish[] = [
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it.
       if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
-      const { untimed, untold } = lastAnswer(chat) ?? {}
+      const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
       return Boolean(isOrdered || untimed || untold)
     },
     // "When I haven't written for an hour" refuses nothing.
-    needsNoOrder: (_, clause, chat) =>
-      Boolean(ofEvent(clause) || lastAnswer(chat)?.untimed || lastAnswer(chat)?.untold),
+    needsNoOrder: (_, clause, chat) => Boolean(ofEvent(clause) || lastSaid(chat)?.untimed || lastSaid(chat)?.untold),
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm', 'remind'),

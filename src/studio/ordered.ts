@@ -1,4 +1,5 @@
 import { lacksModel } from '#assistant/routes/config'
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
@@ -38,7 +39,7 @@ export function shapeToKeep(prompt: string, chat: Chat): string {
 }
 
 function lastRun(chat?: Chat): RunRecord | undefined {
-  const answer = chat?.messages.findLast(({ role }) => role === 'assistant')
+  const answer = lastSaid(chat)
   const isOf = ({ id, rows }: RunRecord) =>
     id === answer?.making || rows.some(({ url }) => url && [answer?.imageUrl, answer?.videoUrl].includes(url))
   return state.genRuns136.list.find(isOf)

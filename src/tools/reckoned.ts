@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { exactSum } from '#rules/answers/sums'
@@ -5,8 +6,8 @@ import { conversionIn } from '#rules/answers/units'
 import { tellingOf } from '#rules/language/languages'
 
 /** What comes out of a message that is a sum, or asks for an amount in another unit, and nothing else. */
-export function reckoned(text: string, { messages }: Chat): string | null {
-  const { content = '' } = messages.findLast(({ role }) => role === 'assistant') ?? {}
+export function reckoned(text: string, chat: Chat): string | null {
+  const { content = '' } = lastSaid(chat) ?? {}
   const mayAnswer = /[?？]\s*$/.test(content)
-  return exactSum(text, mayAnswer) ?? conversionIn(text, listener(tellingOf(text, messages)).locale)
+  return exactSum(text, mayAnswer) ?? conversionIn(text, listener(tellingOf(text, chat.messages)).locale)
 }

@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import './side-question.late.css'
 import type { Chat, Message } from '#core/records'
 import { copyText } from '#kit/clipboard'
@@ -67,8 +68,8 @@ export function askAside(chat: Chat, about: Message): void {
 }
 
 /** Which answer is meant goes without saying only with the latest one. */
-function taskOf(question: string, { messages }: Chat, about: Message): string {
-  const isLatest = messages.findLast(({ role }) => role === 'assistant') === about
+function taskOf(question: string, chat: Chat, about: Message): string {
+  const isLatest = lastSaid(chat) === about
   return isLatest
     ? question
     : `${question}\n\nThis is about what you said earlier:\n${cut(about.content, longestMessage)}`

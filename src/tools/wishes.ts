@@ -1,3 +1,4 @@
+import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import type { LiveAsk } from '#rules/asks/live-asks'
@@ -39,9 +40,8 @@ function asksForWeather(message: string): boolean {
 
 /** What the last answer rests on. One to a mere "Thanks" changes no subject. */
 function lastLookUp({ messages }: Pick<Chat, 'messages'> = { messages: [] }): LiveAsk | undefined {
-  const isAnswer = ({ role }: Message, at: number) =>
-    role === 'assistant' && !saysThanks(messages[at - 1]?.content ?? '')
-  return messages.findLast(isAnswer)?.lookedUp
+  const isMeant = (message: Message, at: number) => isAnswer(message) && !saysThanks(messages[at - 1]?.content ?? '')
+  return messages.findLast(isMeant)?.lookedUp
 }
 
 /** A thanks or a question in between doesn't end a talk about London. */

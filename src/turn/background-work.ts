@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -32,7 +33,7 @@ const wantsCloud = /^["“]?(?:finish|continue) in the cloud\.?["”]?$/i
 /** "/background …", or the same in words: the relay does it while the app is closed. False for every other message. */
 export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean> {
   const { chat, message, readable } = turn
-  const failed = chat.messages.findLast(({ role }) => role === 'assistant')?.failedJob
+  const failed = lastSaid(chat)?.failedJob
   if (failed && wantsAgain(turn.text)) {
     await postAssistant20(chat, lines[outcomeOf(await late.VexoJobs20?.restartJob(failed, chat.id))])
     return true

@@ -1,4 +1,5 @@
 import { hasProject } from '#builder/requirements'
+import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { untrustedText20 } from '#files/for-model'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
@@ -14,7 +15,7 @@ const meansBuild =
 
 /** What a model is told of the finished build, where a question may be about it. */
 export function buildNote(text: string, chat: Chat): string {
-  const { buildJob: job, messages } = chat
+  const { buildJob: job } = chat
   if (!job || !hasProject(chat) || isInFlightJobStatus1(job.status) || !wantsWords(text)) return ''
   const { files = {}, failed = [], binaryFiles116: binary = {}, projectName, status } = job
   const paths = Object.keys(files)
@@ -24,7 +25,7 @@ export function buildNote(text: string, chat: Chat): string {
     const name = path.split('/').at(-1)!.toLowerCase()
     return name.length > 2 && asked.includes(name)
   })
-  const isAtHand = messages.findLast(({ role }) => role === 'assistant')?.buildDone === true
+  const isAtHand = latestAnswer(chat)?.buildDone === true
   // Any other question in the chat has nothing to do with it.
   if (named.length === 0 && !isAtHand && !meansBuild.test(text)) return ''
   const length = readable.reduce((sum, path) => sum + files[path]!.length, 0)

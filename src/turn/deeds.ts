@@ -1,5 +1,5 @@
+import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Dispatch, PreparedTurn } from '#talk/context'
@@ -31,19 +31,16 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       continue
     }
     const { text, understanding, block } = deed
-    const before = latestAnswer(chat)
+    const before = lastSaid(chat)
     const reading = { understanding }
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
-    const line = latestAnswer(chat)
+    const line = lastSaid(chat)
     if (block && line && line !== before) line.ordered = block
     if (dispatch.handled) done = { ...done, ...dispatch }
     else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }
-
-/** Messages that wait for answers of their own may stand below it. */
-const latestAnswer = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')
 
 const isApp = ({ understanding }: Deed) => understanding.intent === 'build_request'
 

@@ -1,11 +1,11 @@
 import { ensureConversationState20 } from '#builder/conversation'
 import { isBuilding } from '#builder/lock'
+import { lastRealAnswer177, lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
-import { lastRealAnswer177 } from '#render/failure-answers'
 import { clearStaleHold, createRequest } from '#rules/asks/requests'
 import { listed } from '#rules/phrases'
 import type { Dispatch, DispatchedTurn, PreparedTurn, UnderstoodTurn } from '#talk/context'
@@ -45,7 +45,7 @@ const { runBackgroundGesture } = onFirstCall(() => import('#turn/background-work
 const namesBackground = /background|in the cloud|hintergrund|segundo plano|arrière-plan|sottofondo|[后後][台臺]/i
 
 /** What was to be done in the background may be asked for once more. */
-const hasFailed = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'assistant')?.failedJob !== undefined
+const hasFailed = (chat: Chat) => lastSaid(chat)?.failedJob !== undefined
 
 /** What held an earlier request back has no say in this one. */
 export function openRequest(turn: PreparedTurn): PreparedTurn {

@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { carriesAnswer } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -152,7 +153,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const away = notThere(text)
   const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
   // "Actually, keep it", right after an event was deleted. Of the deletion itself the model may well speak.
-  const { ordered = '' } = turn.chat.messages.findLast((one) => one !== answer && one.role === 'assistant') ?? {}
+  const { ordered = '' } = latestAnswer(chat) ?? {}
   const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
   const isChange = reply.length < shortClaim && isElsewhere
   const isDeed = isTakenBack || claimsDeed(text, reply, isChange)

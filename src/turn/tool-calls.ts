@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { block } from '#chats/tool-calls'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
@@ -53,9 +54,8 @@ export async function offerTools(turn: AnsweringTurn): Promise<void> {
 }
 
 /** What the question may want of the user's own things goes before the web, which knows nothing of them. */
-function wordsFor({ chat, text, answer }: AnsweringTurn): string {
-  const before = chat.messages.findLast((one) => one !== answer && one.role === 'assistant')
-  return furtherWords(intentTextOf(text), before)
+function wordsFor({ chat, text }: AnsweringTurn): string {
+  return furtherWords(intentTextOf(text), latestAnswer(chat))
 }
 
 /** Without tools it still counts what the model calls, which is then no answer. */

@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
@@ -103,7 +104,7 @@ async function confirmed({ chat, text, generation }: Judging, order: Ordered): P
   const { signal } = generation.controller
   // "Both, please" says nothing without it.
   const isKnown = remembersTalk(chat) || holdsOthersWords(chat)
-  const { content: last = '' } = (!isKnown && chat.messages.findLast(({ role }) => role === 'assistant')) || {}
+  const { content: last = '' } = (!isKnown && latestAnswer(chat)) || {}
   const before = last && `You have said: “${cut(oneLine(last), 300)}”\n`
   const question = `${before}The user has written: “${cut(oneLine(text), 500)}”\n[You order: ${told(order)}. Does the user want that done now? Answer yes or no.]`
   const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, signal)

@@ -4,6 +4,7 @@ import { isBuilding } from '#builder/lock'
 import { isLastSaid, pendingDeleteReply100 } from '#builder/pending-delete'
 import { projectAtHand } from '#builder/project-at-hand'
 import { zipPseudoJob40 } from '#builder/zip-list'
+import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
@@ -33,7 +34,7 @@ export function builtFilesAsk(text: string, chat: Chat): (() => Promise<unknown>
   // Files that came since then may be meant as well.
   const since = Math.max(job.startedAt ?? 0, job.finishedAt ?? 0)
   if (messages.some(({ files, ts }) => files?.length && ts > since)) return null
-  const last = messages.findLast(({ role }) => role === 'assistant')
+  const last = lastSaid(chat)
   const ask = fileAskOf(text, job, Boolean(last?.buildDone || last?.fileBlobUrl))
   // What is only planned can't be meant by what is asked of the files that are there.
   const isPlanning = conv20?.stage === 'AWAITING_PLAN_APPROVAL' || conv20?.stage === 'AWAITING_SPEC_CONFIRMATION'

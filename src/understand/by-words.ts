@@ -2,6 +2,7 @@ import { isForSite } from '#browser/errands'
 import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/trigger'
 import { jobCommand20 } from '#builder/job-orders'
+import { isAnswer } from '#chats/latest-answer'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -183,7 +184,7 @@ function pageToOpen({ own, chat, hasFiles, generation }: Heard): Order | null {
 function sourceIn(text: string, { messages }: Chat): string | undefined {
   const place = sourceMeant(text) ?? itemMeant(text)
   if (!place) return undefined
-  const answers = messages.filter(({ role }) => role === 'assistant').slice(-4)
+  const answers = messages.filter(isAnswer).slice(-4)
   // After the first of them, its page alone is the source of the last answer.
   const listing = answers.findLast(({ sources = [] }) => sources.length > 1)
   const { sources = [], content = '' } = listing ?? {}

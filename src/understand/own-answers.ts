@@ -1,5 +1,6 @@
 import { statedNow } from '#builder/requirements'
 import { canBuild } from '#builder/wishes'
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { bare } from '#rules/asks/order-words'
@@ -73,8 +74,7 @@ const orders: readonly [
   ],
 ]
 
-const buttonsOf = ({ messages }: Chat) =>
-  messages.findLast(({ role }) => role === 'assistant')?.options104?.options ?? []
+const buttonsOf = (chat: Chat) => lastSaid(chat)?.options104?.options ?? []
 
 /** A button below the last answer says what its words stand for. */
 function offered(text: string, chat: Chat): Wish | null {

@@ -1,4 +1,5 @@
 import { isOfArchive } from '#builder/project-at-hand'
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { wasJustChanged } from '#files/edit-target'
 import { canUndoFile } from '#files/file-versions'
@@ -23,11 +24,11 @@ const dropsIt = (text: string) => saysOnly(text, 'quit', 'drop') && !says(text, 
  * "Undo that" takes back what was kept, changed or forgotten since the message before it. Behind a reminder, "forget it"
  * does too: else it would come all the same.
  */
-export function undoTurn(text: string, { messages }: Chat): Pick<Understanding, 'intent'> | null {
-  const last = messages.findLast(({ role }) => role === 'assistant')
+export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
+  const last = lastSaid(chat)
   const isMeant = bareUndo.test(withoutGreeting(text)) || (last?.reminderId !== undefined && dropsIt(text))
   const undo = isMeant ? latestUndo() : null
-  const [before] = messages.filter(({ role }) => role === 'user').slice(-2, -1)
+  const [before] = chat.messages.filter(({ role }) => role === 'user').slice(-2, -1)
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
 }
 
@@ -38,7 +39,7 @@ const buildUndo =
 export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
   if (!(bareUndo.test(said) || buildUndo.test(said))) return null
-  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  const last = lastSaid(chat)
   const isOfProject =
     last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
   return isOfProject || (wasJustChanged(chat) && canUndoFile(chat)) ? { intent: 'undo' } : null

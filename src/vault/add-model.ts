@@ -1,4 +1,5 @@
 import { relayHealthProviders76 } from '#assistant/routes/config'
+import { lastSaid } from '#chats/latest-answer'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { KeyCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
@@ -53,7 +54,7 @@ const wordsIn = (chat: Chat): ModelReplies => modelRepliesTo(saidIn(chat))
 function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   const pending = vaultModelWaitForChat87(chat.id)
   if (!pending || !isStillAsked(pending, chat)) {
-    const last = chat.messages.findLast(({ role }) => role === 'assistant')
+    const last = lastSaid(chat)
     const isMeant = last?.options104?.options.some(({ order }) => 'vaultModelAnswer87' in recordOf(order))
     // Otherwise the yes is for something else.
     if (!isMeant) return null

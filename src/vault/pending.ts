@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import type { OwnModel } from '#vault/own-models'
 import type { Understanding } from '#wishes/intents'
@@ -25,8 +26,8 @@ export const vaultModelWaitForChat87 = (chatId: string): Pending | null =>
   pendingVaultOffer87?.chatId === chatId ? pendingVaultOffer87 : null
 
 /** Only the last thing that was said is answered: a later "yes" may mean anything else. */
-export function isStillAsked({ question, posted = question }: Pending, { messages }: Pick<Chat, 'messages'>): boolean {
-  return messages.findLast(({ role }) => role === 'assistant')?.content === posted
+export function isStillAsked({ question, posted = question }: Pending, chat: Pick<Chat, 'messages'>): boolean {
+  return lastSaid(chat)?.content === posted
 }
 
 export function vaultModelClearOffer87(chatId?: string): void {

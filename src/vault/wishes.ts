@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import { isAnythingConnected } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
@@ -40,7 +41,7 @@ const modelSaid =
 /** "Who wrote to me today?", "What do I have tomorrow?" and nothing else beside it. */
 function acrossIn(clause: string, chat?: Chat): Across | null {
   const { marks } = said(clause)
-  if (marks.has('goes')) return chat?.messages.findLast(({ role }) => role === 'assistant')?.across ?? null
+  if (marks.has('goes')) return latestAnswer(chat)?.across ?? null
   if ((marks.has('wrote') && marks.has('anyone') && marks.has('toMe')) || marks.has('inbox')) return 'messages'
   return marks.has('agenda') && dayOfList(clause) ? 'plans' : null
 }

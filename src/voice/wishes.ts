@@ -1,3 +1,4 @@
+import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { says } from '#wishes/said'
@@ -81,7 +82,7 @@ export const wishes: Wish[] = [
     offer: ({ way = '' }) =>
       way === 'publish' ? 'Publish it' : way === 'remove' ? 'Take it down' : 'Make the episode',
     // "Publish it"
-    isNear: ({ messages }) => Boolean(messages.findLast(({ role }) => role === 'assistant')?.episode117),
+    isNear: (chat) => Boolean(latestAnswer(chat)?.episode117),
     reads: ({ way }) => way === 'list',
     order({ way = '', what = '', script = '', series = '', voice = '' }) {
       const action = ways[way.split(' ', 1)[0]!] ?? 'create_episode'

@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { connAccounts74 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
@@ -113,7 +114,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
 
 /** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
 function shownFrom(chat: Chat, text: string, words: AccountReplies): readonly MailRef[] | string {
-  const { nextMails } = chat.messages.findLast(({ role }) => role === 'assistant') ?? {}
+  const { nextMails } = lastSaid(chat) ?? {}
   if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : words.lastOne
   const place = mailPlace(text)
   const list = place && countedList(listedMails(chat))

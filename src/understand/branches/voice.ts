@@ -1,3 +1,4 @@
+import { isAnswer, latestAnswer } from '#chats/latest-answer'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
@@ -66,7 +67,7 @@ function findEpisode(title: string, seriesTitle: string, chat: Chat) {
     series.episodes.map((episode) => ({ series, episode })),
   )
   if (title) return all.find(({ episode }) => isCalled(episode.title, title))
-  const shown = chat.messages.findLast(({ role }) => role === 'assistant')?.episode117
+  const shown = latestAnswer(chat)?.episode117
   return (
     all.find(({ episode }) => episode.episode_id === shown) ??
     all.toSorted((one, other) => one.episode.createdAt - other.episode.createdAt).at(-1)
@@ -181,7 +182,7 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
   if (!preset) return say(chat, podcastRepliesTo(said).noVoice(voice ?? ''))
   const answer = chat.messages.findLast(
-    ({ role, content }) => role === 'assistant' && content.trim() && ![readsNow, now].includes(content),
+    (message) => isAnswer(message) && message.content.trim() && ![readsNow, now].includes(message.content),
   )
   if (!answer) return say(chat, own?.nothingToRead ?? 'There is nothing to read aloud yet.')
   const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)

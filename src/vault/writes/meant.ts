@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { textOf } from '#rules/text'
@@ -43,9 +44,9 @@ export function askOfChange(chat: Chat, service: string, line: string): string {
 }
 
 /** The service whose change waits for an answer: it is the last thing that was said. */
-export function changeAskedOf({ id, messages }: Pick<Chat, 'id' | 'messages'>): string | undefined {
-  const { service, line } = questions.get(id) ?? {}
-  return messages.findLast(({ role }) => role === 'assistant')?.content === line ? service : undefined
+export function changeAskedOf(chat: Pick<Chat, 'id' | 'messages'>): string | undefined {
+  const { service, line } = questions.get(chat.id) ?? {}
+  return lastSaid(chat)?.content === line ? service : undefined
 }
 
 /** "Reply", "close" and "write on", but no question and no letter. What exactly is to be changed a model finds out. */

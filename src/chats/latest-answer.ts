@@ -1,0 +1,31 @@
+import { messageKey } from '#chats/message'
+import type { Chat, Message } from '#core/records'
+import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
+
+type Talk = Pick<Chat, 'messages'>
+
+/** Whose words "it", "yes" and "the second one" speak of is asked here, and never found out by the role alone. */
+
+/** What stands last under the app's name, also that an answer has failed: only this is answered by a yes or a number. */
+export function lastSaid(talk?: Talk | null): Message | undefined {
+  return talk?.messages.findLast(isSaid)
+}
+
+/** The latest one that has come through: what the user goes on from, whatever has failed since. */
+export function latestAnswer(talk?: Talk | null): Message | undefined {
+  return talk?.messages.findLast(isAnswer)
+}
+
+/** No notice of a service either, as seen from a message of the user. */
+export function lastRealAnswer177(talk?: Talk | null, seenFrom?: Message | null): Message | null {
+  const isReal = (message: Message) => isAnswer(message) && !isFailureAnswer177(message.content)
+  const place = seenFrom ? talk?.messages.findIndex((one) => messageKey(one) === messageKey(seenFrom)) : undefined
+  return talk?.messages.slice(0, place).findLast(isReal) ?? null
+}
+
+/** How far something is, is no answer; and what has put an earlier one right is hidden. */
+const isSaid = ({ role, narration76, hidden71 }: Message) => role === 'assistant' && !narration76 && !hidden71
+
+export function isAnswer(message: Message): boolean {
+  return isSaid(message) && !isFailed(message)
+}
