@@ -154,21 +154,26 @@ const codes: Readonly<Record<number, string>> = {
   503: 'provider_rate_limited',
 }
 
+/** What the user could still allow. Whatever else is forbidden, as moving somebody else's meeting, no permission mends. */
+const speaksOfPermission =
+  /scope|insufficientPermissions|insufficient (?:permission|privilege)|not accessible by|access is denied|enough permissions/i
+
 /** Some services say 403 also when they are asked too often, or when whoever runs this server has to switch them on. */
-function reasonToRefuse({ headers, body }: Fetched): string | undefined {
+function reasonToRefuse(answer: Fetched): string | undefined {
+  const { headers, body } = answer
   const said = body.subarray(0, 5000).toString()
   if (/accessNotConfigured|SERVICE_DISABLED/.test(said)) return 'not_configured'
   const isBusy = headers['x-ratelimit-remaining'] === '0' || headers['retry-after'] !== undefined
-  return isBusy || /rate.?limit|quota|too many requests/i.test(said) ? 'provider_rate_limited' : undefined
+  if (isBusy || /rate.?limit|quota|too many requests/i.test(said)) return 'provider_rate_limited'
+  return speaksOfPermission.test(said) || !reasonIn(answer) ? undefined : 'provider_refused'
 }
 
 function refusalOf(answer: Fetched, credential: Credential, { codeOf }: Service, method = 'GET'): Refused {
   const { status } = answer
   const meant = codeOf?.(saidIn(answer)) ?? (status === 403 && reasonToRefuse(answer))
-  if (meant) return new Refused(meant)
   // It may have broken down in the middle of a change, and then nobody should be told that nothing was done.
-  if (status === 503 && method !== 'GET' && !answer.headers['retry-after']) return new Refused('no_answer')
-  const code = codes[status] ?? (status >= 500 ? 'no_answer' : 'provider_refused')
+  if (!meant && status === 503 && method !== 'GET' && !answer.headers['retry-after']) return new Refused('no_answer')
+  const code = meant || codes[status] || (status >= 500 ? 'no_answer' : 'provider_refused')
   const detail = withoutSecrets(reasonIn(answer), credential)
   return new Refused(code, detail ? { detail } : {})
 }

@@ -50,7 +50,7 @@ test.each([
 
 test.each([
   [401, {}, 'token_invalid'],
-  [403, {}, 'scope_missing'],
+  [403, {}, 'provider_refused'],
   [403, { 'X-RateLimit-Remaining': '0' }, 'provider_rate_limited'],
   [404, {}, 'not_found'],
   [409, {}, 'provider_refused'],
@@ -62,6 +62,19 @@ test.each([
   const answer = await ann('connectors/call', issue)
   expect(answer).toMatchObject({ ok: false, error })
   expect(JSON.stringify(answer)).not.toContain(key)
+})
+
+test.each([
+  ['Resource not accessible by personal access token', 'scope_missing'],
+  ['Request had insufficient authentication scopes.', 'scope_missing'],
+  ['Shared properties can only be changed by the organizer of the event.', 'provider_refused'],
+  ['The user does not have sufficient permissions for this file.', 'provider_refused'],
+  ['', 'scope_missing'],
+])('“%s” is told as it is, and counts as %s', async (message, error) => {
+  const { world, ann } = await connected()
+  world.says(github, { status: 403, text: JSON.stringify({ error: { message } }) })
+  const answer = await ann('connectors/call', issue)
+  expect(answer).toEqual({ ok: false, error, ...(message && { detail: message }) })
 })
 
 test('whoever is refused late names the token that was refused, and not the new one', async () => {

@@ -21,6 +21,7 @@ const errors: Words = {
   unknown_op: 'That action is not available for this service.',
   invalid_request: ({ missing }) => `Something is missing from that request${inBrackets(missing)}.`,
   not_found: 'That item was not found on the service.',
+  provider_refused: ({ detail }) => `The service refused that${inBrackets(detail)}.`,
   provider_rate_limited: 'The service is busy — try again in a moment.',
   blocked_host: 'That service is not on the approved list.',
 }

@@ -142,7 +142,7 @@ test.each<[string, object, Says, string]>([
     'tessie.commandVehicle',
     { vin: 'V1', command: 'honk' },
     { 'api.tessie.com': { result: false, reason: 'asleep' } },
-    'The service did not answer that just now.',
+    'The service refused that (asleep).',
   ],
   [
     'tessie.rawGet',

@@ -356,7 +356,7 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
             due: { date: '2026-12-25', string: 'every friday', is_recurring: true },
           },
         },
-        asks: [['POST /api/v1/tasks', { content: 'Skate', due_string: 'every friday' }]],
+        asks: [['POST /api/v1/tasks', { content: 'Skate', due_string: 'every friday', due_lang: 'en' }]],
         lines: '{\n  "title": "Skate",\n  "due": "2026-12-25 (every friday)",\n  "id": "2"\n}',
       },
     ],

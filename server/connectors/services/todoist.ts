@@ -1,5 +1,7 @@
 import type { todoist as leg } from '#connectors/legs/todoist'
+import { tongueOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { afterChange, at, type Service } from '../service'
 import { asRecords, atMost, filled } from '../values'
 
@@ -31,9 +33,9 @@ export const todoist: Service<typeof leg> = {
       return asRecords(results, ({ name, id }) => ({ Name: name, ID: id }))
     },
     createTask: async (api, { title, description, due, projectId }) =>
-      task(await api.post(at`/tasks`, filled({ content: title, description, due_string: due, project_id: projectId }))),
+      task(await api.post(at`/tasks`, filled({ content: title, description, ...dueIn(due), project_id: projectId }))),
     updateTask: async (api, { taskId, title, description, due }) =>
-      task(await api.post(at`/tasks/${taskId}`, filled({ content: title, description, due_string: due }))),
+      task(await api.post(at`/tasks/${taskId}`, filled({ content: title, description, ...dueIn(due) }))),
     async completeTask(api, { taskId }) {
       await api.post(at`/tasks/${taskId}/close`)
       return { completed: taskId }
@@ -51,6 +53,13 @@ export const todoist: Service<typeof leg> = {
       return { deleted: taskId }
     },
   },
+}
+
+/** Without its language Todoist takes "jeden Freitag" for English, and sets nothing. */
+function dueIn(due: unknown): object {
+  const text = textOf(due)
+  if (/^\d{4}-\d\d-\d\d$/.test(text)) return { due_date: text }
+  return text ? { due_string: text, due_lang: tongueOf(text) } : {}
 }
 
 /** The next day, and how people have said when it comes again. */

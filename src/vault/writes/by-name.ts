@@ -2,7 +2,7 @@ import type { Parameters } from '#connectors/call'
 import { moduleWith } from '#connectors/modules'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { asCalendarsTake } from '#vault/writes/event-times'
+import { asCalendarsTake, isRepeated, newTime } from '#vault/writes/event-times'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
@@ -12,8 +12,8 @@ interface Table {
   rows: Readonly<Record<string, readonly [name: string, then: string, kind?: 'ends']>>
   /** By input: where a name is looked up, and what the thing is called. */
   named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters }>>
-  /** Inputs that are times, by how much of one they take. */
-  times?: Readonly<Record<string, 'day' | 'moment'>>
+  /** Inputs that are times, by how much of one they take. Some services also read "every Friday" by themselves. */
+  times?: Readonly<Record<string, 'day' | 'moment' | 'words'>>
   also?: Changes['also']
 }
 
@@ -23,16 +23,19 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
     ...(also && { also }),
     async prepare(write) {
       const { values } = write
-      for (const [input, much] of Object.entries(times)) {
-        if (!values[input]) continue
-        const time = asCalendarsTake(values[input])
-        if (!time) return `When is “${textOf(values[input])}”? Tell me its date, and I will go ahead.`
-        if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
-        values[input] = much === 'day' ? time.slice(0, 10) : time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
-      }
       for (const [input, lookUp] of Object.entries(named)) {
         const trouble = await find(write, input, lookUp)
         if (trouble) return trouble
+      }
+      for (const [input, much] of Object.entries(times)) {
+        if (!values[input]) continue
+        const time = timeIn(write, input)
+        if (!time && much !== 'words')
+          return `When is “${textOf(values[input])}”? Tell me its date, and I will go ahead.`
+        if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
+        if (much === 'day') values[input] = time.slice(0, 10)
+        if (much === 'moment') values[input] = time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
+        if (much === 'words' && time && !isRepeated(textOf(values[input]))) values[input] = time
       }
       return undefined
     },
@@ -41,6 +44,12 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
     place: () => ({}),
     linkTo: ({ answer }) => textOf(answer.url),
   }
+}
+
+/** Of a thing that has an hour, another day alone changes only the day. */
+function timeIn({ values, said }: Write, input: string): string {
+  const now = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.exec(textOf(values.dueNow))?.[0].replace('T', ' ')
+  return now ? newTime(values[input], now, said) : asCalendarsTake(values[input])
 }
 
 function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow {
@@ -66,8 +75,9 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   if (!ok) return write.words.failure(error, detail)
   const { records, data } = recordOf(result)
   const all = listOf(records ?? data).map((one) => {
-    const { Title, Name, ID } = recordOf(recordOf(one).fields ?? { Title: recordOf(one).title, ID: recordOf(one).id })
-    return { name: textOf(Title ?? Name), id: textOf(ID) }
+    const { title, id, fields = { Title: title, ID: id } } = recordOf(one)
+    const { Title, Name, ID, Due } = recordOf(fields)
+    return { name: textOf(Title ?? Name), id: textOf(ID), due: textOf(Due) }
   })
   const found = thingsNamed(all, name)
   const [one, ...others] = found
@@ -76,7 +86,7 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   if (!one) return write.words.none(what, name)
   if (others.length > 0) return whichOne(write.words, what, name, found)
   values[input] = one.id
-  if (by) values.called = one.name
+  if (by) Object.assign(values, { called: one.name, dueNow: one.due })
   return undefined
 }
 
@@ -85,10 +95,12 @@ const byQuery = (name: string) => ({ query: name })
 export const todoist: Changes = changes({
   rows: {
     createTask: ['Add a task', 'is in Todoist'],
+    updateTask: ['Change a task', 'is changed'],
     completeTask: ['Complete a task', 'is completed'],
     deleteTask: ['Delete a task', 'is deleted', 'ends'],
   },
   named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }) } },
+  times: { due: 'words' },
   also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
 })
 

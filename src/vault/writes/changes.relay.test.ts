@@ -94,6 +94,27 @@ test('of two services that are to change, a model may forget one, and is asked f
   expect(issue.state).toBe('closed')
 })
 
+test.each([
+  ['friday', '2026-12-25T15:00:00', { due_string: '2099-01-02 15:00' }],
+  ['2099-01-02', '2026-12-25', { due_date: '2099-01-02' }],
+  ['jeden Freitag um 9', '', { due_string: 'jeden Freitag um 9', due_lang: 'de' }],
+])('a task in Todoist is put off to %s and keeps its hour, if it has one', async (due, date, body) => {
+  vi.useFakeTimers({ now: Date.UTC(2098, 11, 30, 12), toFake: ['Date'] })
+  await addKey('todoist', 'the-key')
+  changeConnector('todoist', { state: 'connected' })
+  const task = { id: 't1', content: 'Call Oma', due: date ? { date } : null }
+  const changes: object[] = []
+  around.world.says('api.todoist.com', (asked) => {
+    if (asked.method === 'POST') changes.push(asked.body)
+    return asked.path.endsWith('/filter') ? { results: [task] } : task
+  })
+  around.models.reply(`\`\`\`service\ntodoist | updateTask | ${JSON.stringify({ task: 'call oma', due })}\n\`\`\``)
+  const { said } = await say(`Move “call oma” in todoist to ${due}`, 'do')
+  vi.useRealTimers()
+  expect(said).toContain('Call Oma')
+  expect(changes).toMatchObject([body])
+})
+
 test('a thing is called by its name, and which of two is meant is asked before anything is shown', async () => {
   await addKey('asana', 'the-key')
   changeConnector('asana', { state: 'connected' })

@@ -46,6 +46,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   end: ['duration', 'until'],
   eventId: ['event', 'id', 'title', 'name'],
   calendarId: ['calendar'],
+  due: ['date', 'when', 'day', 'start', 'time'],
   attendees: ['guests', 'invite', 'participants', 'with', 'people'],
   id: ['page', 'meeting', 'document', 'file'],
   fileId: ['file', 'id', 'name', 'document'],
