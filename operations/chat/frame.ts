@@ -1,6 +1,6 @@
 import { adapterOf, ask } from '#operations/kit/adapters'
 import { copier, endless } from '#operations/kit/copy'
-import { textFrom, withoutControls } from '#operations/kit/read'
+import { maskedText, textFrom } from '#operations/kit/read'
 import type { Operation, Result } from '#operations/kit/result'
 import { rowsOf } from '#operations/kit/row'
 import { isRecord, recordOf } from '#rules/record'
@@ -9,9 +9,7 @@ import { hideSecrets, isSecretName } from '#tools/guard/secrets'
 
 export type { Operation, Result }
 
-/** Masked before it is cut, so that no half of a key is left. */
-export const clean = (value: unknown, most = 500): string =>
-  cut(hideSecrets(withoutControls(textFrom(value))), most).trim()
+export const clean = maskedText
 
 /** Readers for the fields of a row. */
 export const short =

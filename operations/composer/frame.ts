@@ -1,16 +1,13 @@
 import { adapterOf, ask } from '#operations/kit/adapters'
 import { copier, endless } from '#operations/kit/copy'
-import { textFrom, withoutControls } from '#operations/kit/read'
+import { maskedText, textFrom, withoutControls } from '#operations/kit/read'
 import type { Input, Operation, Result } from '#operations/kit/result'
 import { isPlainRecord, listOf, recordOf } from '#rules/record'
-import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Input, Operation, Result }
 
-/** Masked before it is cut, so that no half of a key is left. */
-export const clean = (value: unknown, most = 500): string =>
-  cut(hideSecrets(withoutControls(textFrom(value))), most).trim()
+export const clean = maskedText
 
 export const entire = (value: unknown): string => clean(value, Number.POSITIVE_INFINITY)
 

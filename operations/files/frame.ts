@@ -1,13 +1,14 @@
 import { adapterOf, ask } from '#operations/kit/adapters'
 import { copier, endless } from '#operations/kit/copy'
-import { cleanText, idFrom, numberWithin, textFrom } from '#operations/kit/read'
+import { cleanText, idFrom, numberWithin, present, textFrom } from '#operations/kit/read'
 import type { Result } from '#operations/kit/result'
 import { type Frame, rowsOf } from '#operations/kit/row'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { isRecord, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Result }
+export { present }
 
 /** As much as a file holds that is written here. */
 export const mostContent = 240_000
@@ -16,11 +17,6 @@ export const id = (value: unknown): string => idFrom(value, 180)
 export const text = (value: unknown, most = 500): string => cleanText(value, most)
 export const isYes = (value: unknown): boolean => value === true
 
-/** Without the entries that aren't there, so that positions count what is. */
-export const present = (value: unknown, most = 500): unknown[] =>
-  listOf(value)
-    .filter((entry) => entry !== null && entry !== undefined)
-    .slice(0, most)
 export const records = (value: unknown, most?: number): Record<string, unknown>[] => present(value, most).map(recordOf)
 export const ids = (value: unknown, most: number): string[] => present(value, most).map(id).filter(Boolean)
 

@@ -16,14 +16,14 @@ import {
   ready,
   result,
   sessionFrom,
+  span,
   text,
   unconfirmed,
   wholeId,
-  within,
   word,
 } from '#operations/integ-r19/frame'
 import { adapterOf } from '#operations/kit/adapters'
-import { numberFrom, textFrom } from '#operations/kit/read'
+import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 const initMetaAdsApiR19: Operation = async (given, adapters) => {
@@ -56,8 +56,8 @@ export const paginateMetaCursorR19: Operation = async (given, adapters) => {
   if (!direction) return invalid('Choose the next or previous page.')
   const operation = text(input.operation, 120)
   if (!operation) return invalid('A list operation is required.')
-  const mostPages = Math.ceil(within(input.maxPages, 1, 20, 1))
-  const limit = within(input.pageSize, 1, 100, 50)
+  const mostPages = Math.ceil(numberWithin(input.maxPages, 1, 20, 1))
+  const limit = numberWithin(input.pageSize, 1, 100, 50)
   const params = isRecord(input.params) ? asSent(input.params) : {}
   const items: unknown[] = []
   const pages: { count: number; cursor: string | null }[] = []
@@ -100,8 +100,6 @@ const listOfAds =
     const name = typeof operation === 'string' ? operation : operation(input)
     return paginateMetaCursorR19({ ...walk, operation: name, params: asked }, adapters)
   }
-
-const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
 const adObjects = ['campaigns', 'adsets', 'ads'] as const
 const adObject = ({ objectType }: Input) => word(objectType, adObjects, 30)

@@ -7,14 +7,14 @@ import {
   isConfirmed,
   legTo,
   type Operation,
+  span,
   text,
   tooLong,
   unconfirmed,
   wholeId,
-  within,
   word,
 } from '#operations/integ-r19/frame'
-import { numberFrom } from '#operations/kit/read'
+import { numberFrom, numberWithin } from '#operations/kit/read'
 import { listOf, recordOf } from '#rules/record'
 
 const leg = legTo('meta_catalog')
@@ -24,7 +24,6 @@ const itemActions = ['create', 'list', 'get', 'update', 'delete'] as const
 const itemChanges = ['create', 'update', 'delete']
 
 const catalogue = ({ catalogId }: Input) => ({ catalogId: wholeId(catalogId) })
-const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
 /** An amount that wasn't told is nothing, never zero. */
 function amount(value: unknown): number | null {
@@ -109,7 +108,7 @@ export const shop = {
     operation: 'feed.upsert',
     read: (input) => {
       const known = { ...catalogue(input), feedRef: text(input.feedRef, 240) }
-      const batchSize = within(input.batchSize, 1, 100, 50)
+      const batchSize = numberWithin(input.batchSize, 1, 100, 50)
       const isReady = known.catalogId && known.feedRef && !tooLong(input.feedRef, 240)
       return isReady ? { ...known, batchSize, perItemResults: true, idempotencyKey: id(input.idempotencyKey) } : null
     },

@@ -34,9 +34,8 @@ export function cursorFrom(value: unknown): string {
   return /\p{Cc}/u.test(cursor) ? '' : cursor
 }
 
-/** 0 and what is no number count as not given. */
-export const within = (value: unknown, least: number, most: number, otherwise: number): number =>
-  Math.min(most, Math.max(least, numberFrom(value) || otherwise))
+/** The days that a report is about. */
+export const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
 /** One of the words of a list, as it is written there. */
 export const word = <Word extends string>(value: unknown, words: readonly Word[], most = 20): Word | undefined => {

@@ -10,12 +10,13 @@ import {
   type Result,
   ready,
   secureAddress,
+  span,
   text,
   tooLong,
   wholeId,
-  within,
   word,
 } from '#operations/integ-r19/frame'
+import { numberWithin } from '#operations/kit/read'
 import { listOf, recordOf } from '#rules/record'
 
 const leg = legTo('whatsapp')
@@ -27,7 +28,6 @@ const all = <Fields extends object>(fields: Fields): Fields | null =>
 const phone = ({ phoneNumberId }: Input) => ({ phoneNumberId: wholeId(phoneNumberId) })
 const account = ({ wabaId }: Input) => ({ wabaId: wholeId(wabaId) })
 const recipient = ({ to }: Input) => ({ to: text(to, 80) })
-const span = ({ since, until }: Input) => ({ since: text(since, 80), until: text(until, 80) })
 
 /** For an action that names what it is about: without that, the wrong thing could go. */
 const withTarget = (action: string | undefined, actions: readonly string[], target: string) =>
@@ -128,7 +128,7 @@ export const whatsapp = {
     needs: 'A business account id is required.',
     operation: 'readMessageHistory',
     read: (input) => {
-      const page = { cursor: cursorFrom(input.cursor), limit: within(input.limit, 1, 100, 50) }
+      const page = { cursor: cursorFrom(input.cursor), limit: numberWithin(input.limit, 1, 100, 50) }
       return all(account(input)) && { ...account(input), ...page, includeDeliveryStatus: true }
     },
   }),

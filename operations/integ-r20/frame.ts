@@ -1,13 +1,14 @@
-import type { Input, Operation, Result } from '#operations/integ-r19/frame'
+import { type Input, id, isConfirmed, type Operation, type Result } from '#operations/integ-r19/frame'
 import { IntegCoreR19 } from '#operations/integ-r19/library'
 import { adapterOf, ask, siblingOf } from '#operations/kit/adapters'
 import { copier, endless, leftOut } from '#operations/kit/copy'
-import { numberFrom, textFrom } from '#operations/kit/read'
+import { textFrom } from '#operations/kit/read'
 import { listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Input, Operation, Result }
+export { id, isConfirmed }
 
 export const text = (value: unknown, most = 2000): string => cut(textFrom(value).trim(), most)
 
@@ -17,19 +18,10 @@ export function entire(value: unknown, most: number): string {
   return given.length > most ? '' : given
 }
 
-/** Cut first: a longer id is known by its beginning. */
-export function id(value: unknown, most = 180): string {
-  const given = text(value, most)
-  return /^[A-Za-z\d][\w.:-]*$/.test(given) ? given : ''
-}
-
 export const texts = (value: unknown, items: number, most: number): string[] =>
   listOf(value)
     .slice(0, items)
     .map((item) => text(item, most))
-
-export const within = (value: unknown, least: number, most: number, otherwise: number): number =>
-  Math.min(most, Math.max(least, numberFrom(value) || otherwise))
 
 /** As far as an address goes, and no further: "anna@b.example-2" holds one too. A long text is read once. */
 const hideAddresses = (given: string): string =>
@@ -99,10 +91,6 @@ export async function call(
 
 export const has = (adapters: unknown, ...names: string[]): boolean =>
   names.every((name) => adapterOf(adapters, name) !== null)
-
-/** The user's own press, for just this call. */
-export const isConfirmed = (input: unknown): boolean =>
-  recordOf(input).confirmed === true && recordOf(input).userGesture === true
 
 export const isVersion = (value: string): boolean => /^v\d+\.\d+$/.test(value)
 

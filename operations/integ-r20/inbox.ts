@@ -12,8 +12,8 @@ import {
   type Result,
   text,
   unconfirmed,
-  within,
 } from '#operations/integ-r20/frame'
+import { numberWithin } from '#operations/kit/read'
 import { recordOf } from '#rules/record'
 
 /** A connector that answers but doesn't show what it can do counts as absent. */
@@ -46,7 +46,7 @@ const searchAgenticInboxR20: Operation = async (given, adapters) => {
   if (refusal) return refusal
   return call(adapters, 'runAgenticInboxSearch', {
     query,
-    limit: within(input.limit, 1, 50, 20),
+    limit: numberWithin(input.limit, 1, 50, 20),
     connector: 'gmail',
     agentSurfaces: ['AgentCoreR2', 'AgentCoreR3'],
     toolSurface: 'VexoraConnectors112.connectorCall112',
@@ -117,7 +117,7 @@ const buildGroundedSearchConnectorR20: Operation = async (given, adapters) => {
   return call(adapters, 'searchGroundedConnector', {
     connectorRef,
     query,
-    limit: within(input.limit, 1, 50, 10),
+    limit: numberWithin(input.limit, 1, 50, 10),
     citationsRequired: true,
     sourceRefRequired: true,
     treatResultsAsUntrusted: true,
@@ -146,7 +146,7 @@ const searchAtlassianJiraR20: Operation = async (given, adapters) => {
   if (refusal) return refusal
   return call(adapters, 'searchAtlassianJira', {
     query,
-    limit: within(input.limit, 1, 50, 20),
+    limit: numberWithin(input.limit, 1, 50, 20),
     groundedResultsRequired: true,
     citationsRequired: true,
     relayOnly: true,

@@ -16,10 +16,9 @@ import {
   text,
   texts,
   unconfirmed,
-  within,
 } from '#operations/integ-r20/frame'
 import { adapterOf, ask } from '#operations/kit/adapters'
-import { numberFrom } from '#operations/kit/read'
+import { numberFrom, numberWithin } from '#operations/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 
@@ -33,7 +32,7 @@ const manageMetaAppEventsR20: Operation = async (given, adapters) => {
   if (action === 'flush') {
     const terms = { scheduledFlush: true, retryAutomatically: false, credentialsRemainInWorker: true }
     const absent = 'The relay event batch sender is not verified.'
-    const batch = { maxEvents: within(given.maxEvents, 1, 100, 50), ...terms }
+    const batch = { maxEvents: numberWithin(given.maxEvents, 1, 100, 50), ...terms }
     return call(adapters, 'flushMetaAppEventsThroughRelay', batch, absent)
   }
   if (action !== 'append') return invalid('Choose append or flush.')

@@ -20,7 +20,6 @@ import {
   sessionFrom,
   text,
   texts,
-  within,
 } from '#operations/integ-r20/frame'
 import {
   buildMetaFieldSelectionR20,
@@ -28,7 +27,7 @@ import {
   getMetaInsightsWithActionBreakdownsR20,
   mostCalls,
 } from '#operations/integ-r20/graph'
-import { numberFrom, textFrom } from '#operations/kit/read'
+import { numberFrom, numberWithin, textFrom } from '#operations/kit/read'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /**
@@ -84,8 +83,8 @@ export function validateJavaCampaignEnumsR20(given?: unknown): Result {
 
 /** No more pages at once than an answer holds: what lies beyond its 500 items would be passed over by the cursor. */
 function page(adapters: unknown, input: Input): Promise<Result> {
-  const pageSize = within(input.pageSize, 1, 100, 50)
-  const maxPages = within(input.maxPages, 1, Math.floor(500 / pageSize), 1)
+  const pageSize = numberWithin(input.pageSize, 1, 100, 50)
+  const maxPages = numberWithin(input.maxPages, 1, Math.floor(500 / pageSize), 1)
   return callR19(adapters, 'paginateMetaCursorR19', { ...input, pageSize, maxPages })
 }
 

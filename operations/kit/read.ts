@@ -1,4 +1,6 @@
+import { listOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
+import { hideSecrets } from '#tools/guard/secrets'
 
 /** A record from outside of which only these fields are read. Each may be anything. */
 export type Given<Names extends string> = Readonly<Partial<Record<Names, unknown>>> | null | undefined
@@ -16,6 +18,18 @@ export function withoutControls(text: string): string {
 /** Cut first and trimmed then, so that blanks at the start count. */
 export function cleanText(value: unknown, most: number): string {
   return cut(withoutControls(textFrom(value)), most).trim()
+}
+
+/** For whatever is shown or handed on. Masked before it is cut, so that no half of a key is left. */
+export function maskedText(value: unknown, most = 500): string {
+  return cut(hideSecrets(withoutControls(textFrom(value))), most).trim()
+}
+
+/** The first entries that are there, so that positions count what is. */
+export function present(value: unknown, most = 500): unknown[] {
+  return listOf(value)
+    .filter((entry) => entry !== null && entry !== undefined)
+    .slice(0, most)
 }
 
 /** An opaque id: the text itself, or nothing when it can't be one. */

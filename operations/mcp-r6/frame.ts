@@ -1,17 +1,13 @@
 import { adapterOf, ask, siblingOf } from '#operations/kit/adapters'
 import { copier, holdsLongText } from '#operations/kit/copy'
-import { textFrom, withoutControls } from '#operations/kit/read'
+import { maskedText, textFrom } from '#operations/kit/read'
 import type { Operation, Result } from '#operations/kit/result'
 import { McpCoreR5 } from '#operations/mcp-r5/library'
 import { recordOf } from '#rules/record'
-import { cut } from '#rules/text'
-import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Operation, Result }
 
-/** Masked before it is cut, so that no half of a key is left. */
-export const text = (value: unknown, most = 500): string =>
-  cut(hideSecrets(withoutControls(textFrom(value))), most).trim()
+export const text = maskedText
 
 export function safeName(value: unknown): string {
   const name = text(value, 96)

@@ -1,19 +1,15 @@
 import { adapterOf, ask } from '#operations/kit/adapters'
 import { copier } from '#operations/kit/copy'
-import { numberFrom, textFrom, withoutControls } from '#operations/kit/read'
+import { maskedText, numberFrom, textFrom } from '#operations/kit/read'
 import type { Input, Operation, Result } from '#operations/kit/result'
 import { eachOf } from '#operations/kit/row'
 import { isPlainRecord, recordOf } from '#rules/record'
-import { cut } from '#rules/text'
-import { hideSecrets } from '#tools/guard/secrets'
 
 export type { Input, Operation, Result }
 
 export const version = '7.0.168-r12-draft'
 
-/** Masked, cut and trimmed, in this order. */
-export const text = (value: unknown, most = 500): string =>
-  cut(hideSecrets(withoutControls(textFrom(value))), most).trim()
+export const text = maskedText
 
 /** Only what is no number counts as not given: null and an empty text are 0. */
 export function within(value: unknown, least: number, most: number, otherwise: number): number {

@@ -1,25 +1,20 @@
 import { adapterOf, ask } from '#operations/kit/adapters'
 import { publicAddress } from '#operations/kit/address'
 import { copier } from '#operations/kit/copy'
-import { numberWithin, textFrom } from '#operations/kit/read'
+import { present as first, numberWithin, textFrom } from '#operations/kit/read'
 import type { Result } from '#operations/kit/result'
 import { type Frame, rowsOf } from '#operations/kit/row'
 import { listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 
 export type { Result }
+export { first }
 
 /** As much as is read of one document. */
 export const mostText = 2_000_000
 
 /** Cut, but not trimmed. */
 export const text = (value: unknown, most: number): string => cut(textFrom(value).replaceAll('\u0000', ''), most)
-
-/** The first entries that are there. */
-export const first = (value: unknown, most = 500): unknown[] =>
-  listOf(value)
-    .filter((entry) => entry !== null && entry !== undefined)
-    .slice(0, most)
 
 export const texts = (value: unknown, most: number, characters: number): string[] =>
   first(value, most).map((entry) => text(entry, characters))
