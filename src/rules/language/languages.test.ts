@@ -90,6 +90,134 @@ test.each([
   ['heise.es/de', 'en'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))
 
+/** Whoever is asked something in one of these has never written in it. */
+const ownSentences = ['de', 'es', 'fr', 'it', 'pt', 'zh']
+
+test.each<[string, string[]]>([
+  [
+    'Czech',
+    [
+      'Jaké je počasí v Praze?',
+      'Otevři seznam.cz a najdi vlak do Brna',
+      'Připomeň mi zítra v 9 zavolat mámě',
+      'Kolik stojí lístek na koncert?',
+      'Přidej mléko na nákupní seznam',
+      'Napiš e-mail Janě, že přijdu později',
+      'Kdy otevírá muzeum?',
+      'Díky, to je všechno',
+      'Rezervuj stůl pro dva na sobotu',
+      'Co je to fotosyntéza?',
+    ],
+  ],
+  [
+    'Polish',
+    [
+      'Jaka jest pogoda w Krakowie?',
+      'Otwórz allegro.pl i znajdź czerwoną lampę',
+      'Przypomnij mi jutro o 9 zadzwonić do mamy',
+      'Ile kosztuje bilet na koncert?',
+      'Dodaj mleko do listy zakupów',
+      'Napisz do Ani, że się spóźnię',
+      'Kiedy otwierają muzeum?',
+      'Dzięki, to wszystko',
+      'Zarezerwuj stolik dla dwóch osób na sobotę',
+      'Co to jest fotosynteza?',
+    ],
+  ],
+  [
+    'Slovak',
+    [
+      'Aké je počasie v Bratislave?',
+      'Otvor stránku a nájdi vlak do Košíc',
+      'Pripomeň mi zajtra o 9 zavolať mame',
+      'Koľko stojí lístok na koncert?',
+      'Pridaj mlieko na nákupný zoznam',
+      'Napíš Jane, že prídem neskôr',
+      'Kedy otvára múzeum?',
+      'Ďakujem, to je všetko',
+      'Rezervuj stôl pre dvoch na sobotu',
+      'Čo je to fotosyntéza?',
+    ],
+  ],
+  [
+    'Dutch',
+    [
+      'Wat is het weer in Utrecht?',
+      'Open bol.com en zoek een rode lamp',
+      'Herinner me morgen om 9 aan mama bellen',
+      'Hoeveel kost een kaartje voor het concert?',
+      'Zet melk op de boodschappenlijst',
+      'Schrijf Anna dat ik later kom',
+      'Hoe laat gaat het museum open?',
+      'Bedankt, dat was alles',
+      'Reserveer een tafel voor twee op zaterdag',
+      'Wat kost de lamp?',
+    ],
+  ],
+  [
+    'Turkish',
+    [
+      "İstanbul'da hava nasıl?",
+      'Siteyi aç ve kırmızı lambayı bul',
+      'Yarın 9’da annemi aramamı hatırlat',
+      'Konser bileti ne kadar?',
+      'Alışveriş listesine süt ekle',
+      'Ayşe’ye geç kalacağımı yaz',
+      'Müze saat kaçta açılıyor?',
+      'Teşekkürler, hepsi bu',
+      'Cumartesi için iki kişilik masa ayırt',
+      'Fotosentez nedir?',
+    ],
+  ],
+  [
+    'Romanian',
+    [
+      'Cum e vremea în București?',
+      'Deschide emag.ro și caută o lampă roșie',
+      'Amintește-mi mâine la 9 să o sun pe mama',
+      'Cât costă un bilet la concert?',
+      'Adaugă lapte pe lista de cumpărături',
+      'Scrie-i Anei că întârzii',
+      'Când se deschide muzeul?',
+      'Mulțumesc, asta e tot',
+      'Rezervă o masă pentru două persoane sâmbătă',
+      'Ce este fotosinteza?',
+    ],
+  ],
+  [
+    'Catalan',
+    [
+      'Quin temps fa a Girona?',
+      'Obre el web i busca un llum vermell',
+      "Recorda'm demà a les 9 de trucar a la mare",
+      'Quant costa una entrada per al concert?',
+      'Afegeix llet a la llista de la compra',
+      "Escriu a l'Anna que arribaré tard",
+      'A quina hora obre el museu?',
+      'Gràcies, això és tot',
+      'Reserva una taula per a dos dissabte',
+      'Què és la fotosíntesi?',
+    ],
+  ],
+  [
+    'Swedish',
+    [
+      'Hur är vädret i Malmö?',
+      'Öppna sidan och hitta en röd lampa',
+      'Påminn mig imorgon klockan 9 om att ringa mamma',
+      'Vad kostar en biljett till konserten?',
+      'Lägg till mjölk på inköpslistan',
+      'Skriv till Anna att jag kommer sent',
+      'När öppnar museet?',
+      'Tack, det var allt',
+      'Boka ett bord för två på lördag',
+      'Vad är fotosyntes?',
+    ],
+  ],
+])('who writes %s is asked in English', (_, messages) => {
+  expect(messages.filter((text) => ownSentences.includes(tongueOf(text)))).toEqual([])
+})
+
 test('what could be of several languages goes on in that of the chat', () => {
   const user = (content: string) => ({ role: 'user', content })
   const messages = [user('Muda a cor de fundo, por favor'), user('ok'), user('Tentar de novo')]

@@ -79,13 +79,36 @@ const understood = {
       tabela soma preço custa custam corrija por`,
 }
 
-/** The same in others that are easily taken for one of them: their words mean something else there. */
+/**
+ * The same in languages that the app has no sentences for, and that are easily taken for one of those: their words mean
+ * something else there. Many write them without their accents.
+ */
 const foreign = {
-  nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open`,
-  pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale`,
-  tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her`,
-  sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har`,
+  nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
+    hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit`,
+  pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
+    ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego`,
+  cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
+    otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku`,
+  sk: `a v na sa je to že ako aké aký aká čo kedy kde kto koľko stojí počasie pocasie mi mne ma zajtra dnes do z alebo nie áno prosím ďakujem
+    otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch`,
+  ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
+    pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două`,
+  ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
+    per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir`,
+  tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her
+    nasıl nasil nedir kaç kadar hava saat aç bul ekle yaz göster teşekkürler hepsi lütfen nerede yok değil mı o şu iki merhaba sil`,
+  sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har
+    hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan`,
+  da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil`,
+  fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu`,
+  hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg`,
+  hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori`,
+  id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih`,
 }
+
+/** Letters that none of the languages above needs. */
+const isElsewhere = /[\u0100-\u0151\u0154-\u024f\u1e00-\u1effåæøðþý]/
 
 const tells: readonly [string, ReadonlySet<string>][] = Object.entries({ ...understood, ...foreign }).map(
   ([code, words]) => [code, new Set(words.split(/\s+/))],
@@ -124,7 +147,11 @@ const wordsOf = remembered((text): readonly string[] => {
 const tonguesOf = remembered((text): readonly string[] => {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
   const said = wordsOf(text)
-  const counts = tells.map(([code, words]) => ({ code, count: said.filter((word) => words.has(word)).length }))
+  const strange = said.filter((word) => isElsewhere.test(word))
+  const counts = tells.map(([code, words]) => {
+    const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
+    return { code, count: said.filter((word) => words.has(word)).length + others.length }
+  })
   const most = Math.max(...counts.map(({ count }) => count))
   return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
 })
