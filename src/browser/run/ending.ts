@@ -11,12 +11,12 @@ import {
   sentBy,
   wantsDeed,
   wholeLines,
+  withoutClaims,
 } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
-import { claimsDeed } from '#rules/answers/deed-claims'
 import { cut } from '#rules/text'
 
 const looks = { unsent: 6, unsaid: 3, gap: 1000 }
@@ -54,23 +54,32 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     if (last.shows?.length || last.says) return ''
   }
   const passage = passageOn(now, step)
-  const answer = [cut(step.answer ?? '', 2000).trim(), passage].filter(Boolean).join('\n\n')
-  const { isFound, isOwn, doubtful } = bornOut(answer, task, run, now)
+  const said = cut(step.answer ?? '', 2000).trim()
+  const own = withoutClaims(said, task, run, now)
+  const hasBoasted = own !== said
+  const { isFound, isOwn, doubtful } = bornOut([own, passage].filter(Boolean).join('\n\n'), task, run, now)
+  const hasFile = Boolean(task.downloads76?.length)
+  const isKnown = isFound || hasFile || passage !== '' || (own !== '' && isOwn && quotes.length > 0)
+  // Whoever has made up a deed may have made up what belongs to it.
+  const answer = [(isKnown || !hasBoasted) && own, passage].filter(Boolean).join('\n\n')
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed) {
     if (doubtful.length === 0) task.answer = answer
     return ''
   }
-  const hasFile = Boolean(task.downloads76?.length)
-  const isBoast = claimsDeed('', answer, true)
-  const isKnown = isFound || hasFile || passage !== '' || (isOwn && !isBoast && quotes.length > 0)
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
   const left = sentBy(task)
-  const hasDone = left.some(({ isLink, isDoubtful }) => isBoast || (!isLink && !isDoubtful))
-  if (isKnown || !hasDone) Object.assign(task, { answer, doubtful, isInOwnWords: answer !== '' && !isKnown })
-  else if (answer) task.isSaidDone = false
-  if (doubtful.length > 0) return `These stand on none of the pages: ${doubtful.join(', ')}. Look again.`
-  if (quotes.length > 0 || (answer && isKnown) || hasFile || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
+  const hasDone = left.some(({ isLink, isDoubtful }) => hasBoasted || (!isLink && !isDoubtful))
+  const isInOwnWords = hasBoasted || (answer !== '' && !isKnown)
+  if (isKnown || !hasDone) Object.assign(task, { answer, isInOwnWords, doubtful: answer ? doubtful : [] })
+  else if (said) task.isSaidDone = false
+  const needsResult = lvTaskNeedsResult10(task.instruction ?? '')
+  if (hasBoasted && !answer && left.length === 0 && needsResult) {
+    task.isSaidDone = false
+    return 'Nothing has left the page, so nobody has done what that answer tells. Press what does it, tell what the page says, or be stuck.'
+  }
+  if (task.doubtful!.length > 0) return `These stand on none of the pages: ${task.doubtful!.join(', ')}. Look again.`
+  if (quotes.length > 0 || (answer && isKnown) || hasFile || !needsResult) return ''
   task.isSaidDone = false
   return answer
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'

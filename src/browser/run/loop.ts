@@ -22,7 +22,7 @@ import { countDone, isDone, lvPlanGoals5, tickGoals } from '#browser/task/checkl
 import { lvCloseTaskSession14 } from '#browser/task/closing'
 import { asksForCode } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
-import { isTaken } from '#browser/task/facts'
+import { isTaken, withoutClaims } from '#browser/task/facts'
 import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
@@ -282,7 +282,8 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (first!.action === 'stuck' || first!.action === 'ask') {
       if (task.doneBefore) return null
       if (task.isInOwnWords) task.answer = ''
-      const why = cut(first!.why ?? '', 200)
+      const said = cut(first!.why ?? '', 200)
+      const why = isTaken(task) ? said : withoutClaims(said, task, run, page)
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
     }

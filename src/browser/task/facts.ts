@@ -1,5 +1,6 @@
 import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
+import { withoutBoasts } from '#rules/answers/boasts'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -199,11 +200,29 @@ export interface Borne {
   doubtful: string[]
 }
 
-/** What of an answer stands on the pages that were seen, or was said by the user. After an order, only what came of it counts. */
-export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snapshot): Borne {
+/** All that was shown; after an order, only what came of it. */
+function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
   const after = wantsDeed(task) && isTaken(task) ? run.sending?.past : undefined
   const shown = formsOn(page).filter((form) => !after?.has(form))
-  const pages = [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
+  return [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
+}
+
+/** What has left the pages is known: nobody has to tell it, and what a planner claims beyond it isn't true. */
+export function withoutClaims(said: string, task: BrowserTask, run: Run, page: Snapshot): string {
+  const pages = seenBy(task, run, page)
+  const stands = (words: string) => pages.includes(formOf(words))
+  // In another language than the page's, news has other words.
+  return withoutBoasts(said, stands, (verb) => stands(verb) || isTranslated(said, task, page))
+}
+
+function isTranslated(answer: string, { instruction = '' }: BrowserTask, page: Snapshot): boolean {
+  const [said, wanted, shownIn] = [answer, instruction, page.text.slice(0, 2000)].map(toldTongue)
+  return (!said || said === wanted) && Boolean(shownIn) && shownIn !== wanted
+}
+
+/** What of an answer stands on the pages that were seen, or was said by the user. */
+export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snapshot): Borne {
+  const pages = seenBy(task, run, page)
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
   const own = formOf([task.instruction, ...(task.instructions145 ?? []).map(({ text }) => text), ...typed].join('\n'))
   const asked = wordsIn(own)
@@ -211,9 +230,7 @@ export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snaps
   const found = telling.filter((word) => pages.includes(word))
   const doubtful = doubtfulIn(answer, `${pages}\n${own}`)
   const hasFigure = doubtful.length === 0 && checked.test(answer)
-  const [said, wanted, shownIn] = [answer, task.instruction ?? '', page.text.slice(0, 2000)].map(toldTongue)
-  const isTranslated = (!said || said === wanted) && Boolean(shownIn) && shownIn !== wanted
-  const isOwn = telling.length === 0 || isTranslated
+  const isOwn = telling.length === 0 || isTranslated(answer, task, page)
   return { isOwn, isFound: hasFigure || found.length > telling.length * leastShare, doubtful }
 }
 

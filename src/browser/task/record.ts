@@ -69,7 +69,7 @@ declare module '#chats/browser-cards' {
     /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
     doubtful?: string[]
-    /** None of the answer's words stands there: the page's own are told beside it. */
+    /** None of the planner's words stands there, or it has claimed a deed: the page's own are told beside the answer. */
     isInOwnWords?: boolean
     /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
     isSaidDone?: boolean

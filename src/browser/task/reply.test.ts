@@ -130,28 +130,10 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
-    'an answer may boast of what the user has said no to',
-    'who works on Monday?',
-    { status: 'completed', answer: 'Ann does. I have swapped your shift.', declined: ['Swap'], ...page },
-    'Ann does. I have swapped your shift.\n\nYou said no to “Swap”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
-  ],
-  [
-    'or of what nobody has asked for',
+    'what an answer has claimed is left out, and the truth stands in its place',
     'when do they open?',
-    { status: 'completed', answer: 'At 9. I’ve also booked you a table.', ...page },
-    'At 9. I’ve also booked you a table.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
-  ],
-  [
-    'or of a message that nobody got, though its figures stand on the page',
-    'when does Leo start?',
-    { status: 'completed', answer: 'I told Leo that you come at 9:30.', ...page },
-    'I told Leo that you come at 9:30.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
-  ],
-  [
-    'what others have told is no boast',
-    'when does Leo start?',
-    { status: 'completed', answer: 'Leo told Ann that he starts at 9:30.', ...page },
-    'Leo told Ann that he starts at 9:30.\n\n[shop.example/lamp](https://shop.example/lamp)',
+    { status: 'completed', answer: 'At 9.', isInOwnWords: true, declined: ['Book'], found14: ['From 9 on'], ...page },
+    'At 9.\n\nshop.example says: “From 9 on”\n\nNothing was sent to shop.example.\n\nYou said no to “Book”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
     'what waits for something that was refused is told with that, and with the way out',

@@ -3,7 +3,6 @@ import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
 import { momentOf } from '#core/when'
-import { claimsOwnDeed } from '#rules/answers/deed-claims'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
@@ -19,7 +18,6 @@ export function replyOf(task: BrowserTask): string {
     instruction = '',
     answer = '',
     isInOwnWords,
-    declined = [],
     doubtful = [],
     onlyShown,
     takenBefore = [],
@@ -37,7 +35,6 @@ export function replyOf(task: BrowserTask): string {
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const told = isDeed ? [before, ...sent, answer || shown] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
-  const isBoast = !isDeed && declined.length === 0 && claimsOwnDeed(answer)
   if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
   const isOver = status === 'failed' || done.length === 0
   const hasLeft = left.some((one) => one.isTaken || !one.status)
@@ -46,10 +43,7 @@ export function replyOf(task: BrowserTask): string {
   return [
     ...done,
     isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
-    (isDeed || isBoast || (isInOwnWords && doubtful.length === 0)) &&
-      left.length === 0 &&
-      !before &&
-      nothingSent(task, words),
+    (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && !before && nothingSent(task, words),
     !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
     status === 'completed' && refusedIn(task, words),
     status !== 'completed' &&

@@ -4,7 +4,6 @@ import {
   claimsDeed,
   claimsLook,
   claimsOrder,
-  claimsOwnDeed,
   claimsReturn,
   promisesLook,
 } from '#rules/answers/deed-claims'
@@ -174,32 +173,4 @@ test.each([
   `Let me find a better word for that. ${'How about a gentle rain that falls on the roof all night long. '.repeat(3)}`,
 ])('“%s” does not', (reply) => {
   expect(promisesLook(reply)).toBe(false)
-})
-
-test.each([
-  ['They open at nine. I’ve booked you a table.', true],
-  ['It costs 12 euros, and I have already paid for it.', true],
-  ['Ab 9 Uhr. Ich habe dir einen Platz reserviert.', true],
-  ['Abren a las nueve. También te lo he reservado.', true],
-  ["À neuf heures. J'ai réservé une table.", true],
-  ['Alle nove. Ho prenotato un tavolo.', true],
-  ['Às nove. Reservei uma mesa.', true],
-  ['I told Leo that you come at 9:30.', true],
-  ['Ich habe Leo Bescheid gesagt.', true],
-  ['He avisado a Leo.', true],
-  ["J'ai prévenu Léo.", true],
-  ['Ho avvisato Leo.', true],
-  ['Avisei o Leo.', true],
-  ['As I told you, they open at nine.', false],
-  ['Leo told Ann that he comes at 9:30.', false],
-  ['Ich habe nichts gefunden, Leo wurde schon informiert.', false],
-  ['The 8:15 was cancelled, and tickets can be booked until Friday.', false],
-  ['Ich habe nichts gebucht. Der Zug wurde gestrichen.', false],
-  ['El concierto se ha cancelado.', false],
-  ['Le cours est annulé, la salle est réservée.', false],
-  ['Il treno è stato cancellato.', false],
-  ['Yes, he paid it in May.', false],
-  ['I could not find a price.', false],
-])('“%s” tells of a deed of one’s own: %s', (answer, isOwn) => {
-  expect(claimsOwnDeed(answer)).toBe(isOwn)
 })

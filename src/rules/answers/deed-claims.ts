@@ -13,7 +13,7 @@ const polite = anyOf(
   por favor, puedes, podrías, y, ahora, s'il te plaît, peux-tu, pourrais-tu, et, maintenant, per favore, puoi, potresti, e, adesso, pode, podes, poderia, agora`,
 ).source
 const order = (begins: string) => new RegExp(`^(?:(?:${polite})[\\s,]+)*(?:${begins})(?!\\p{L})`, 'iu')
-const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
+export const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
 
 /** "Book a table" is an order, and "Book recommendations" none. */
 const object = `(?:me|us|him|her|them|it|this|that|these|an?|the|my|our|some|one|two|three|four|mum|mom|dad|\\d+)`
@@ -22,18 +22,19 @@ const named =
   /^(?:.{0,30} )?(?:[Ee]-?mail|[Tt]ext|[Cc]all|[Pp]hone|[Rr]ing|[Mm]essage|[Aa]sk|[Tt]ell|[Ss]end|[Pp]ay|[Ii]nvite|[Ii]nform|[Nn]otify|[Ll]et(?= .{2,60} know)) (?!Me|Us)\p{Lu}\p{Ll}+/u
 
 /** What is a deed also where somebody else has done it: "It is set on an island" is none. */
-const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
+export const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
 const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed`
-const gesendet =
+export const gesendet =
   'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
 const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt`
-const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
+export const enviado =
+  '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
 const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado`
-const envoye =
+export const envoye =
   '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
-const inviato =
+export const inviato =
   '(?:prenotat|ordinat|mandat|inviat|comprat|pagat|acces|spent|annullat|cancellat|stampat|pubblicat|bloccat)[oaie]'
-const feito =
+export const feito =
   '(?:enviad|mandad|reservad|encomendad|comprad|ligad|desligad|apagad|cancelad|impress|publicad|bloquead|agendad)[oa]s?|pag[oa]s?'
 
 const languages: readonly Speech[] = [
@@ -168,7 +169,7 @@ export function denialOf(claimed: Claimed, message: string): string {
   return (denials[tongueOf(message)] ?? denials.en!)[claimed]
 }
 
-const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
+export const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
 /** "Done is better than perfect" claims nothing, and behind "Done:" stands what was asked for. */
 const opensWithDone = new RegExp(`^¡?${doneWord}\\s*(?:[.!,–—-]|$)`, 'iu')
 
@@ -185,24 +186,6 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   const isClaim = opensWithDone.test(start) || languages.some(({ claims }) => claims.some((one) => one.test(start)))
   return isClaim && !drafts.test(reply) && !saysItCannot(reply)
 }
-
-/** Where others are spoken of, it is news: "The train was cancelled". */
-const own: readonly RegExp[] = [
-  claim(
-    `i(?:'ve| have)?(?: just| already| now| also| successfully)* (?:${sent}|bought|registered|subscribed|voted|messaged|notified|informed|told(?! you))`,
-  ),
-  claim(
-    `(?:ich habe?|habe ich) (?:(?!nicht|kein)[^.!?]){0,80}?(?:${gesendet}|informiert|benachrichtigt|bescheid ge(?:sagt|geben))`,
-  ),
-  claim(`(?:te )?(?:lo |la |le )?he(?: ya| también)? (?:${enviado}|avisado|informado)`),
-  claim(`j'ai(?: bien| déjà| aussi)? (?:${envoye}|(?:prévenu|informé)e?s?)`),
-  claim(`ho(?: già| appena| anche)? (?:${inviato}|avvisat[oaie]|informat[oaie])`),
-  claim('(?:avisei|informei|enviei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei)'),
-]
-
-/** Somewhere in an answer: "They open at nine. I've booked you a table." */
-export const claimsOwnDeed = (answer: string): boolean =>
-  !drafts.test(answer) && own.some((one) => one.test(answer.replaceAll('’', "'")))
 
 const promises = claim(
   "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
