@@ -10,6 +10,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { copyOf, pageLife } from '#core/same'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { cut } from '#rules/text'
 
@@ -21,7 +22,7 @@ const longestTitle = 60
  */
 export async function forkChat129(chatId: string, place = Number.POSITIVE_INFINITY): Promise<string | null> {
   const source = await wholeChat(chatId)
-  if (!source || source.ephemeral || source.messages.length === 0) return null
+  if (!source || isTemporary(source) || source.messages.length === 0) return null
   const last = Math.max(0, Math.min(place, source.messages.length - 1))
   const title = titleFor(source)
   const messages = copiesOf(source.messages.slice(0, last + 1))

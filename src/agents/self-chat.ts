@@ -14,6 +14,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { blobRegistry, fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
@@ -29,7 +30,7 @@ const changed = new Set<string>()
 /** Writes the chat's copy anew, once the page has nothing else to do. It never fails: how it went stands in the place. */
 export function writeSelfChat160(chat?: Chat | null): Promise<void> {
   const { on, backend } = selfChatPlace160()
-  if (!chat || chat.ephemeral || chat.messages.length === 0 || !on || !backend) return Promise.resolve()
+  if (!chat || isTemporary(chat) || chat.messages.length === 0 || !on || !backend) return Promise.resolve()
   changed.add(chat.id)
   // Kept until it is written, so that a page that is closed meanwhile leaves no old copy behind for good.
   changePlace(({ unfinished }) => ({ unfinished: [chat.id, ...unfinished.filter((id) => id !== chat.id)] }))

@@ -1,5 +1,5 @@
-import { state } from '#core/state'
 import { readChats } from '#core/stored-forms'
+import { savedChats } from '#core/temporary'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
@@ -12,7 +12,7 @@ import { collectFiles, restoreFiles } from '#settings/transfer-files'
  * millions of characters, and is not read again.
  */
 export async function withLists(text: string): Promise<string> {
-  const { records: files } = await collectFiles(Object.values(state.chats).filter(({ ephemeral }) => !ephemeral))
+  const { records: files } = await collectFiles(savedChats())
   const lists = JSON.stringify({ lifeLog: lifeLog98List(), reminders: schedulerMirrorRead20(), files })
   const rest = text.trimEnd().slice(0, -1)
   return `${rest}${rest.trim() === '{' ? '' : ','}${lists.slice(1)}`

@@ -12,6 +12,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -26,7 +27,7 @@ export function r6FlowFor20(chatId: string): ChatFlow | null {
   const flow: ChatFlow = {
     interrupt: createInterrupt(),
     // What is said in a temporary chat is never stored.
-    inbox: createBuildInbox(state.chats[chatId]?.ephemeral ? '' : chatId),
+    inbox: createBuildInbox(isTemporary(state.chats[chatId]) ? '' : chatId),
     bell: createDoorbell((scope) => r6DoorbellDrain20(chatId, scope)),
     buildBusy: false,
   }
@@ -153,7 +154,7 @@ function whyNot(chatId: string, { buildBusy }: ChatFlow): Extract<Drained, { dra
   const chat = state.chats[chatId]
   if (!chat) return 'no-chat'
   const { status = '', stop } = chat.buildJob ?? {}
-  if (chat.ephemeral) return 'temporary'
+  if (isTemporary(chat)) return 'temporary'
   if (buildBusy || ['building', 'planning', 'verifying'].includes(status)) return 'build-running'
   if (status === 'paused' || stop) return 'build-stopped'
   // One that was cut off is taken up first, and its end lets in the next.

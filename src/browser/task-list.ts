@@ -2,6 +2,7 @@ import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord, text } from '#core/readers'
 import type { Chat } from '#core/records'
 import { syncKey150 } from '#core/sync-key'
+import { isTemporary } from '#core/temporary'
 import { lvPost5 } from '#relay/live-view'
 import { displayTitle107 } from '#rules/pages/browser-titles'
 import type { TaskToKeep } from '#rules/wire/live-view-routes'
@@ -44,10 +45,10 @@ export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> |
   const entry = { startedAt: Date.now(), ...before, ...news }
   entry.displayTitle107 ??= displayTitle107(entry.title || entry.url)
   entry.title ??= entry.displayTitle107
-  const isTemporary = chat?.ephemeral ?? unkept.some(({ id }) => id === news.id)
+  const isUnkept = chat ? isTemporary(chat) : unkept.some(({ id }) => id === news.id)
   const put = (entries: readonly TaskEntry[]) =>
     before ? entries.map((other) => (other.id === entry.id ? entry : other)) : [entry, ...entries]
-  if (isTemporary) {
+  if (isUnkept) {
     unkept = put(unkept)
     return
   }

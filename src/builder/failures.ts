@@ -2,6 +2,7 @@ import type { BuildJob } from '#builder/job-record'
 import { readDevice, writeDevice } from '#core/device-store'
 import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { cut } from '#rules/text'
 import { announceResult150 } from '#schedule/announce'
 
@@ -37,7 +38,7 @@ export function recordBuildFailure75(chat: Chat, job: BuildJob, status: BuildFai
   const notified = !job.autoRepairPending81
   const failure = { jobId, chatId: chat.id, projectName: job.projectName ?? '', status, at: Date.now(), notified }
   const list = [{ ...failure, reason: cut(reason, 300) }, ...without(jobId)].slice(0, mostFailures)
-  if (!chat.ephemeral) writeDevice(BUILD_FAILURES_KEY75, list)
+  if (!isTemporary(chat)) writeDevice(BUILD_FAILURES_KEY75, list)
   if (notified) announceResult150(chat.id, 'failure')
 }
 

@@ -8,6 +8,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { cut, textOf } from '#rules/text'
 
@@ -41,7 +42,7 @@ const mostListed = 24
 
 /** Lists the build among the user's jobs, on all devices. Nothing runs there. */
 export async function registerWorkerBuildJob144(chat: Chat, job: BuildJob): Promise<void> {
-  if (job.workerJobId144 || chat.ephemeral) return
+  if (job.workerJobId144 || isTemporary(chat)) return
   const payload = {
     prompt: cut(job.specText20 || job.projectName || '', 500),
     paths: (job.manifest ?? []).slice(0, mostListed).map(({ path }) => path),

@@ -11,13 +11,14 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
+import { savedChats } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 
 /** Settles what an earlier page was building, and goes on with what the open chat was at. */
 export async function resumeBuilds(): Promise<void> {
   void guard('Clearing what says that something is built', checkSurvivingClaimsR6, null)
-  const lasting = Object.values(state.chats).filter(({ ephemeral }) => !ephemeral)
+  const lasting = savedChats()
   await Promise.all(lasting.map((chat) => guard('Taking up a build', () => resumeOne(chat), undefined)))
   // What was taken up again is not told of.
   void guard('Telling of agents that broke off', checkSurvivingSubagentJobs132, null)

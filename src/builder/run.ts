@@ -25,6 +25,7 @@ import type { Chat } from '#core/records'
 import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { isInFlightJobStatus1, isTerminalJobStatus1, nextJobGen } from '#rules/builds/jobs'
 import { cut, messageOf } from '#rules/text'
 
@@ -162,7 +163,7 @@ function arm(run: Run): StopScope {
 /** So that a page that is killed leaves word of what it was doing. */
 function startRecord({ chat, job }: Run) {
   const title = job.projectName || chat.title || 'build'
-  if (!chat.ephemeral) {
+  if (!isTemporary(chat)) {
     const claim = { id: `build-${chat.id}`, chatId: chat.id, jobId: job.jobId20 ?? `job-${chat.id}`, title }
     void BuildClaims.write(claim).catch(() => undefined)
   }

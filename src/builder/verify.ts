@@ -14,6 +14,7 @@ import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { type ReferenceCheck, verifyBuildInterfaces } from '#rules/builds/build'
 import { messageOf, textOf } from '#rules/text'
 
@@ -150,7 +151,7 @@ async function compileDocuments(chat: Chat, job: BuildJob): Promise<{ path: stri
   serverEntry116(job)
   const { jobId20, files, manifest } = job
   // It is there for a page that is killed, and not needed where there is no room for it.
-  if (!chat.ephemeral && jobId20) checkpointSave116(jobId20, { files, manifest, at: Date.now() })
+  if (!isTemporary(chat) && jobId20) checkpointSave116(jobId20, { files, manifest, at: Date.now() })
   return (await compileDocumentSpecs116(job)).failures
 }
 

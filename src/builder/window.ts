@@ -1,3 +1,4 @@
+import { isTemporary } from '#core/temporary'
 import './window.late.css'
 import { cardSetOpen20 } from '#builder/delivery/card'
 import { isUsedAsPage } from '#builder/programs'
@@ -22,7 +23,7 @@ const shape = 'popup,width=1240,height=900'
 export function openBuildWindow(chat: Chat): void {
   const { id, buildJob: job } = chat
   if (!job?.jobId20) return
-  if (chat.ephemeral) return void notify20('action', 'A temporary chat stays in this window.')
+  if (isTemporary(chat)) return void notify20('action', 'A temporary chat stays in this window.')
   save(chat)
   // Without an address, one that is open already comes to the front as it stands.
   const view = window.open('', `vexora-build-${job.jobId20}`, shape)

@@ -14,6 +14,7 @@ import { isAnswering } from '#core/running'
 import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { clearAttachments } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
@@ -25,7 +26,7 @@ import { sessionsActivePost132 } from '#relay/events'
 export function createChat(title = 'New Chat'): string {
   late.clearChatSearch?.()
   leaveTemporary()
-  removeChats((chat) => chat.ephemeral && chat.messages.length === 0)
+  removeChats((chat) => isTemporary(chat) && chat.messages.length === 0)
   const open = openChat()
   const unused =
     open && canReuse(open) ? open : Object.values(state.chats).find((chat) => isShell(chat) && canReuse(chat))
@@ -72,7 +73,7 @@ export function switchChat(id: string): void {
   removeChats((one) => one !== chat && isShell(one))
   state.currentChatId = id
   markSeen(chat)
-  if (!chat.ephemeral) leaveTemporary()
+  if (!isTemporary(chat)) leaveTemporary()
   save()
   clearAttachments()
   if (left !== chat) showDraft(chat)
@@ -159,12 +160,12 @@ function removeChats(which: (chat: Chat) => boolean): void {
 /** Opened and left again without a word. Where a text or a page has been begun, the user means to come back. */
 function isShell(chat: Chat): boolean {
   const isBegun = draftOf(chat) || late.isDictatedTo?.(chat.id) || late.hasPage?.(chat.id)
-  return chat.messages.length === 0 && chat.title === 'New Chat' && !chat.ephemeral && !isBegun
+  return chat.messages.length === 0 && chat.title === 'New Chat' && !isTemporary(chat) && !isBegun
 }
 
 /** In the system's own chat and in an archived one nobody would find the new conversation. */
 function canReuse(chat: Chat): boolean {
-  return chat.messages.length === 0 && !chat.ephemeral && !chat.mainChat78 && !chat.archived
+  return chat.messages.length === 0 && !isTemporary(chat) && !chat.mainChat78 && !chat.archived
 }
 
 // What the open chat is for, said in the composer.

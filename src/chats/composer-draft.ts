@@ -12,6 +12,7 @@ import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { whenShown } from '#kit/page'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
@@ -36,8 +37,8 @@ export function keepDraft(chat: Pick<Chat, 'id' | 'ephemeral'>, text: string): v
   if (draftOf(chat) === text) return
   if (text.length > MAX_DRAFT_LEN103) long.set(chat.id, text)
   else long.delete(chat.id)
-  putDraft(chat.ephemeral ? ofTemporary : onDevice(), chat.id, text)
-  if (!chat.ephemeral) writeSoon(chat.id)
+  putDraft(isTemporary(chat) ? ofTemporary : onDevice(), chat.id, text)
+  if (!isTemporary(chat)) writeSoon(chat.id)
 }
 
 function writeSoon(id: string): void {
@@ -53,7 +54,7 @@ function writeSoon(id: string): void {
 export async function letGoOfDraft(chat: Pick<Chat, 'id' | 'ephemeral'>): Promise<void> {
   const text = draftOf(chat)
   keepDraft(chat, '')
-  if (!text || chat.ephemeral) return
+  if (!text || isTemporary(chat)) return
   leaving.set(chat.id, text)
   // The message waits for a frame of its own.
   await whenShown()
@@ -66,14 +67,14 @@ export async function letGoOfDraft(chat: Pick<Chat, 'id' | 'ephemeral'>): Promis
 
 /** Words that have left the composer and are still to be sent: should the page end before, they stand in it again. */
 export function keepUnsent(chat: Pick<Chat, 'id' | 'ephemeral'>, texts: readonly string[]): void {
-  if (chat.ephemeral) return
+  if (isTemporary(chat)) return
   onDevice()
   unsent.set(chat.id, texts)
   writeSoon(chat.id)
 }
 
 export function draftOf(chat: Pick<Chat, 'id' | 'ephemeral'>): string {
-  const kept = getDraft103(chat.ephemeral ? ofTemporary : onDevice(), chat.id)
+  const kept = getDraft103(isTemporary(chat) ? ofTemporary : onDevice(), chat.id)
   const whole = long.get(chat.id)
   return kept && whole?.startsWith(kept) ? whole : kept
 }

@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { genStop } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { takeBackShare } from '#files/share'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
@@ -42,7 +43,7 @@ export async function deleteChat(id: string): Promise<void> {
 }
 
 /** A temporary chat would never save the next message, and in the system's own or an archived one nobody would find it. */
-const canGoOn = ({ ephemeral, mainChat78, archived }: Chat) => !ephemeral && !mainChat78 && !archived
+const canGoOn = (chat: Chat) => !isTemporary(chat) && !chat.mainChat78 && !chat.archived
 
 /** Ends all that runs for the chat and gives up what it holds. The caller saves. */
 export function removeChat(id: string): void {

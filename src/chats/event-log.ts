@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { postEventBus132 } from '#relay/events'
 import { type EventLog, type EventRecord, mapEventType132, reviveEventLog } from '#rules/records/event-log'
 
@@ -23,7 +24,7 @@ export function logChatEvent20(chat: Chat, kind: string, data?: Record<string, u
       log.records.splice(0, tooMany)
       log.dropped += tooMany
       chat.eventLog20 = log.snapshot()
-      if (!chat.ephemeral) announce(chat, record)
+      if (!isTemporary(chat)) announce(chat, record)
       return record
     },
     null,
@@ -39,7 +40,7 @@ export interface SideEffect {
 /** A file may be written only when this answers true: what is about to happen is then on record, whatever follows. */
 export function checkpointStep20(chat: Chat, job: { id?: string } | null, step: SideEffect): boolean {
   if (!logChatEvent20(chat, 'work', { jobId: job?.id ?? null, outcome: 'started', step })) return false
-  return chat.ephemeral || save()
+  return isTemporary(chat) || save()
 }
 
 /** Logs of earlier versions hold the words of each message once more. */

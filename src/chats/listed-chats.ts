@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary, savedChats } from '#core/temporary'
 
 /** The one order of chats in every list: pinned ones as the user arranged them, then the latest. */
 export function sortChatRows164(a: Chat, b: Chat): number {
@@ -9,8 +10,8 @@ export function sortChatRows164(a: Chat, b: Chat): number {
 
 /** What the lists show apart from projects, which keep their archived chats too. */
 export function railPanelChats175(): Chat[] {
-  return Object.values(state.chats)
-    .filter(({ archived, mainChat78, ephemeral }) => !archived && !mainChat78 && !ephemeral)
+  return savedChats()
+    .filter(({ archived, mainChat78 }) => !archived && !mainChat78)
     .sort(sortChatRows164)
 }
 
@@ -44,7 +45,7 @@ export function isInPlace(chat: Chat, lists: Lists, isWanted: IsWanted): boolean
 
 /** Null for what stands in none of them. */
 export function listOf(chat: Chat, isWanted: IsWanted = () => true): keyof Lists | null {
-  if (chat.mainChat78 || chat.ephemeral || !isWanted(chat)) return null
+  if (chat.mainChat78 || isTemporary(chat) || !isWanted(chat)) return null
   if (chat.projectId) return 'projects'
   if (chat.archived) return 'archived'
   return railPanelGroup177(chat)

@@ -19,6 +19,7 @@ import type { Chat, Message } from '#core/records'
 import { dropGeneration, isAnswering, runningGenerations } from '#core/running'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { downloadBlob } from '#files/downloads'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
@@ -47,7 +48,7 @@ addControls({
     icon: 'fork',
     in: 'more',
     // Of a temporary chat nothing may stay.
-    when: (_, { ephemeral }) => !ephemeral,
+    when: (_, chat) => !isTemporary(chat),
     press: ({ message, chat }) => {
       const place = chat.messages.indexOf(message)
       if (place >= 0) late.forkChat129(chat.id, place)

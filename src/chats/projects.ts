@@ -4,6 +4,7 @@ import type { Chat, Project } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { closeSheet132, confirmDlg132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
@@ -40,7 +41,7 @@ export function newChatInProject(projectId: string): void {
 /** Opens the project's chat that the lists put first. What was archived last was also touched last, and is done with. */
 export function openProject(projectId: string): void {
   const [first] = chatsOf(projectId)
-    .filter(({ ephemeral, archived }) => !ephemeral && !archived)
+    .filter((chat) => !isTemporary(chat) && !chat.archived)
     .sort(sortChatRows164)
   if (first) switchChat(first.id)
   else newChatInProject(projectId)

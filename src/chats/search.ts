@@ -1,6 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import {
   holdsWords,
   isSearchable103,
@@ -59,7 +60,7 @@ export function findHits(text: string): Hits {
   const found: Hits = { titles: [], messages: [], messageCount: 0 }
   if (words.length === 0) return found
   for (const chat of Object.values(state.chats)) {
-    if (chat.ephemeral) continue
+    if (isTemporary(chat)) continue
     if (holdsWords(searchForm(chat.title ?? ''), words)) {
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue

@@ -4,6 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { promptSheet176 } from '#kit/dialogs'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { cut, oneLine, shortenTitle, withoutMarks } from '#rules/text'
@@ -13,7 +14,7 @@ const mostOfMessage = 64
 
 /** A new chat is called by its first words. */
 export function nameByMessage(chat: Chat, text: string): void {
-  if (chat.ephemeral || !['New Chat', 'New Build', 'Imagine'].includes(chat.title)) return
+  if (isTemporary(chat) || !['New Chat', 'New Build', 'Imagine'].includes(chat.title)) return
   chat.title = firstWords(text) || 'Untitled chat'
 }
 
@@ -51,8 +52,8 @@ export async function renameChat(id: string): Promise<void> {
 /** A chat that began without words, with a file or a picture, is named by a model after its first text. */
 export async function maybeAutoTitleR6(chat: Chat, text: string): Promise<void> {
   const { auxCall79, titlePrompt } = late
-  const { title, ephemeral } = chat
-  if (!auxCall79 || !titlePrompt || ephemeral || (title && title !== 'Untitled chat')) return
+  const { title } = chat
+  if (!auxCall79 || !titlePrompt || isTemporary(chat) || (title && title !== 'Untitled chat')) return
   const system = 'You write short chat titles. Reply with only the title.'
   const ask = async () => {
     const prompt = await titlePrompt(text)

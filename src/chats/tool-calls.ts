@@ -14,6 +14,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { allChats, wholeChat } from '#core/whole-chats'
 import { userZone } from '#core/zone'
 import { cut, textOf } from '#rules/text'
@@ -82,7 +83,7 @@ export const chatTools: Readonly<Record<string, ChatTool>> = {
 
 /** What was said in a temporary chat stays there, also while the page still holds it. */
 function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
-  return Object.fromEntries(Object.entries(state.chats).filter(([id, { ephemeral }]) => !ephemeral || id === chatId))
+  return Object.fromEntries(Object.entries(state.chats).filter(([id, chat]) => !isTemporary(chat) || id === chatId))
 }
 
 async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {

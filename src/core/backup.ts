@@ -31,6 +31,7 @@ import { followOtherTabs, isStored, save, savingHeld } from '#core/storage'
 import { readChats } from '#core/stored-forms'
 import { stringify } from '#core/stored-text'
 import { deviceId150, isPaired150, syncKey150 } from '#core/sync-key'
+import { isTemporary } from '#core/temporary'
 import { chatToRead, wholeChat } from '#core/whole-chats'
 import { type Blob, deleteBlob, listCopy, newsOfCopy, readBlob, storeBlob } from '#relay/history'
 import { state as fleet } from '#relay/nodes'
@@ -283,10 +284,10 @@ async function takeDeletions(push: Push, record: unknown): Promise<void> {
 
 /** What hasn't changed since it was stored there needs no second look. */
 function mayBeDue({ key, known, isWhole }: Push, id: string): boolean {
-  const { ephemeral, updated } = state.chats[id]!
+  const chat = state.chats[id]!
   const revision = revisionOf(id)
-  const isAsStored = revision === 0 ? updated < known.passedAt : upToDate.get(`${key} ${id}`) === revision
-  return !ephemeral && (isWhole || !isAsStored || !known.pushed[id])
+  const isAsStored = revision === 0 ? chat.updated < known.passedAt : upToDate.get(`${key} ${id}`) === revision
+  return !isTemporary(chat) && (isWhole || !isAsStored || !known.pushed[id])
 }
 
 async function pushChat(push: Push, id: string): Promise<void> {
@@ -439,7 +440,7 @@ async function sharePlans(push: Push, revision: string): Promise<void> {
 /** Readers outside the page, such as the browser extension's side panel, open the same chat. */
 async function tellOpenChat(push: Push): Promise<void> {
   const chat = openChat()
-  const currentChatId = chat && !chat.ephemeral ? chat.id : null
+  const currentChatId = chat && !isTemporary(chat) ? chat.id : null
   const isNews = currentChatId !== null && currentChatId !== push.known.metaChat170
   if (!isNews && !push.isWhole) return
   const marker = JSON.stringify({ v: 170, currentChatId, updatedAt: Date.now() })

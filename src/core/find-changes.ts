@@ -18,6 +18,7 @@ import type { Chat, Message } from '#core/records'
 import { copyOf, isSame } from '#core/same'
 import { fieldNames, fields, state } from '#core/state'
 import { storedValue } from '#core/stored-text'
+import { isTemporary } from '#core/temporary'
 
 /** A change that is to be stored. When that fails it is taken back, and found again. */
 export interface Change extends Row {
@@ -38,7 +39,7 @@ export function changes(until = Number.POSITIVE_INFINITY): Change[] {
 
 function changesIn(id: string): Change[] {
   const chat = state.chats[id]
-  return chat && !chat.ephemeral ? changedChat(chat, awaited.get(id) === true) : []
+  return chat && !isTemporary(chat) ? changedChat(chat, awaited.get(id) === true) : []
 }
 
 /** Passes over chats that are as they were. True as soon as one is not: the next `changes` begins with it. */
@@ -71,8 +72,7 @@ function removedChats(): Change[] {
   const { chats } = state
   for (const [id, kept] of keptChats) {
     // One look for each, since there may be thousands.
-    if (chats[id]?.ephemeral === false) continue
-    if (Object.hasOwn(chats, id) && !chats[id]!.ephemeral) continue
+    if (chats[id] && !isTemporary(chats[id]) && Object.hasOwn(chats, id)) continue
     keptChats.delete(id)
     found.push({ key: ['chat', id], forget: () => void keptChats.set(id, kept) })
   }

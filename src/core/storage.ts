@@ -33,6 +33,7 @@ import { firstState, session, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
 import { takeHead, takeIn, takeValue } from '#core/take-in'
+import { isTemporary } from '#core/temporary'
 import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
 import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
 import { FORMAT_VERSION } from '#rules/media/blob'
@@ -224,7 +225,10 @@ const openHere = 'vexora-open-chat'
  * there now. The key-value store shows its last words at once, but reaches the disk late: so they go into both.
  */
 function sayLastWords(): void {
-  sessionStorage.setItem(openHere, state.chats[state.currentChatId ?? '']?.ephemeral ? '' : (state.currentChatId ?? ''))
+  sessionStorage.setItem(
+    openHere,
+    isTemporary(state.chats[state.currentChatId ?? '']) ? '' : (state.currentChatId ?? ''),
+  )
   for (const { forget } of onTheirWay) forget()
   lookAtAll()
   const rows = changes()
@@ -429,7 +433,8 @@ export async function wholeText(): Promise<string> {
 
 /** Without this the browser may clear the chats when the disk runs low. */
 function askToPersist(): void {
-  if (askedToPersist || !Object.values(state.chats).some((chat) => !chat.ephemeral && chat.messages.length > 0)) return
+  if (askedToPersist || !Object.values(state.chats).some((chat) => !isTemporary(chat) && chat.messages.length > 0))
+    return
   askedToPersist = true
   void guard('Asking for lasting storage', async () => void (await navigator.storage?.persist?.()), undefined)
 }

@@ -1,5 +1,6 @@
 import { pageLife } from '#core/same'
 import { fieldNames, fields, type State, state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { type BlobRecord, FORMAT_VERSION } from '#rules/media/blob'
 
 const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
@@ -12,8 +13,8 @@ export function storedText(): string {
 }
 
 export function storedValue<Name extends keyof State>(name: Name): unknown {
-  if (name === 'chats') return Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !chat.ephemeral))
-  if (name === 'currentChatId') return state.chats[state.currentChatId ?? '']?.ephemeral ? null : state.currentChatId
+  if (name === 'chats') return Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !isTemporary(chat)))
+  if (name === 'currentChatId') return isTemporary(state.chats[state.currentChatId ?? '']) ? null : state.currentChatId
   const value = state[name]
   const field = fields[name]
   return field.write ? field.write(value) : value

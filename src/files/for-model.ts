@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import type { Attachment, FileNote } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import { usualBudget } from '#files/passages'
@@ -129,7 +129,7 @@ function statusLine(file: KnownFile, { total, shown, budget, isOld }: Extent): s
   const isPart = shown < total
   const part = ` — showing the passages relevant to this question (${shown} characters of a ${budget.toLocaleString('en-US')}-character retrieval budget; the whole file is not in this request)`
   // Of a temporary chat nothing is to be stored.
-  const isUnstored = file.storageStatus20 === 'session-only' && !session.isTemporary
+  const isUnstored = file.storageStatus20 === 'session-only' && !isTemporary()
   return [
     'Status: Successfully read.',
     file.pageCount20 && `Pages: ${file.pageCount20}.`,

@@ -1,4 +1,5 @@
 import type { Chat, Message } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/edits'
 import { storePdfDurable185 } from '#files/keep-pdf'
@@ -8,9 +9,9 @@ export async function hangOn(message: Message, chat: Chat, blob: Blob, name: str
   const url = trackBlob(URL.createObjectURL(blob), blob)
   if (/\.pdf$/i.test(name)) {
     Object.assign(message, { pdfBlobUrl: url, pdfName: name, pdfSize: blob.size })
-    if (!chat.ephemeral) storePdfDurable185(message, blob, chat.id)
+    if (!isTemporary(chat)) storePdfDurable185(message, blob, chat.id)
     return
   }
-  const changedFile = chat.ephemeral ? undefined : await keepMade(blob, name)
+  const changedFile = isTemporary(chat) ? undefined : await keepMade(blob, name)
   Object.assign(message, { fileBlobUrl: url, fileName: name, fileSize: blob.size, ...(changedFile && { changedFile }) })
 }

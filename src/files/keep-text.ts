@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { type Attachment, newAttachmentId20 } from '#files/attachment'
 import { blobOf } from '#files/data-url'
 import { fileStore20 } from '#files/store'
@@ -32,8 +32,8 @@ export async function storeAttachmentText20(item: Attachment): Promise<void> {
     memberCount: item.zipManifest?.length,
     partial: Boolean(item.readPartial20),
   }
-  const isStored = !session.isTemporary && (await guard('Storing the text of a file', () => store(id, record), false))
-  if (session.isTemporary) fileStore20.keepForNow(id, record)
+  const isStored = !isTemporary() && (await guard('Storing the text of a file', () => store(id, record), false))
+  if (isTemporary()) fileStore20.keepForNow(id, record)
   else if (!isStored) item.warn ??= 'Only here until you close this page — your browser has no room to keep it.'
   item.storageStatus20 = isStored ? 'stored' : 'session-only'
   const original = item.file && (item.isOnlyCopy || hasForm.test(item.name)) ? item.file : pictureOf(item)

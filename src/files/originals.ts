@@ -1,5 +1,5 @@
 import type { SentFile } from '#chats/message-fields'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { newAttachmentId20 } from '#files/attachment'
 import { fileStore20 } from '#files/store'
 
@@ -10,7 +10,7 @@ import { fileStore20 } from '#files/store'
 export async function keepOriginal(picture: Blob, name: string, textId?: string): Promise<string> {
   const id = textId ?? newAttachmentId20()
   const record = { text: '', name, type: picture.type, size: picture.size }
-  const isKept = !session.isTemporary && (textId !== undefined || (await fileStore20.put(id, record)))
+  const isKept = !isTemporary() && (textId !== undefined || (await fileStore20.put(id, record)))
   await fileStore20.keepFile(id, picture, isKept)
   return id
 }

@@ -1,6 +1,7 @@
 import { isRecord, text } from '#core/readers'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'
 import { relayHeaders65, withTimeout } from '#relay/request'
@@ -142,13 +143,13 @@ export async function createShareLink76(chat: Chat): Promise<string | null> {
   const count = snapshot.messages.length
   if (count === 0) return null
   const digest = shareDigest76(snapshot.messages)
-  const last = chat.ephemeral ? null : chat.sharedLink76
+  const last = isTemporary(chat) ? null : chat.sharedLink76
   const isNew = last?.url && shareId.test(last.id) && Date.now() - last.createdAt < newLinkMs
   if (isNew && last.count === count && last.digest === digest) return last.url
   const answer = await post('/share', snapshot)
   const url = text(answer?.url)
   if (!url) return null
-  if (!chat.ephemeral) {
+  if (!isTemporary(chat)) {
     const id = [text(answer?.id), /\/share\/([a-z\d]{12})(?=$|[?#])/i.exec(url)?.[1]].find((one) =>
       shareId.test(one ?? ''),
     )

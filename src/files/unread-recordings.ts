@@ -1,5 +1,5 @@
 import { openBox } from '#core/box'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 
 /** A recording takes minutes to be written down: until then it stays here, so that a reload costs nothing of it. */
 interface Unread {
@@ -19,7 +19,7 @@ const tooOldMs = 24 * 60 * 60 * 1000
 
 /** From the moment it is chosen: the page may end before anybody has begun to listen. */
 export async function keepRecording(named: Named, file: File): Promise<void> {
-  if (session.isTemporary || !isRecording(named)) return
+  if (isTemporary() || !isRecording(named)) return
   const now = Date.now()
   await box.put({ id: idOf(named), file, at: now })
   for (const one of await box.all()) if (now - one.at > tooOldMs) await box.remove(one.id)

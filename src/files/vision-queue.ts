@@ -7,6 +7,7 @@ import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { sightIn } from '#files/sight-words'
 import { answerWithVision, type VisionImage, type VisionResult } from '#files/vision'
@@ -57,7 +58,7 @@ export function enqueueVision61(
   messageId?: string,
 ): boolean {
   const kept = images.slice(0, mostImages)
-  if (JSON.stringify(kept).length >= longest.question || !state.chats[chatId] || state.chats[chatId].ephemeral)
+  if (JSON.stringify(kept).length >= longest.question || !state.chats[chatId] || isTemporary(state.chats[chatId]))
     return false
   const now = Date.now()
   const list = readVisionQueue61().filter((one) => !messageId || one.messageId !== messageId)

@@ -1,7 +1,7 @@
 import { openBox } from '#core/box'
 import { guard } from '#core/guard'
-import { session } from '#core/state'
 import { tab } from '#core/tabs'
+import { isTemporary } from '#core/temporary'
 import { attachedFiles } from '#files/attachment'
 import { handleFiles } from '#files/intake'
 
@@ -29,7 +29,7 @@ export function keepWaiting(): void {
   if (files.length === kept.length && files.every((file, at) => file === kept[at])) return
   kept = files
   const isSmall = files.reduce((sum, { size }) => sum + size, 0) < mostBytes
-  void guard('Keeping the files of the composer', () => store(isSmall && !session.isTemporary ? files : []), undefined)
+  void guard('Keeping the files of the composer', () => store(isSmall && !isTemporary() ? files : []), undefined)
 }
 
 async function store(files: File[]): Promise<void> {

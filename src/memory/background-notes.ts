@@ -3,6 +3,7 @@ import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary, savedChats } from '#core/temporary'
 import { addFact } from '#memory/facts'
 import { saidOutright, withPreference } from '#memory/learn'
 import { hash76 } from '#rules/hash'
@@ -24,8 +25,8 @@ export async function runBackgroundNotes103(): Promise<void> {
   const { isPrivate } = await import('#wishes/private')
   const done = readDone()
   const known = new Set(done.map(withoutPlace))
-  const chats = Object.values(state.chats)
-    .filter(({ ephemeral, imported129 }) => !ephemeral && !imported129)
+  const chats = savedChats()
+    .filter(({ imported129 }) => !imported129)
     .sort((one, other) => (other.updated || 0) - (one.updated || 0))
   let stored = 0
   for (const chat of chats.slice(0, latestChats)) {
@@ -45,7 +46,7 @@ export async function runBackgroundNotes103(): Promise<void> {
 
 /** What was learnt as it was said isn't learnt again: a fact that the user has deleted since would come back. */
 export function noteLearnt(chat: Chat, message: Message): void {
-  if (!chat.ephemeral) writeDone([...readDone(), messageId103(chat, message)])
+  if (!isTemporary(chat)) writeDone([...readDone(), messageId103(chat, message)])
 }
 
 /** Nothing here outweighs what the user has said or written. */

@@ -3,12 +3,13 @@ import { guard, isStop } from '#core/guard'
 import { inQuiet } from '#core/in-quiet'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { openChat, session, state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { addFact, drop } from '#memory/facts'
 import { untilCleared } from '#memory/forget'
 import { allKnown, type Known } from '#memory/known'
-import { isTemporary, saidOutright, withoutPreference } from '#memory/learn'
+import { saidOutright, withoutPreference } from '#memory/learn'
 import { nameOf, saysName, withName } from '#memory/names'
 import { exampleFact, type Learnt, provenIn } from '#memory/proof'
 import { offerBack } from '#memory/way-back'
@@ -63,7 +64,7 @@ function settle(text: string): void {
 let draining87 = false
 
 export async function drainExtract87(): Promise<void> {
-  if (draining87 || session.isTemporary) return
+  if (draining87 || isTemporary()) return
   draining87 = true
   for (let owed = state.pendingFacts87[0]; owed; owed = state.pendingFacts87[0]) {
     const cleared = untilCleared()
@@ -195,7 +196,7 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
     async () => late.providerBroken?.(prompt, AbortSignal.timeout(legMs)),
     async () => {
       await new Promise((wake) => setTimeout(wake, pauseMs))
-      return session.isTemporary ? '' : keyed()
+      return isTemporary() ? '' : keyed()
     },
   ]
   for (const way of ways) {

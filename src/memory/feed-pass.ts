@@ -6,6 +6,7 @@ import type { FeedDraft } from '#core/records'
 import { isAnyTurnRunning } from '#core/running'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { VexoraActivity102 } from '#memory/activity'
 import { dayInWords } from '#memory/days'
 import { recheckDraft149 } from '#memory/delivery'
@@ -115,7 +116,7 @@ export async function deliverQueueItem104(draft: FeedDraft, format: DeliveryForm
 /** One question for each date of a goal, and only once it stands in a chat. */
 async function askAboutEndedGoals(): Promise<void> {
   const chat = openChat()
-  if (!chat || chat.ephemeral) return
+  if (!chat || isTemporary(chat)) return
   const ended = state.goals104.list.filter(
     (goal) => !goal.parentId && timeframeEnded104(goal, Date.now()) && goal.timeframeEndNoted149 !== goal.timeframe,
   )

@@ -5,6 +5,7 @@ import type { FeedPost } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { createPost104, type NewPost } from '#memory/feed'
 import { allKnown } from '#memory/known'
 import {
@@ -141,7 +142,7 @@ function whatIsKnown(): string[] {
 /** Nothing of a temporary chat goes on from there. */
 function recentLines(): string[] {
   const chat = openChat()
-  if (!chat || chat.ephemeral) return []
+  if (!chat || isTemporary(chat)) return []
   return chat.messages
     .slice(-most.lines)
     .filter(({ role, hidden71, content }) => role !== 'system' && !hidden71 && content?.trim())

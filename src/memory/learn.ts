@@ -1,6 +1,7 @@
 import type { Chat } from '#core/records'
-import { openChat, session, state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { addFact } from '#memory/facts'
 import { type Name, nameIn, withName } from '#memory/names'
 import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/words'
@@ -21,11 +22,6 @@ export function maybeLearn(text: string, chat: Chat | null = openChat()): void {
   if (preference) longTerm.preferences = withPreference(longTerm.preferences, preference)
   const isNew = fact !== null && addFact(fact, { source: 'user', chatId: chat?.id ?? null })
   if (name || preference || isNew) save()
-}
-
-/** Nothing of a temporary chat is kept. A chat that answers in the background is judged by its own mark. */
-export function isTemporary(chat: Chat | null): boolean {
-  return chat ? chat.ephemeral : session.isTemporary
 }
 
 /** "Do you remember that I like tea?" and "Don't remember …" are none; "Could you remember …?" is. */

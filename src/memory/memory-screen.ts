@@ -4,6 +4,7 @@ import { findInChat103 } from '#chats/search'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { savedChats } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
 import { html, type Markup } from '#kit/markup'
 import { actionRow, settingGroup } from '#kit/setting-rows'
@@ -148,9 +149,7 @@ async function searchChats(text: string): Promise<void> {
   if (words.length === 0) return
   await allChats()
   if (search.query.trim() !== text) return
-  const chats = Object.values(state.chats)
-    .filter(({ ephemeral }) => !ephemeral)
-    .sort((one, other) => other.updated - one.updated)
+  const chats = savedChats().sort((one, other) => other.updated - one.updated)
   const hits: typeof found = []
   let count = 0
   for (const chat of chats) {

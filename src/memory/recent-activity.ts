@@ -1,4 +1,5 @@
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { VexoraActivity102 } from '#memory/activity'
 import { timeWord } from '#memory/record-list'
 import { recordOf } from '#rules/record'
@@ -28,7 +29,7 @@ export function recentActivity(): Done[] {
 function builds(): { at: number; text: string; chatId: string | null }[] {
   return Object.values(state.chats).flatMap((chat) => {
     const { status, finishedAt, startedAt, projectName, files } = recordOf(chat.buildJob)
-    if (!status || chat.ephemeral) return []
+    if (!status || isTemporary(chat)) return []
     const count = Object.keys(recordOf(files)).length
     const name = textOf(projectName) || chat.title || 'a chat'
     const text = `Build in "${name}" — ${textOf(status)}${count > 0 ? `, ${count} ${count === 1 ? 'file' : 'files'}` : ''}`

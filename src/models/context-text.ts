@@ -1,5 +1,6 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import { isTemporary } from '#core/temporary'
 import { keptFor } from '#memory/kept-for'
 import { formerForQuestion85, recallFactsGET72 } from '#memory/recall'
 import { toldOf } from '#memory/told'
@@ -165,7 +166,7 @@ function compact(context: TurnContext, leads: boolean, mayHaveFiles: boolean): M
 
 /** The same in each turn of a chat: a model at home reads anew whatever stands behind the first change. */
 function limitsOf({ chat }: TurnContext): string {
-  return limitsLine(chat?.ephemeral)
+  return limitsLine(isTemporary(chat))
 }
 
 function occasionOf(context: TurnContext, mayHaveFiles: boolean): Occasion {

@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { userZone } from '#core/zone'
 import { formerForQuestion85 } from '#memory/recall'
 import { toldOf } from '#memory/told'
@@ -97,7 +98,7 @@ const parts: readonly Part[] = [
       chat?.draftMerge41 &&
       'The user wants the drafts in the attached material merged into a single answer. Keep what they share, settle a disagreement only where the sources back it, name what stays unresolved, and make up nothing that is missing.',
   },
-  { what: 'limits', text: ({ chat }) => limitsLine(chat?.ephemeral) },
+  { what: 'limits', text: ({ chat }) => limitsLine(isTemporary(chat)) },
   { what: 'capabilities of the app', text: () => late.capabilityLine20?.() },
   { what: 'self-knowledge', text: () => interpolateSlots20('I am {{appName}}.', promptSlots20()) },
   { what: 'persona', text: () => prefixed('Persona: ', late.personaInstruction20?.()) },

@@ -1,7 +1,8 @@
 import { isRecord, shape } from '#core/readers'
 import { genSignal } from '#core/running'
-import { session, state } from '#core/state'
+import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { jsonRequest } from '#models/adapter-services'
 import { vexoraReviewTranslation76 } from '#models/review-translation'
 import { deepseekFetch76, relayHeaders65 } from '#relay/request'
@@ -184,7 +185,7 @@ async function reviewed(piece: string, first: string, target: string, result: Lo
 
 /** A temporary chat leaves nothing behind. */
 function keepTerms(found: readonly Term[]): void {
-  const fresh = session.isTemporary ? [] : newTerms(state.translationGlossary76, found)
+  const fresh = isTemporary() ? [] : newTerms(state.translationGlossary76, found)
   if (fresh.length === 0) return
   state.translationGlossary76.push(...fresh)
   save()

@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -26,7 +27,7 @@ async function writeFile(): Promise<Said> {
   const { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 } = state
   await allChats()
   const { voice76, tone20: tone, translationLanguage76, translationGlossary76 } = state
-  const chats = Object.fromEntries(Object.entries(state.chats).filter(([, { ephemeral }]) => !ephemeral))
+  const chats = Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !isTemporary(chat)))
   const { records, isWhole } = await collectFiles(Object.values(chats))
   const file = {
     format,

@@ -4,6 +4,7 @@ import { removeChat } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
 import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
@@ -12,9 +13,7 @@ import { syncWelcomeMode184 } from '#shell/welcome'
 
 export function wireNewChat(): void {
   for (const id of ['newChatBtn', 'topNewChat']) byId(id).addEventListener('click', startNewChat)
-  byId('tempChatBtn').addEventListener('click', () =>
-    session.isTemporary ? leaveTemporaryChat() : startTemporaryChat(),
-  )
+  byId('tempChatBtn').addEventListener('click', () => (isTemporary() ? leaveTemporaryChat() : startTemporaryChat()))
   shows(showWhetherTemporary)
   showWhetherTemporary()
 }
@@ -30,8 +29,8 @@ export function startNewChat(): void {
 
 /** Nothing in it is saved or learnt, and no list shows it. */
 function startTemporaryChat(): void {
-  for (const { id, ephemeral, messages } of Object.values(state.chats)) {
-    if (ephemeral && messages.length === 0) delete state.chats[id]
+  for (const chat of Object.values(state.chats)) {
+    if (isTemporary(chat) && chat.messages.length === 0) delete state.chats[chat.id]
   }
   const chat = newChat('Temporary chat', { id: `c_temp_${Date.now()}`, ephemeral: true })
   session.isTemporary = true
@@ -50,23 +49,23 @@ function startTemporaryChat(): void {
 /** With all that was written and all that runs in it. */
 function leaveTemporaryChat(): void {
   const chat = openChat()
-  if (chat?.ephemeral) removeChat(chat.id)
+  if (isTemporary(chat)) removeChat(chat!.id)
   switchChat(createChat())
   showDraft(openChat())
   focusComposer()
 }
 
 function showWhetherTemporary(): void {
-  const { isTemporary } = session
-  byId('tempPill').classList.toggle('on', isTemporary)
-  byId('tempBanner187').classList.toggle('hidden', !isTemporary)
+  const isOn = isTemporary()
+  byId('tempPill').classList.toggle('on', isOn)
+  byId('tempBanner187').classList.toggle('hidden', !isOn)
   const button = byId('tempChatBtn')
-  const on = String(isTemporary)
+  const on = String(isOn)
   if (button.getAttribute('aria-pressed') === on) return
   button.setAttribute('aria-pressed', on)
-  button.title = isTemporary ? 'Leave the temporary chat' : 'Start a temporary chat'
+  button.title = isOn ? 'Leave the temporary chat' : 'Start a temporary chat'
   button.setAttribute('aria-label', button.title)
-  paint(button, icon(isTemporary ? 'temporary-on' : 'temporary'))
+  paint(button, icon(isOn ? 'temporary-on' : 'temporary'))
 }
 
 /** What each mode is good for. */

@@ -3,6 +3,7 @@ import { openMessageById103 } from '#chats/open-message'
 import { findHits, type Hit } from '#chats/search'
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { savedChats } from '#core/temporary'
 import type { IconName } from '#kit/icons'
 import { notify20 } from '#kit/notices'
 import { safeHref } from '#render/links'
@@ -64,8 +65,8 @@ export function buildPaletteSections103(
 type Wanted = (text: string) => boolean
 
 function chatsBy(isWanted: Wanted): { id: string; title: string }[] {
-  return Object.values(state.chats)
-    .filter(({ archived, ephemeral, title }) => !archived && !ephemeral && isWanted(title || 'New chat'))
+  return savedChats()
+    .filter(({ archived, title }) => !archived && isWanted(title || 'New chat'))
     .sort((one, other) => (other.updated || 0) - (one.updated || 0))
     .slice(0, most)
     .map(({ id, title }) => ({ id, title: title || 'New chat' }))

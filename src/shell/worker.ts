@@ -3,6 +3,7 @@ import { late } from '#core/late'
 import { isAnyTurnRunning } from '#core/running'
 import { openChat } from '#core/state'
 import { page } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { attachedFiles } from '#files/attachment'
 import { openLinkedChat } from '#shell/chat-link'
 import { sending } from '#studio/at-work'
@@ -54,7 +55,7 @@ function isAnythingRunning(): boolean {
   const open = openChat()
   if (canStop(open) || isAnyTurnRunning() || sending.size > 0) return true
   // A reload would end these as well: nothing of them is stored.
-  return attachedFiles.length > 0 || Boolean(open?.ephemeral && open.messages.length > 0)
+  return attachedFiles.length > 0 || (isTemporary(open) && open!.messages.length > 0)
 }
 
 /** A reload would take the page from under the user's hands. */

@@ -1,5 +1,6 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import type { Attachment } from '#files/attachment'
 import { fileFrom } from '#files/blobs'
 import { sizeInFile } from '#files/picture-size'
@@ -31,7 +32,7 @@ export async function orderInChat(
   }
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
-  const media = await keep(files, model, chat.ephemeral === true)
+  const media = await keep(files, model, isTemporary(chat))
   const aspectRatio = shapeIn(said) || shapeIn(words) || (await shapeOf(files, model)) || shapeToKeep(prompt, chat)
   const isShaped = allows(findModel(model), 'aspectRatio', aspectRatio)
   const plane: AppPlane = {

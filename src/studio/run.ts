@@ -6,6 +6,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
 import { tongueOf } from '#rules/language/languages'
@@ -115,7 +116,7 @@ export function genRunNew136(
     order: randomDigits(24),
     chatId: place.chatId ?? '',
     messageKey: place.messageKey ?? '',
-    isTemporary: Boolean(place.messageKey && state.chats[place.chatId ?? '']?.ephemeral),
+    isTemporary: Boolean(place.messageKey) && isTemporary(state.chats[place.chatId ?? '']),
   }
   state.genRuns136.list = capped([run, ...state.genRuns136.list])
   save()

@@ -1,5 +1,6 @@
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { stampPendingTurn177 } from '#render/failure-answers'
 import type { RunningTurn, Turn } from '#talk/context'
 
@@ -7,7 +8,7 @@ type Marked = Pick<RunningTurn, 'chat' | 'message' | 'text'>
 
 /** From the next save on, a reload takes the turn up again. A queued message has its place in the queue instead. */
 export function stampPending({ chat, message, text }: Marked): void {
-  if (chat.ephemeral || !message || message.queueId20) return
+  if (isTemporary(chat) || !message || message.queueId20) return
   chat.pendingGen57 = { t: Date.now(), text }
   stampPendingTurn177(chat, message)
 }

@@ -8,6 +8,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { isAnsweredElsewhere, onceFree } from '#core/tabs'
+import { isTemporary } from '#core/temporary'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
@@ -116,7 +117,9 @@ export function stopTurnCleanup81(chatId: string, messageId?: string): void {
 
 /** At the start: "sending" stays only where something will still send the message. Chats that are read later follow then. */
 export function settleSendLabels20(chats: readonly Chat[] = Object.values(state.chats)): void {
-  const settled = chats.filter((chat) => isWhole(chat.id) && !chat.ephemeral && !isAnswering(chat.id) && settle(chat))
+  const settled = chats.filter(
+    (chat) => isWhole(chat.id) && !isTemporary(chat) && !isAnswering(chat.id) && settle(chat),
+  )
   if (settled.length > 0) save()
 }
 

@@ -1,5 +1,6 @@
 import type { Source } from '#chats/message-fields'
 import type { Chat } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { passagesFor } from '#files/for-model'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
@@ -72,7 +73,7 @@ export async function readUrlDeterministic20(
   const [{ read: only }, ...more] = reads as [(typeof reads)[0], ...typeof reads]
   const isOther = Boolean(product && only.text && wrongProduct106(only, product))
   const isOpen = Boolean(asks && only.text && leavesOpen(only, asks))
-  if (asks && !chat.ephemeral && only.text && !isOther && !isOpen && more.length === 0)
+  if (asks && !isTemporary(chat) && only.text && !isOther && !isOpen && more.length === 0)
     verifiedRecord106(only.pageUrl ?? address, only.offer?.name || only.title || question)
   const forBrowser = more.length > 0 ? '' : isOther ? otherProduct(product!) : isOpen ? noPrice : whyBrowser(only)
   return {

@@ -1,5 +1,6 @@
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { askBeside } from '#models/ask'
 import { cut } from '#rules/text'
 
@@ -30,7 +31,7 @@ export async function runSubChat20(chat: Chat, task: string, options: SideTask =
   let isDone = false
   try {
     // Of a temporary chat nothing may stay.
-    if (!chat.ephemeral) job = await late.r6StartSubJob20('subagent', title, { chatId: chat.id })
+    if (!isTemporary(chat)) job = await late.r6StartSubJob20('subagent', title, { chatId: chat.id })
     const parts = [job && (await late.spawnInstructions(job)), seed, turnsOf(chat), `Task: ${task}`]
     const { text, failure } = await askBeside(chat, parts.filter(Boolean).join('\n\n'), { onText, stop })
     const output = text.trim()

@@ -3,6 +3,7 @@ import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropGeneration, runningGenerations } from '#core/running'
+import { isTemporary } from '#core/temporary'
 import type { Attachment } from '#files/attachment'
 import { passagesFor } from '#files/for-model'
 import { fileStore20 } from '#files/store'
@@ -63,7 +64,7 @@ interface Wanted {
 }
 
 async function begin(chat: Chat, choice: string, { prompt, file, asked }: Wanted): Promise<keyof typeof lines> {
-  if (chat.ephemeral) return 'temporary'
+  if (isTemporary(chat)) return 'temporary'
   if (choice === 'browse') return browse(chat, prompt)
   if (!prompt) return file ? 'noQuestion' : 'noPrompt'
   if (choice === 'build') return submit('build', { prompt }, chat)

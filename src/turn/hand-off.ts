@@ -6,6 +6,7 @@ import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { clearStaleHold, createRequest } from '#rules/asks/requests'
 import { listed } from '#rules/phrases'
 import type { Dispatch, DispatchedTurn, PreparedTurn, UnderstoodTurn } from '#talk/context'
@@ -62,7 +63,7 @@ export function openRequest(turn: PreparedTurn): PreparedTurn {
  */
 export async function waitForBuild(turn: PreparedTurn): Promise<PreparedTurn | 'ended'> {
   const { chat, text, message, order, readable: files, generation } = turn
-  if (!isBuilding(chat) || !order.fresh || chat.ephemeral || generation.stopped) return turn
+  if (!isBuilding(chat) || !order.fresh || isTemporary(chat) || generation.stopped) return turn
   if (!message || !isOfUser(message)) return turn
   const keep = async () => {
     const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)

@@ -11,6 +11,7 @@ import type { Chat, Message } from '#core/records'
 import { genEnd81, runningGenerations } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { findId } from '#kit/page'
 import { forgetSummaryOf } from '#models/summed-up'
 import { parseInlineSources114 } from '#models/written-sources'
@@ -70,7 +71,7 @@ export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
   void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
-  if (plain && !chat.ephemeral && text) {
+  if (plain && !isTemporary(chat) && text) {
     if (isOfUser(message ?? {})) {
       void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
     }

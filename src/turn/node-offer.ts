@@ -1,5 +1,6 @@
 import { r6ResolveModel20 } from '#agents/agent-model'
 import { guard } from '#core/guard'
+import { isTemporary } from '#core/temporary'
 import { pinnedModel76 } from '#models/catalogue'
 import { unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76 } from '#models/picked-model'
@@ -22,7 +23,7 @@ async function offerFor(turn: AnsweringTurn): Promise<NodeOffer | null> {
   const isPlain =
     order.fresh && plainChat && !dispatch.handled && (intent === 'chat' || intent === 'question') && !search?.query
   // Of a temporary chat, nothing may stay anywhere.
-  const isBound = chat.build || chat.ephemeral || readable.length > 0 || fileContext.trim() || voiceCallStyle()
+  const isBound = chat.build || isTemporary(chat) || readable.length > 0 || fileContext.trim() || voiceCallStyle()
   if (!node || !message?.id20 || !isPlain || isBound) return null
   const pinned = pinnedModel76()
   const model = pinned || (await modelOfAgent(turn)) || pickedModel76(chat)

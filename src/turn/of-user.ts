@@ -2,6 +2,7 @@ import { withoutPasted } from '#chats/others-words'
 import { readDeviceText, writeDeviceText } from '#core/device-store'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { noteLearnt } from '#memory/background-notes'
 import { addFact } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
@@ -38,7 +39,7 @@ export function isOfUser({ origin107 = 'user' }: Pick<Message, 'origin107'>): bo
 
 /** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
 export async function learnFrom(chat: Chat, text: string, message: Message): Promise<void> {
-  if (chat.ephemeral || !isOfUser(message)) return
+  if (isTemporary(chat) || !isOfUser(message)) return
   // Its tables are a tenth of what the start would load.
   const { isPrivate } = await import('#wishes/private')
   if (isPrivate(text)) return

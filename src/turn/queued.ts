@@ -4,6 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { shouldQueue } from '#relay/connection'
 import { queueMessage } from '#relay/offline-queue'
 import { findMessage, noteResumeExhausted81, resumesSpent, resumeTries81, setLabel } from '#talk/send-label'
@@ -40,7 +41,7 @@ export function drainQueuedTurns70(chatId: string): boolean {
 }
 
 function isFree(chat: Chat): boolean {
-  return state.currentChatId === chat.id && !chat.ephemeral && !isAnswering(chat.id) && !isBuilding(chat)
+  return state.currentChatId === chat.id && !isTemporary(chat) && !isAnswering(chat.id) && !isBuilding(chat)
 }
 
 function drop(chat: Chat, messageId: string): void {

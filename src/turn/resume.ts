@@ -7,9 +7,10 @@ import { isMainTab } from '#core/main-tab'
 import { missingParts } from '#core/missing-parts'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
-import { session, state } from '#core/state'
+import { state } from '#core/state'
 import { followOtherTabs, save, whenTakenOver } from '#core/storage'
 import { endFormerSigns, runsElsewhere } from '#core/tabs'
+import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isProven, probe } from '#relay/connection'
 import { pendingTurn177 } from '#render/failure-answers'
@@ -19,7 +20,7 @@ import { sendBackground81 } from '#turn/background'
 
 /** Takes up what was cut off. It runs at the start, when the connection is back, and when a chat is opened. */
 export function resumePending57(): void {
-  if (session.isTemporary || !isMainTab()) return
+  if (isTemporary() || !isMainTab()) return
   guard('Taking up builds', () => late.resumeBuilds?.(), undefined)
   resumeTurns()
   void guard('Settling former work', () => late.settleFormerWork?.(), undefined)
@@ -42,7 +43,7 @@ export function resumeSoon(): void {
 
 /** Without a connection, or with half of the app, each try would fail, and a message has but a few. */
 function resumeTurns(): void {
-  if (session.isTemporary || !isMainTab() || !isProven() || missingParts.size > 0) return
+  if (isTemporary() || !isMainTab() || !isProven() || missingParts.size > 0) return
   tellOfUnderWay()
   const cutOff = Object.values(state.chats).filter(waits)
   for (const chat of cutOff.sort((a, b) => b.pendingGen57!.t - a.pendingGen57!.t)) {
@@ -51,7 +52,7 @@ function resumeTurns(): void {
 }
 
 function waits(chat: Chat): boolean {
-  return Boolean(chat.pendingGen57) && !chat.ephemeral && !isAnswering(chat.id) && !isBuilding(chat)
+  return Boolean(chat.pendingGen57) && !isTemporary(chat) && !isAnswering(chat.id) && !isBuilding(chat)
 }
 
 async function takeUp(chat: Chat): Promise<void> {

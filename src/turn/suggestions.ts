@@ -5,6 +5,7 @@ import { inQuiet } from '#core/in-quiet'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { providerBroken, providerOstrel } from '#models/keyless'
 import { askAfterTalk } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
@@ -64,7 +65,7 @@ function lacksTitle(chat: Chat): boolean {
 /** What was looked up, run or made leads elsewhere; only a finished build is talked about further. */
 function isTalk(chat: Chat, text: string, answer: Message): boolean {
   const { content, buildDone, sources, pagesRead, teamRounds, commandsRun } = answer
-  if (chat.ephemeral || chat.mode === 'research' || !content) return false
+  if (isTemporary(chat) || chat.mode === 'research' || !content) return false
   if ([sources, pagesRead, teamRounds, commandsRun].some((trace) => trace !== undefined)) return false
   if (!buildDone && carriesAnswer(answer, chat)) return false
   return !guard('Looking for an order to run something', () => detectRunIntent(text, intentTextOf(text)), null)

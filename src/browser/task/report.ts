@@ -10,6 +10,7 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { browserResult } from '#rules/pages/page-view'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 
@@ -28,7 +29,7 @@ export async function lvReportResult14(message: Message): Promise<void> {
   if (task.status !== 'failed') task.result20 = resultOf(task, content)
   const status = ends[task.status]!
   forgetPages(task)
-  if (task.liveCheck106 && status === 'done' && task.finalSnapUrl21 && !chatOf(message)?.ephemeral)
+  if (task.liveCheck106 && status === 'done' && task.finalSnapUrl21 && !isTemporary(chatOf(message)))
     verifiedRecord106(task.finalSnapUrl21, task.instruction ?? '')
   const { url, jobId107, displayTitle107, instruction } = task
   const title = displayTitle107 || instruction
@@ -37,7 +38,7 @@ export async function lvReportResult14(message: Message): Promise<void> {
   const chat = chatOf(message)
   if (!chat) return
   if (status !== 'done') delete chat.attentionSeen172
-  if (!chat.ephemeral) lvSiteRecord145(task.host ?? '', task.engine ?? '', task.status)
+  if (!isTemporary(chat)) lvSiteRecord145(task.host ?? '', task.engine ?? '', task.status)
   task.isTold = true
   lvTaskSave5(message)
   await postAssistant20(chat, content, {

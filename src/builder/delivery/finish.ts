@@ -22,6 +22,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
 import { type EditRecord, jobUndoRecord, undoStep } from '#rules/builds/build'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
@@ -92,7 +93,7 @@ export async function deliverBuild(
 ): Promise<Message | null> {
   const isWanted = () => state.chats[chat.id]?.buildJob === job
   const hosted =
-    chat.ephemeral || job.keptOffline
+    isTemporary(chat) || job.keptOffline
       ? null
       : await guard('Publishing a build', () => publishHosted75(chat, job), job.hosted75 ?? null)
   const zipName = buildZipName(chat, job)
@@ -151,7 +152,7 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
 function post(chat: Chat, job: BuildJob, message: Message): void {
   const outbox = guard('Opening the reports', r6OutboxFor20, null)
   const notification = { to: chat.id, kind: 'build-complete', text: firstLine(message) }
-  const note = () => (chat.ephemeral ? null : outbox?.record(job.jobId20 || chat.id, notification))
+  const note = () => (isTemporary(chat) ? null : outbox?.record(job.jobId20 || chat.id, notification))
   const row = guard('Noting a report', note, null)
   if (row) message.outboxId20 = row.id
   const append = () => {
@@ -167,7 +168,7 @@ const firstLine = ({ content }: Message) => content.split('\n', 1)[0]!
 
 /** Of a temporary chat nothing is left, here or online. */
 function putOnShelf(chat: Chat, job: BuildJob, hosted: HostedOutcome | null, zipName: string, at = Date.now()): void {
-  if (chat.ephemeral) return
+  if (isTemporary(chat)) return
   shelfPush(state.jobShelf20, shelfRecord(chat, job, hosted, zipName), at)
 }
 

@@ -1,4 +1,4 @@
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { type Found, newAttachmentId20 } from '#files/attachment'
 import { atDesk, type Keeping, type Kept } from '#files/desk/call'
 import { notReadYet } from '#files/read-errors'
@@ -18,7 +18,7 @@ export async function readCsv({ file, signal, tell }: ReadOrder): Promise<Found>
 
 /** Nothing of a temporary chat is stored. */
 function keepingOf({ name, type, size }: File): Keeping | undefined {
-  return session.isTemporary ? undefined : { id: newAttachmentId20(), name, type, size }
+  return isTemporary() ? undefined : { id: newAttachmentId20(), name, type, size }
 }
 
 function found({ text, kept }: { text: string } & Kept, keep?: Keeping): Found {

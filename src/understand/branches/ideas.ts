@@ -1,6 +1,7 @@
 import { canBuild } from '#builder/wishes'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import { composeBuild105, createIdea105, deleteIdea105, longest, markRead105, mostIdeas } from '#memory/ideas'
@@ -79,7 +80,7 @@ type Act = (idea: Idea, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, Act> = {
   read(idea, _, { chat, said }) {
-    if (!chat.ephemeral) change(ideas, '', () => markRead105(idea))
+    if (!isTemporary(chat)) change(ideas, '', () => markRead105(idea))
     return say(
       chat,
       [`"${idea.title}"`, idea.body, !recordRepliesTo(said) && `Status: ${idea.status}`].filter(Boolean).join('\n'),

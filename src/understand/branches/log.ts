@@ -1,3 +1,4 @@
+import { isTemporary } from '#core/temporary'
 import { dayInWords } from '#memory/days'
 import { answerFrom } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
@@ -147,7 +148,7 @@ async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
 export function logBeside(asked: Asked): void {
   const { chat, text, said } = asked
-  const order = chat.ephemeral || text.includes(' — I mean "') ? null : logOrder(text)
+  const order = isTemporary(chat) || text.includes(' — I mean "') ? null : logOrder(text)
   if (order?.isOrdered && order.entries.every(({ metric, kind }) => kind === 'budget' || metricNamed(metric ?? ''))) {
     logEntries(ordered(asked, order.entries), said)
   }

@@ -1,5 +1,6 @@
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
+import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
 import { recordRepliesTo } from '#memory/record-replies'
@@ -148,7 +149,7 @@ export async function refuseInTemporary(
   action: string,
   reading: readonly string[],
 ): Promise<Dispatch | null> {
-  if (!chat.ephemeral || reading.includes(action)) return null
+  if (!isTemporary(chat) || reading.includes(action)) return null
   return say(chat, memorySays(said)('temporary'))
 }
 

@@ -1,7 +1,7 @@
 import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { serviceTile112 } from '#connectors/modules'
 import { openBox } from '#core/box'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { isRecord } from '#rules/record'
 
 /** What a service has answered, as it was then. It lies on this device alone. */
@@ -44,10 +44,10 @@ export async function orRecall(
   signal?: AbortSignal | null,
 ): Promise<Reading> {
   const id = JSON.stringify([service, ...question])
-  const { isTemporary } = session
+  const leavesNothing = isTemporary()
   const answer = await ask()
   // Nobody waits for it.
-  if (answer.ok && !isTemporary) void keep({ id, service, result: answer.result, at: Date.now() })
+  if (answer.ok && !leavesNothing) void keep({ id, service, result: answer.result, at: Date.now() })
   const before = !answer.ok && isAway(answer) && !signal?.aborted && (await reads.get(id))
   return before ? { ok: true, result: before.result, savedAt: before.at } : answer
 }

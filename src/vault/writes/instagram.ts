@@ -1,4 +1,5 @@
 import { connBgSyncAllowed74 } from '#connectors/records'
+import { isTemporary } from '#core/temporary'
 import { momentOf } from '#core/when'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -60,7 +61,7 @@ function findTime(write: Write): string | undefined {
   if (!row.takesMedia) return undefined
   const time = timeOfPost(write, op === 'schedulePost')
   if (typeof time === 'string' || !time) return time ?? undefined
-  if (write.chat.ephemeral)
+  if (isTemporary(write.chat))
     return 'Nothing of a temporary chat is kept, so nothing can go out later from here. Ask me in another chat.'
   if (!connBgSyncAllowed74('instagram'))
     return 'Background sync is turned off for Instagram, so nothing can be posted there later.'

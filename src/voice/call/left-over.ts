@@ -1,6 +1,7 @@
 import { newId } from '#core/ids'
-import { session, state } from '#core/state'
+import { state } from '#core/state'
 import { holdWork } from '#core/tabs'
+import { isTemporary } from '#core/temporary'
 import { notify20 } from '#kit/notices'
 import { isHum } from '#voice/call/sentences'
 import { dropPieces, keepPiece, type SpokenPiece } from '#voice/dictation/kept'
@@ -26,7 +27,7 @@ let held: { piece: SpokenPiece; free(): void } | null = null
 
 /** What is being written down at this moment. When the page ends before that, it comes into the message box. */
 export function holdSound(pieces: readonly Float32Array[]): void {
-  if (session.isTemporary) return
+  if (isTemporary()) return
   const now = Date.now()
   const { id, of } = held?.piece ?? { id: newId('said'), of: newId('call') }
   const piece = { id, of, chatId: state.currentChatId, at: now, until: now, sound: fileOf(pieces), overlaps: false }

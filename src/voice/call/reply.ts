@@ -1,4 +1,5 @@
-import { session, state } from '#core/state'
+import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { spokenLanguage } from '#rules/language/spoken'
 import { scheduleRetry117 } from '#schedule/speech-retries'
 import { callSound } from '#voice/call/player'
@@ -175,7 +176,7 @@ export class SpokenReply {
 
 /** Nothing of a temporary chat stays on the device. */
 function sayLater({ text }: Piece): void {
-  if (session.isTemporary) return
+  if (isTemporary()) return
   const voice = serverVoiceFor76(call.voiceId43)
   scheduleRetry117({ kind: 'tts', text, voice, language: state.speechLanguage117, chatId: state.currentChatId ?? '' })
 }

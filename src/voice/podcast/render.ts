@@ -1,8 +1,9 @@
 import { guard } from '#core/guard'
 import type { PodcastSeries } from '#core/records'
 import { repaint } from '#core/shows'
-import { session, state } from '#core/state'
+import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { PATIENCE } from '#rules/wire/patience'
 import { isRetrying, scheduleRetry117 } from '#schedule/speech-retries'
 import { serverVoiceFor76 } from '#voice/library'
@@ -67,7 +68,7 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
     verified = spoken.verified ?? verified
     if (!spoken.clip) {
       const retry = retryOf(id)
-      if (!isRetry && !session.isTemporary && !isRetrying(retry)) {
+      if (!isRetry && !isTemporary() && !isRetrying(retry)) {
         const chatId = state.currentChatId ?? ''
         scheduleRetry117({
           id: retry,
@@ -79,7 +80,7 @@ async function render(id: string, isRetry: boolean): Promise<Done> {
           chatId,
         })
       }
-      const goesOn = isRetry || session.isTemporary ? '' : ' It will retry on its own.'
+      const goesOn = isRetry || isTemporary() ? '' : ' It will retry on its own.'
       return bad(
         `The episode render stopped at chunk ${place + 1} of ${chunks.length} — the voice service did not answer, or the chunk did not come back sounding right.${goesOn}`,
         goesOn ? 'retries' : 'silent',

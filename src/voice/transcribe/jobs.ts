@@ -1,6 +1,6 @@
 import { type DeviceList, deviceList } from '#core/device-list'
 import { shape } from '#core/readers'
-import { session } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { type Boundary, joinTranscripts117 } from '#voice/transcribe/chunks'
 
 /** How a recording is written down. Another way begins anew. */
@@ -113,7 +113,7 @@ export function jobComplete117(file: Named, totalChunks: number): TranscriptJob 
 
 function put(job: TranscriptJob): TranscriptJob {
   const next = { ...job, updatedAt: Date.now() }
-  const isKept = !session.isTemporary && !inMemory.has(job.id) && stored.put(next)
+  const isKept = !isTemporary() && !inMemory.has(job.id) && stored.put(next)
   if (!isKept) inMemory.set(job.id, next)
   for (const { id } of stored.all().slice(mostKept)) stored.remove(id)
   return next
