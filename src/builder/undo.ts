@@ -11,7 +11,7 @@ import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
-import { editRepliesIn } from '#files/edit-replies'
+import { filesSays } from '#files/says'
 import { fileEditDeliver51 } from '#files/edits'
 import { undoFileChange } from '#files/undo-edit'
 import { reopenArchive, sentArchive, zipBefore } from '#files/zip-changes'
@@ -83,7 +83,7 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)
     const undone = isUnfinished ? stageRepliesIn(chat).unfinishedUndone : repliesIn(chat).undone
-    const said = earlier ? editRepliesIn(chat).asBefore(literal(shorten(earlier.request, 80))) : undone
+    const said = earlier ? filesSays(chat)('edit.asBefore', { request: literal(shorten(earlier.request, 80)) }) : undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
     release()

@@ -10,6 +10,8 @@ export type Sentences = Readonly<Record<string, string>>
 /** Tells a sentence of a catalogue in one language. */
 export interface Say<Key extends string = string> {
   (key: Key, values?: Values): string
+  /** For the dates and numbers in it. */
+  tongue: string
   /**
    * Tells what comes as an English text, such as the error of a server: `retell('failure', text)`, where it is one of the
    * sentences `failure.…`. So are its parts: "{who} is silent." may be filled with another of them. Any other stays as it is.
@@ -68,7 +70,7 @@ export function catalogue<English extends Sentences>(
     /** Inside of another, a sentence has lost its full stop. */
     const retell = (group: string, text: string): string =>
       tongue === 'en' ? text : (retold(group, text) ?? retold(group, `${text}.`)?.replace(/[.。]$/, '') ?? text)
-    return Object.assign(say, { retell })
+    return Object.assign(say, { tongue, retell })
   }
 
   const heard = (text: string | undefined, ...keys: Key[]) => {

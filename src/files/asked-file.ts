@@ -2,7 +2,7 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { mimeForName } from '#files/downloads'
 import { isWhole } from '#files/edit-answer'
-import { editRepliesIn } from '#files/edit-replies'
+import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'
 
@@ -47,8 +47,8 @@ export async function attachAskedFile52(chat: Chat, text: string, answer: Messag
   if (own && !isWhole(body.split('\n'), { lines: own.split('\n'), request: text })) return
   const blob = new Blob([body], { type: mimeForName(name) })
   const rest = (content.slice(0, block.start) + content.slice(block.end)).replace(/\n{3,}/g, '\n\n').trim()
-  const { packed, tap } = editRepliesIn(chat)
-  const line = `${packed(`**${name}**`)} ${tap}`
+  const says = filesSays(chat)
+  const line = `${says('edit.packed', { name: `**${name}**` })} ${says('edit.tap')}`
   Object.assign(answer, {
     fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
     fileName: name,

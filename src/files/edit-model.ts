@@ -3,12 +3,12 @@ import type { Chat } from '#core/records'
 import { readCells } from '#files/cell-answer'
 import { atDesk } from '#files/desk/call'
 import { readAnswer, readPartAnswer } from '#files/edit-answer'
-import { editRepliesIn } from '#files/edit-replies'
 import { type LineEdit, numbered } from '#files/line-edits'
 import { onMeantSheet } from '#files/meant-sheet'
 import type { TableChange } from '#files/office/table-change'
 import { gapSign } from '#files/passages'
 import { withSaidNumbers } from '#files/said-numbers'
+import { filesSays } from '#files/says'
 import { adapters } from '#models/adapters'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
@@ -64,14 +64,14 @@ export async function converse<Result>(
     { role: 'system', content: task },
     { role: 'user', content: shown },
   ]
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   let error = ''
   for (let tries = 0; tries < 2; tries += 1) {
     const { text, finish } = await call(order, talk, services)
-    if (finish === 'length') return { ok: false, error: words.cutOff, isCutOff: true }
+    if (finish === 'length') return { ok: false, error: words('edit.cutOff'), isCutOff: true }
     const edits = text.trim() ? read(text) : null
     if (edits) return { ok: true, edits }
-    error = text.trim() ? words.unclear : words.empty
+    error = text.trim() ? words('edit.unclear') : words('edit.empty')
     if (text.trim()) {
       talk.push(
         { role: 'assistant', content: shorten(text, longestRefused) },
@@ -173,7 +173,7 @@ export async function fileEditModel51(
     if (!('lookFor' in edits)) return { ok: true, edits }
     wanted = edits.lookFor
   }
-  return { ok: false, error: editRepliesIn(order.chat).notFound(name), isCutOff: false }
+  return { ok: false, error: filesSays(order.chat)('edit.notFound', { name }), isCutOff: false }
 }
 
 const cellRules = `Columns have their letters above them and rows their numbers before them, as in every spreadsheet. Answer with the cells that change, one a line, and with nothing else:

@@ -1,7 +1,7 @@
-import type { EditReplies } from '#files/edit-replies'
 import { lettersOf } from '#files/office/letters'
 import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
+import type { FilesSays } from '#files/says'
 import { largestOf } from '#rules/largest'
 import { stretchesBetween } from '#rules/text-changes'
 
@@ -20,7 +20,7 @@ export interface Report {
 export function reportOf(
   before: readonly string[],
   after: readonly string[],
-  words: EditReplies,
+  words: FilesSays,
   /** What of a line makes it another one. */
   seen: (line: string) => string = (line) => line,
 ): Report {
@@ -37,9 +37,10 @@ export function reportOf(
   }
   const full = before.filter((line) => line.trim()).length
   const gone = said.filter((line) => line.startsWith('-')).length
+  const made = said.length - gone
   const isRewritten = full > 2 && gone > full / 2
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  return { isRewritten, text: words.lines(gone, full, said.length - gone) }
+  return { isRewritten, text: words(gone === made ? 'edit.changed' : 'edit.replaced', { gone, all: full, made }) }
 }
 
 /** The same for a workbook. Colours are not seen in what it says, nor which cells were `left` to their formulas. */
@@ -47,7 +48,7 @@ export function reportOfTable(
   before: string,
   after: string,
   { strips, looks, left = [] }: Pick<TableChange, 'strips' | 'looks'> & { left?: readonly SheetEdit[] },
-  words: EditReplies,
+  words: FilesSays,
 ): Report {
   const report = strips.length > 0 ? reportOfStrips(before, after, strips, words) : reportOfCells(before, after, words)
   const cells = looks.map(({ sheet, cell }) => (sheet ? `${sheet}!${cell}` : cell))
@@ -55,9 +56,9 @@ export function reportOfTable(
   const kept = left.slice(0, mostShown).map(({ sheet, cell }) => (hasSheets ? `${sheet}!${cell}` : cell))
   const text = [
     report.text,
-    isEmptied(before, after, strips) && words.emptied,
-    cells.length > 0 && words.looks(cells),
-    report.text && kept.length > 0 && words.formulas(kept, left.length > kept.length),
+    isEmptied(before, after, strips) && words('edit.emptied'),
+    cells.length > 0 && words('edit.looks', { cells }),
+    report.text && kept.length > 0 && words('edit.formulas', { cells: kept, isMore: left.length > kept.length }),
   ]
   return { ...report, text: text.filter(Boolean).join('\n\n') }
 }
@@ -76,7 +77,7 @@ const sizeOf = (shown: string, along: Strip['along']) =>
   sheetsIn(shown).reduce((sum, { rows }) => sum + (along === 'rows' ? (rows.at(-1)?.number ?? 0) : widthOf(rows)), 0)
 
 /** Cell by cell: another value changes no row. */
-function reportOfCells(before: string, after: string, words: EditReplies): Report {
+function reportOfCells(before: string, after: string, words: FilesSays): Report {
   const [old, now] = [cellsOf(before), cellsOf(after)]
   const changed = [...new Set([...old.keys(), ...now.keys()])].filter((cell) => old.get(cell) !== now.get(cell))
   const isRewritten = changed.filter((cell) => old.has(cell)).length > old.size / 2
@@ -85,11 +86,14 @@ function reportOfCells(before: string, after: string, words: EditReplies): Repor
     return [line('-', old.get(cell)), line('+', now.get(cell))].flat()
   })
   if (said.length <= mostShown) return { isRewritten, text: block(said) }
-  return { isRewritten, text: words.cells(changed.length, changed[0]!, changed.at(-1)!) }
+  return {
+    isRewritten,
+    text: words('edit.cells', { count: changed.length, first: changed[0]!, last: changed.at(-1)! }),
+  }
 }
 
 /** Where rows or columns have come or gone, all cells behind them have other names, also in formulas. */
-function reportOfStrips(before: string, after: string, strips: readonly Strip[], words: EditReplies): Report {
+function reportOfStrips(before: string, after: string, strips: readonly Strip[], words: FilesSays): Report {
   const ways = (['columns', 'rows'] as const).filter((way) => strips.some(({ along }) => along === way))
   // A new column stands in every row: each of the two is told without the other.
   const reports = ways.map((way) => {

@@ -1,8 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { editRepliesIn } from '#files/edit-replies'
-import { repliesIn } from '#files/replies'
+import { filesSays } from '#files/says'
 
 /** A file that a request to change one may mean. */
 export interface Candidate {
@@ -115,26 +114,26 @@ const names = (list: readonly string[]) => list.join(', ')
 
 /** Which file is meant. Whatever is not clear is asked, and `chosen` is the answer to that. */
 export function fileEditResolve51(chat: Chat, text: string, now: readonly Attachment[], chosen: string = ''): Target {
-  const words = editRepliesIn(chat)
+  const words = filesSays(chat)
   const found = fileEditCandidates51(chat, now)
   if (found.length === 0) {
-    return { error: words.attach }
+    return { error: words('edit.attach') }
   }
   const named = fileEditNamed51(found, text)
   const answer = found.find(({ name }) => name === chosen)
   if (!answer && named.length > 1) {
     const among = named.map(({ name }) => name)
-    return { among, ask: words.whichOf(names(among)) }
+    return { among, ask: words('edit.whichOf', { names: names(among) }) }
   }
   const target = answer ?? named[0] ?? meant(chat, found, now)
   if (!target) {
     const among = found.map(({ name }) => name)
-    return { among, ask: repliesIn(chat).whichFile(names(among)) }
+    return { among, ask: filesSays(chat)('whichFile', { names: names(among) }) }
   }
   const { name, type } = target
   const kind = fileEditKind51(name, type)
   if (kind === 'other' && (media.test(name) || /^(?:image|audio|video)\//i.test(type))) {
-    return { error: words.media(name) }
+    return { error: words('edit.media', { name }) }
   }
   return { target, kind, others: named.filter((one) => one !== target) }
 }

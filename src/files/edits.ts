@@ -8,9 +8,9 @@ import { trackBlob } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51, type ShownLines } from '#files/edit-model'
-import { type EditReplies, editRepliesIn, meantIn } from '#files/edit-replies'
 import { type Report, reportOf, reportOfTable } from '#files/edit-report'
 import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
+import { notMade } from '#files/faults'
 import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
@@ -19,7 +19,7 @@ import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { changeProject } from '#files/project-edits'
 import { Refusal, unchanged } from '#files/refusal'
-import { notMade, repliesIn } from '#files/replies'
+import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { decodeKnownText } from '#files/text'
@@ -44,7 +44,7 @@ interface Made {
 }
 
 /** What is told while a file is changed. */
-export const worksIn = (chat: Chat): string => editRepliesIn(chat).works
+export const worksIn = (chat: Chat): string => filesSays(chat)('edit.works')
 
 /** "Change the second column": the file comes back whole, with everything else as it was. Every outcome is a message. */
 export async function handleFileEdit51(
@@ -53,7 +53,7 @@ export async function handleFileEdit51(
   files: readonly Attachment[],
   generation: Generation | null = null,
 ): Promise<true> {
-  const chosen = meantIn(text)
+  const chosen = filesSays.heard(text.trim(), 'edit.meant')?.name as string | undefined
   const request = (chosen && requestBefore(chat)) || text
   const found = fileEditResolve51(chat, request, files, chosen)
   if ('error' in found || 'ask' in found) {
@@ -72,7 +72,7 @@ export async function handleFileEdit51(
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
-    await postAssistant20(chat, error instanceof Refusal ? error.message : editRepliesIn(chat).failed)
+    await postAssistant20(chat, error instanceof Refusal ? error.message : filesSays(chat)('edit.failed'))
   }
   return true
 }
@@ -83,13 +83,15 @@ async function renamed(target: Candidate, { chat, request }: EditOrder): Promise
   if (!name) return null
   const blob = await wholeFile(target)
   if (!blob) throw unreadable(chat, target.name)
-  return { blob, name, line: repliesIn(chat).here(name) }
+  return { blob, name, line: filesSays(chat)('here', { name }) }
 }
 
 function waysToAnswer(chat: Chat, names: readonly string[]): Partial<Message> {
-  const { meant } = editRepliesIn(chat)
+  const says = filesSays(chat)
   const order = { intent: 'file_edit' }
-  const { options104 } = createOptions104(names.map((name) => ({ label: name, text: meant(name), order })))
+  const { options104 } = createOptions104(
+    names.map((name) => ({ label: name, text: says('edit.meant', { name }), order })),
+  )
   return { options104 }
 }
 
@@ -155,7 +157,7 @@ export async function keepMade(blob: Blob, name: string): Promise<FileNote | und
 }
 
 function whole({ chat, name }: EditOrder, { isRewritten, text }: Report): string {
-  return `${repliesIn(chat).edited(name, isRewritten)}\n\n${text}`
+  return `${filesSays(chat)('edited', { name, isNew: isRewritten })}\n\n${text}`
 }
 
 const ways: Record<FileKind51, (target: Candidate, order: EditOrder) => Promise<Made>> = {
@@ -200,14 +202,14 @@ const otherForms: [ending: RegExp, form: string][] = [
 ]
 
 function unreadable(chat: Chat, name: string): Refusal {
-  const words = editRepliesIn(chat)
+  const words = filesSays(chat)
   const form = otherForms.find(([ending]) => ending.test(name))?.[1]
-  if (form) return new Refusal(words.saveAs(name, form))
-  return new Refusal(/\.pdf$/i.test(name) ? words.noText(name) : words.unreadable(name))
+  if (form) return new Refusal(words('edit.saveAs', { name, form }))
+  return new Refusal(/\.pdf$/i.test(name) ? words('edit.noText', { name }) : words('edit.unreadable', { name }))
 }
 
 function checkLength({ chat, name }: EditOrder, { length }: string): void {
-  if (length > longest) throw new Refusal(editRepliesIn(chat).tooLong(name, length))
+  if (length > longest) throw new Refusal(filesSays(chat)('edit.tooLong', { name, length }))
 }
 
 /** The new lines of a text, or the sentence that tells why there are none. */
@@ -233,7 +235,7 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   return {
     blob: made.blob,
     name,
-    line: whole(order, reportOf(before, now, editRepliesIn(order.chat))),
+    line: whole(order, reportOf(before, now, filesSays(order.chat))),
     bareText: made.text,
   }
 }
@@ -253,7 +255,7 @@ async function changeDocument(target: Candidate, order: EditOrder): Promise<Made
   if (edits.length === 0) throw unchanged(order.chat, name)
   const blob = await atDesk('changeText', [original, edits, state.displayName176], stopOf(order))
   const now = blob && (await atDesk('listParagraphs', [blob], stopOf(order))).lines
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const notes = edits.filter(({ kind }) => kind === 'note')
   return remade(order, blob, now && withNotes(reportOf(lines, now, words), notes, lines, words))
 }
@@ -273,15 +275,10 @@ slide 3+ = Title | first point | second point
 slide 2-`
 
 /** Comments change no word of a document, so they are told by themselves. */
-function withNotes(
-  report: Report,
-  notes: readonly LineEdit[],
-  lines: readonly string[],
-  { margin }: EditReplies,
-): Report {
+function withNotes(report: Report, notes: readonly LineEdit[], lines: readonly string[], says: FilesSays): Report {
   if (notes.length === 0) return report
   const told = notes.map(({ line, text }) => `- *${shorten(lines[line - 1]!, 60)}*: ${text.join(' ')}`)
-  return { ...report, text: [report.text, `${margin}\n${told.join('\n')}`].filter(Boolean).join('\n\n') }
+  return { ...report, text: [report.text, `${says('edit.margin')}\n${told.join('\n')}`].filter(Boolean).join('\n\n') }
 }
 
 async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
@@ -292,8 +289,8 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const shown = await list(original)
   checkLength(order, shown)
   const edited = await editCells(order, shown)
-  const words = editRepliesIn(order.chat)
-  if (!edited.ok) throw new Refusal(edited.isCutOff ? edited.error : words.cellsAlone(name))
+  const words = filesSays(order.chat)
+  if (!edited.ok) throw new Refusal(edited.isCutOff ? edited.error : words('edit.cellsAlone', { name }))
   const { made, left } = await atDesk('changeTable', [original, edited.edits], stopOf(order))
   return remade(order, made, made && reportOfTable(shown, await list(made), { ...edited.edits, left }, words))
 }
@@ -301,7 +298,7 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
 /** What is said of the change was read from the new file itself. */
 function remade(order: EditOrder, blob: Blob | null, report: Report | null): Made {
   const { name } = order
-  if (!blob || !report) throw new Refusal(editRepliesIn(order.chat).notWritten(name))
+  if (!blob || !report) throw new Refusal(filesSays(order.chat)('edit.notWritten', { name }))
   if (!report.text) throw unchanged(order.chat, name)
   return { blob, name, line: whole(order, report) }
 }
@@ -315,14 +312,14 @@ const onlyRead: [ending: RegExp, form: 'wordFile' | 'textFile'][] = [
 async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const form = onlyRead.find(([ending]) => ending.test(name))?.[1]
-  const words = editRepliesIn(order.chat)
-  if (form) throw new Refusal(words.onlyRead(name, words[form]))
+  const words = filesSays(order.chat)
+  if (form) throw new Refusal(words('edit.onlyRead', { name, form: words(`edit.${form}`) }))
   // What a model is told of a table is not what stands in its file.
   const original = /\.csv$/i.test(name) ? await originalOf(target) : null
   const bytes = original && new Uint8Array(await original.arrayBuffer())
   const text = bytes ? decodeKnownText(bytes) : (await storedText(target)) || (await textOf(target.file))
   if (!text.trim()) throw unreadable(order.chat, name)
-  if (target.readPartial) throw new Refusal(words.partlyRead(name))
+  if (target.readPartial) throw new Refusal(words('edit.partlyRead', { name }))
   checkLength(order, text)
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
@@ -341,12 +338,12 @@ async function textOf(file?: File): Promise<string> {
 
 async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const { name, hasPictures } = target
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const original = await originalOf(target)
   const changed = original && (await changePages(original, order))
   if (changed) {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
-    return { blob, name, line: `${changed.told}${words.tap}` }
+    return { blob, name, line: `${changed.told}${words('edit.tap')}` }
   }
   const laid = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
   const text = laid ?? (await plainTextOf(target, order))
@@ -354,8 +351,13 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const before = text.split('\n')
   const lines = await changedLines(order, before, laid ? { form: paperKinds.pdf.form } : {})
   const blob = await writePdf({ text: lines.join('\n'), isMarkdown: laid !== null })
-  if (!blob) throw new Refusal(words.notWritten(name))
-  const told = [words.newPdf(`**${name}**`), !laid && words.plainLines, words.tap, hasPictures && words.noPictures]
+  if (!blob) throw new Refusal(words('edit.notWritten', { name }))
+  const told = [
+    words('edit.newPdf', { name: `**${name}**` }),
+    !laid && words('edit.plainLines'),
+    words('edit.tap'),
+    hasPictures && words('edit.noPictures'),
+  ]
   return { blob, name, line: `${told.filter(Boolean).join(' ')}\n\n${reportOf(before, lines, words).text}` }
 }
 
@@ -364,7 +366,7 @@ async function plainTextOf(target: Candidate, { chat }: EditOrder): Promise<stri
   const { name } = target
   const { text, partial } = fileEditStripPdf51(await storedText(target))
   if (!text.trim()) throw unreadable(chat, name)
-  if (partial || target.readPartial) throw new Refusal(editRepliesIn(chat).partlyRead(name))
+  if (partial || target.readPartial) throw new Refusal(filesSays(chat)('edit.partlyRead', { name }))
   return text
 }
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { verifyCalc65 } from '#files/figures'
+import { noteFor, verifyCalc65 } from '#files/figures'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const match = 'Checked against the file: the figures match.'
@@ -49,8 +49,10 @@ test.each([
 })
 
 test('whoever doesn’t read English is told of the figures in another language', () => {
-  expect(verifyCalc65('3 + 4 = 7', [], '', 'de').note).toBe('Mit der Datei verglichen: Die Zahlen stimmen.')
-  expect(verifyCalc65('3 × 4 = 13', [], '', 'es').note).toBe(
+  expect(noteFor('Das ist der Bericht', verifyCalc65('3 + 4 = 7', []))).toBe(
+    'Mit der Datei verglichen: Die Zahlen stimmen.',
+  )
+  expect(noteFor('¿Qué dice el informe?', verifyCalc65('3 × 4 = 13', []))).toBe(
     'Al comparar con el archivo: 3 × 4 = 13 (con las cifras del archivo son 12). Compruébalo, por favor.',
   )
 })

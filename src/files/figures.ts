@@ -1,6 +1,10 @@
-import { type FigureNotes, figureNotesIn } from '#files/figure-notes'
+import type { Told } from '#core/says'
+import { filesSays } from '#files/says'
 import { isTotal } from '#files/tables/table'
 import { safely } from '#rules/text'
+
+/** Beside the page only English is known, so `noteFor` tells it to the user. */
+const says = filesSays('')
 
 export interface FigureCheck {
   /** How many statements were calculated anew. */
@@ -12,25 +16,26 @@ export interface FigureCheck {
 
 /**
  * Models are poor at sums: what an answer calculates, and the totals it names, are calculated anew. `told` is what the model
- * had before it, where sums of a table were among it: then each exact number comes from there. `tongue` is that of the note.
+ * had before it, where sums of a table were among it: then each exact number comes from there.
  */
-export function verifyCalc65(
-  answer: string,
-  texts: readonly string[],
-  told: string = '',
-  tongue: string = 'en',
-): FigureCheck {
-  const words = figureNotesIn(tongue)
+export function verifyCalc65(answer: string, texts: readonly string[], told: string = ''): FigureCheck {
   const found: FigureCheck = { checked: 0, bad: [], note: '' }
   return safely(() => {
     if (!/\d/.test(answer)) return found
-    checkSums(answer, found, words)
-    const isSure = !told || checkSources(answer, told, found, words)
-    if (!told) checkTotal(answer, texts, found, words)
-    if (found.bad.length > 0) found.note = words.wrong(found.bad.join('; '))
-    else if (found.checked > 0 && isSure) found.note = words.match
+    checkSums(answer, found)
+    const isSure = !told || checkSources(answer, told, found)
+    if (!told) checkTotal(answer, texts, found)
+    if (found.bad.length > 0) found.note = says('figure.wrong', { faults: found.bad.join('; ') })
+    else if (found.checked > 0 && isSure) found.note = says('figure.match')
     return found
   }, found)
+}
+
+/** The note, for whoever asked. */
+export function noteFor(told: Told, { bad, note }: FigureCheck): string {
+  const { retell } = filesSays(told)
+  if (bad.length === 0) return retell('figure', note)
+  return filesSays(told)('figure.wrong', { faults: bad.map((one) => retell('figure', one)).join('; ') })
 }
 
 const number = String.raw`-?\d(?:[\d.,]*\d)?`
@@ -49,7 +54,7 @@ type Notation = (typeof notations)[number]
 const isClose = (one: number, other: number) => Math.abs(one - other) <= Math.max(0.01, Math.abs(one) * 1e-6)
 const rounded = (value: number) => String(Number(value.toFixed(2)))
 
-function checkSums(answer: string, found: FigureCheck, words: FigureNotes): void {
+function checkSums(answer: string, found: FigureCheck): void {
   for (const { 0: chain, index } of answer.matchAll(chains)) {
     result.lastIndex = index + chain.length
     const written = result.exec(answer)?.[1]
@@ -59,7 +64,7 @@ function checkSums(answer: string, found: FigureCheck, words: FigureNotes): void
     if (!sound[0]) continue
     found.checked += 1
     if (sound.some(({ value, stated }) => isClose(value, stated))) continue
-    found.bad.push(words.sum(`${chain.trim()} = ${written}`, rounded(sound[0].value)))
+    found.bad.push(says('figure.sum', { written: `${chain.trim()} = ${written}`, right: rounded(sound[0].value) }))
   }
 }
 
@@ -93,7 +98,7 @@ const exactDigits = 5
  * A number that stands neither in the file nor among its sums, and isn't the difference of two of them, is made up. False
  * when one may be right only by chance: whoever adds up wrongly is often wrong by 100, which stands in many a file.
  */
-function checkSources(answer: string, told: string, found: FigureCheck, words: FigureNotes): boolean {
+function checkSources(answer: string, told: string, found: FigureCheck): boolean {
   const known = new Set(Array.from(told.matchAll(anyNumber), ([written]) => written))
   const values = [...new Set([...known].flatMap(readingsOf))]
   const telling = values.filter((value) => digitsOf(String(value)) >= 4)
@@ -105,7 +110,7 @@ function checkSources(answer: string, told: string, found: FigureCheck, words: F
     const isAmong = (some: readonly number[]) => readingsOf(written).some((stated) => isFrom(stated, written, some))
     if (known.has(written) || isAmong(telling)) continue
     if (isAmong(values)) isSure = false
-    else found.bad.push(words.nowhere(written))
+    else found.bad.push(says('figure.nowhere', { written }))
   }
   return isSure
 }
@@ -136,14 +141,14 @@ const totals = [
   new RegExp(String.raw`\b(?:total|sum)\b[^\d+-]{0,40}(${number})`, 'i'),
 ]
 
-function checkTotal(answer: string, texts: readonly string[], found: FigureCheck, words: FigureNotes): void {
+function checkTotal(answer: string, texts: readonly string[], found: FigureCheck): void {
   const written = totals.map((pattern) => pattern.exec(answer)?.[1]).find(Boolean)
   if (!written) return
   const columns = notations.map((read) => texts.flatMap((text) => columnTotals(text, read)))
   if (columns[0]!.length === 0) return
   found.checked += 1
   if (columns.flat().some((total) => notations.some((read) => isClose(total, read(written))))) return
-  found.bad.push(words.total(written, columns[0]!.map(rounded).join(', ')))
+  found.bad.push(says('figure.total', { written, totals: columns[0]!.map(rounded).join(', ') }))
 }
 
 const cellNumber = /^-?\d(?:[\d.,]*\d)?$/

@@ -9,7 +9,7 @@ import { atDesk } from '#files/desk/call'
 import { madeIn } from '#files/edit-target'
 import { makePaper } from '#files/manuscripts'
 import { originalOf } from '#files/originals'
-import { repliesIn } from '#files/replies'
+import { filesSays } from '#files/says'
 import { compressFiles, compressImageToTarget, type Given, imagesToPdf, shrinkPdf } from '#files/smaller'
 import { asMarkdown, contentOf } from '#files/whole-text'
 import { fileInStore } from '#memory/stored-file'
@@ -39,7 +39,7 @@ export async function workOnFiles(
   least: number = way === 'join' ? 2 : 1,
 ): Promise<FileMade> {
   const { chat, text, files } = order
-  const { noFile } = repliesIn(chat)
+  const says = filesSays(chat)
   const tell = (english: string) => said(latestTongue(chat.messages) ?? '', english)
   const sent = filesMeant(chat, files, least)
   if (sent.length === 0) return { content: tell('There is no file in this chat. Attach it, and I will do it.') }
@@ -50,7 +50,7 @@ export async function workOnFiles(
     return { content: tell(`I no longer have the whole of ${lost.join(', ')}. Please attach it once more.`) }
   const work = { given: given as Sent[], limit: parseSizeCap(size) || parseSizeCap(text), order, tell }
   const { blob, name, note, why } = await ways[way === 'shrink' && given.length > 1 ? 'bundle' : way](work)
-  if (!blob) return { content: why || noFile }
+  if (!blob) return { content: why || says('noFile') }
   const isOver = work.limit > 0 && blob.size > work.limit && tell('It is still above the size you asked for.')
   const here = tell(`Here is **${name}** (${fmtBytes(blob.size)}).`)
   return { content: [here, note, isOver].filter(Boolean).join(' '), file: { blob, name } }
@@ -88,7 +88,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const pages = await Promise.all(given.map((one) => asPdf(one, chat)))
     if (pages.some((one) => !one)) return { name }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
-    if (!joined.ok) return { name, why: `${repliesIn(chat).noFile} ${joined.error}` }
+    if (!joined.ok) return { name, why: `${filesSays(chat)('noFile')} ${joined.error}` }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
     return { blob, name: name || 'Joined.pdf', note: tell(`It has ${joined.pages} pages.`) }
   },

@@ -1,7 +1,7 @@
 import { atDesk } from '#files/desk/call'
 import { converse, type EditOrder } from '#files/edit-model'
-import { editRepliesIn } from '#files/edit-replies'
 import type { FormField } from '#files/pdf/form'
+import { filesSays } from '#files/says'
 
 const longestForm = 12_000
 
@@ -15,7 +15,7 @@ export async function changePages(
   file: Blob,
   order: EditOrder,
 ): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | null> {
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const name = `**${order.name}**`
   const stop = { signal: order.generation?.controller.signal }
   const { count, form } = await atDesk('partsOfPdf', [file], stop)
@@ -28,15 +28,17 @@ export async function changePages(
   if (!edited.ok || edited.edits === 'text') return null
   if ('pages' in edited.edits) {
     const kept = await atDesk('keepPages', [file, edited.edits.pages], stop)
-    return kept.ok ? { bytes: kept.bytes, told: `${words.pages(name, edited.edits.pages, count)} ` } : null
+    return kept.ok
+      ? { bytes: kept.bytes, told: `${words('edit.pages', { name, pages: edited.edits.pages, count })} ` }
+      : null
   }
   const { fields } = edited.edits
   const made = await atDesk('fillForm', [file, fields], stop)
   if (!made.ok || made.filled.length === 0) return null
-  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || words.blank}`)
+  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || words('edit.blank')}`)
   const missing = made.missing.join(', ')
-  const left = missing && `${words.noChoice(missing)}\n\n`
-  return { bytes: made.bytes, told: `${words.filled(name)}\n\n${lines.join('\n')}\n\n${left}` }
+  const left = missing && `${words('edit.noChoice', { fields: missing })}\n\n`
+  return { bytes: made.bytes, told: `${words('edit.filled', { name })}\n\n${lines.join('\n')}\n\n${left}` }
 }
 
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:

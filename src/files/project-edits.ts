@@ -2,12 +2,12 @@ import { late } from '#core/late'
 import { atDesk } from '#files/desk/call'
 import { exchanged } from '#files/edit-answer'
 import { asked, converse, type EditOrder, fileEditModel51 } from '#files/edit-model'
-import { editRepliesIn } from '#files/edit-replies'
 import { reportOf } from '#files/edit-report'
 import type { Candidate } from '#files/edit-target'
 import { applyEdits } from '#files/line-edits'
 import { type ProjectPlan, planChange } from '#files/project-plan'
 import { Refusal, unchanged } from '#files/refusal'
+import { filesSays } from '#files/says'
 import { extractZipWorkspace, readZipEntry, type ZipWorkspace, zipBlobs, zipWorkspaces } from '#files/zip'
 import { changeZip, nameOfChange, type ZipStep } from '#files/zip-changes'
 import { codeBlocks } from '#rules/builds/reply-files'
@@ -45,11 +45,11 @@ export async function changeProject(
   const ws = await open(name, zipKey, archive, order)
   const plan = await planChange(ws, order)
   if ('error' in plan) throw new Refusal(plan.error)
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const work: Work = { ws, order, change: new Map(), reports: [], notes: [] }
   for (const path of plan.remove) {
     work.change.set(path, null)
-    work.reports.push(words.takenOut(bold(path)))
+    work.reports.push(words('edit.takenOut', { path: bold(path) }))
   }
   exchangeEverywhere(work, plan)
   for (const path of plan.change) await changeFile(work, path, !plan.isSure)
@@ -57,15 +57,17 @@ export async function changeProject(
   const { change, notes, reports } = work
   if (change.size === 0) throw notes.length > 0 ? new Refusal(notes.join('\n')) : unchanged(order.chat, name)
   const blob = await changeZip(zipKey, change)
-  if (!blob) throw new Refusal(words.notWritten(name))
-  const files = change.size === 1 ? bold([...change.keys()][0]!) : words.count(change.size)
-  const line = `${words.zip(bold(name), files)} ${words.tap}`
+  if (!blob) throw new Refusal(words('edit.notWritten', { name }))
+  const files = change.size === 1 ? bold([...change.keys()][0]!) : words('edit.count', { files: change.size })
+  const line = `${words('edit.zip', { name: bold(name), files })} ${words('edit.tap')}`
   const more = reports.length - mostReports
   return {
     blob,
     name,
     zipStep: { key: zipKey, what: nameOfChange([...change.keys()]) },
-    line: [line, ...reports.slice(0, mostReports), more > 0 && words.more(more), ...notes].filter(Boolean).join('\n\n'),
+    line: [line, ...reports.slice(0, mostReports), more > 0 && words('edit.more', { files: more }), ...notes]
+      .filter(Boolean)
+      .join('\n\n'),
   }
 }
 
@@ -79,7 +81,7 @@ async function open(name: string, key: string, archive: Blob | null, { chat }: E
   }
   const ws = zipWorkspaces.get(key)
   if (ws) return ws
-  throw new Refusal(editRepliesIn(chat)[archive ? 'noTextInside' : 'zipGone'](name))
+  throw new Refusal(filesSays(chat)(archive ? 'edit.noTextInside' : 'edit.zipGone', { name }))
 }
 
 function exchangeEverywhere({ ws, order, change, reports }: Work, { everywhere }: ProjectPlan): void {
@@ -94,7 +96,7 @@ function exchangeEverywhere({ ws, order, change, reports }: Work, { everywhere }
 
 const linesOf = (text: string) => text.split(/\r?\n/)
 const reported = ({ chat }: EditOrder, path: string, before: string, now: string) =>
-  `${bold(path)}\n\n${reportOf(linesOf(before), linesOf(now), editRepliesIn(chat)).text}`
+  `${bold(path)}\n\n${reportOf(linesOf(before), linesOf(now), filesSays(chat)).text}`
 
 /** What the next file has to fit to. */
 function beside({ ws, reports, order }: Work): string {
@@ -105,10 +107,10 @@ function beside({ ws, reports, order }: Work): string {
 
 async function changeFile(work: Work, path: string, mayStay: boolean): Promise<void> {
   const { ws, order, change, reports, notes } = work
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const text = change.get(path) ?? ws.files.get(path) ?? (await readZipEntry(ws.blob, path))
   if (!text?.trim()) {
-    notes.push(words.notRead(bold(path)))
+    notes.push(words('edit.notRead', { path: bold(path) }))
     return
   }
   const lines = linesOf(text)
@@ -117,7 +119,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
   for (let tries = 0; tries < 2; tries += 1) {
     const edited = await fileEditModel51({ ...order, name: path, beside: hint }, lines, { mayStay })
     if (!edited.ok) {
-      notes.push(words.stays(bold(path), edited.error))
+      notes.push(words('edit.stays', { path: bold(path), why: edited.error }))
       return
     }
     const now = applyEdits(lines, edited.edits).join(ending)
@@ -129,7 +131,7 @@ async function changeFile(work: Work, path: string, mayStay: boolean): Promise<v
       return
     }
     hint = `${beside(work)} A change that was made before broke the file: ${fault}. Make it so that the file works.`
-    if (tries > 0) notes.push(words.wouldBreak(bold(path), fault))
+    if (tries > 0) notes.push(words('edit.wouldBreak', { path: bold(path), fault }))
   }
 }
 
@@ -149,10 +151,10 @@ function longestBlock(reply: string): string | null {
 
 async function addFile(work: Work, path: string): Promise<void> {
   const { ws, order, change, reports, notes } = work
-  const words = editRepliesIn(order.chat)
+  const words = filesSays(order.chat)
   const gate = gateWriteZip20(path)
   if (gate.decision === 'BLOCK') {
-    notes.push(words.notMade(bold(path), words.refused(gate.reason ?? '')))
+    notes.push(words('edit.notMade', { path: bold(path), why: words('edit.refused', { reason: gate.reason ?? '' }) }))
     return
   }
   const task = `You write one new file of a project. ${asked(order)}
@@ -163,10 +165,10 @@ ${beside(work)} Write the file "${path}". What the project holds follows in the 
   const text = written.ok ? `${written.edits}\n` : ''
   const secret = secretIn(text)
   if (!written.ok || secret) {
-    const why = written.ok ? words.secret(secret!) : written.error
-    notes.push(words.notMade(bold(path), why))
+    const why = written.ok ? words('edit.secret', { kind: secret! }) : written.error
+    notes.push(words('edit.notMade', { path: bold(path), why }))
     return
   }
   change.set(path, text)
-  reports.push(words.isNew(bold(path)))
+  reports.push(words('edit.isNew', { path: bold(path) }))
 }

@@ -2,7 +2,7 @@ import { isFileNamedIn, isNamedIn } from '#files/asked-names'
 import { atDesk } from '#files/desk/call'
 import { type Exchange, exchangeIn, search } from '#files/edit-answer'
 import { asked, converse, type EditOrder, FILE_EDIT_MAX_CHARS51 } from '#files/edit-model'
-import { editRepliesIn } from '#files/edit-replies'
+import { filesSays } from '#files/says'
 import type { ZipWorkspace } from '#files/zip'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
@@ -72,7 +72,7 @@ The project "${nameInPrompt(name)}" has ${files.size} files. Their paths follow 
     if (!('lookFor' in answer.edits)) return answer.edits
     wanted = answer.edits.lookFor
   }
-  return { error: editRepliesIn(order.chat).whichFiles(name) }
+  return { error: filesSays(order.chat)('edit.whichFiles', { name }) }
 }
 
 /** A path as it may stand in a sentence, a list or a block. */

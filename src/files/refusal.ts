@@ -1,9 +1,9 @@
 import type { Chat } from '#core/records'
-import { repliesIn } from '#files/replies'
+import { filesSays } from '#files/says'
 
 /** What the user reads when a change ends before there is a file. */
 export class Refusal extends Error {
   override name = 'Refusal'
 }
 
-export const unchanged = (chat: Chat, name: string): Refusal => new Refusal(repliesIn(chat).stayed(name))
+export const unchanged = (chat: Chat, name: string): Refusal => new Refusal(filesSays(chat)('stayed', { name }))

@@ -1,8 +1,8 @@
 import type { Chat } from '#core/records'
-import { editRepliesIn } from '#files/edit-replies'
 import { fileEditDeliver51, wholeFile } from '#files/edits'
 import { versionsIn } from '#files/file-versions'
 import { makePaper, paperKindOf } from '#files/manuscripts'
+import { filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
 import { shorten } from '#rules/text'
 import { changeToUndo } from '#wishes/taken-back'
@@ -18,7 +18,7 @@ export async function undoFileChange(chat: Chat, message: string): Promise<boole
   const made = !kept && manuscript ? await makePaper(paperKindOf(name)!, manuscript, name, chat) : null
   const blob = made && 'blob' in made ? made.blob : kept
   if (!blob) return false
-  const line = editRepliesIn(chat).asBefore(literal(shorten(requests[at]!, 80)))
+  const line = filesSays(chat)('edit.asBefore', { request: literal(shorten(requests[at]!, 80)) })
   await fileEditDeliver51(chat, { blob, name, line, afterChanges: at, ...(manuscript && { bareText: manuscript }) })
   return true
 }

@@ -3,8 +3,8 @@ import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
 import { wholeFrom } from '#files/diff-answer'
 import { isPieceOf } from '#files/edit-answer'
-import { type EditReplies, editRepliesIn } from '#files/edit-replies'
 import { keepMade } from '#files/edits'
+import { type FilesSays, filesSays } from '#files/says'
 import type { ZipWorkspace } from '#files/zip'
 import { changeZip, isHandedOver, nameOfChange } from '#files/zip-changes'
 import { latestZipWorkspace } from '#files/zip-in-chat'
@@ -78,16 +78,16 @@ interface Judged {
 }
 
 /** What becomes of one file, and what the user should know of it. */
-function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: string, words: EditReplies): Judged {
+function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: string, words: FilesSays): Judged {
   const wanted = cleanPath(given)
   const place = placeOf(wanted, ws)
   if (place === 'unclear') {
-    return { note: words.unclearPath(wanted) }
+    return { note: words('edit.unclearPath', { path: wanted }) }
   }
   const { path } = place
   const gate = gateWriteZip20(path)
   if (gate.decision === 'BLOCK') {
-    return { note: words.refusedPath(path, gate.reason ?? '') }
+    return { note: words('edit.refusedPath', { path, reason: gate.reason ?? '' }) }
   }
   const previous = ws.files.get(path) ?? null
   const whole = previous === null ? content : wholeFrom(previous, content)
@@ -95,17 +95,17 @@ function judge({ path: given, content }: ZipEdit, ws: ZipWorkspace, request: str
   const text = whole !== null && previous?.endsWith('\n') && !whole.endsWith('\n') ? `${whole}\n` : whole
   if (previous === text) return {}
   if (text === null || (previous !== null && isPieceOf(text.split('\n'), { lines: previous.split('\n'), request }))) {
-    return { note: words.onlyPart(path) }
+    return { note: words('edit.onlyPart', { path }) }
   }
   const secret = previous === null && holdsSettings.test(path) && findSecretInData(content)
   if (secret) {
-    return { note: words.secretIn(path, secret) }
+    return { note: words('edit.secretIn', { path, kind: secret }) }
   }
   const dropped = previous !== null && /\.json$/i.test(path) ? droppedKeys(previous, text) : []
   return {
     path,
     text,
-    ...(dropped.length > 0 && { note: words.keysGone(path, dropped.join(', ')) }),
+    ...(dropped.length > 0 && { note: words('edit.keysGone', { path, keys: dropped.join(', ') }) }),
   }
 }
 
@@ -119,7 +119,7 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
   const edits = parseZipEdits(content).filter(({ path }) => isFile(path, ws))
   // Nothing but new files may as well belong to nothing that was sent.
   if (!edits.some(({ path }) => fileCalled([...ws.files.keys()], path))) return
-  const words = editRepliesIn(chat)
+  const words = filesSays(chat)
   const judged = edits.map((edit) => judge(edit, ws, text, words))
   const notes = judged.flatMap(({ note }) => note ?? [])
   if (notes.length > 0) answer.content += `\n\n${notes.join('\n')}`
@@ -136,5 +136,5 @@ export async function applyZipEdits(chat: Chat, text: string, answer: Message): 
     changedFile: await guard('Storing a changed archive', () => keepMade(blob, name), undefined),
   } satisfies Partial<Message>)
   isHandedOver(answer)
-  answer.content += `\n\n${words.fixed(name, [...change.keys()].join(', '))}`
+  answer.content += `\n\n${words('edit.fixed', { name, paths: [...change.keys()].join(', ') })}`
 }

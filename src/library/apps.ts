@@ -11,7 +11,7 @@ import { copyText } from '#kit/clipboard'
 import { promptSheet176 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import type { At } from '#library/deeds'
-import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
+import { type LibrarySays, librarySays } from '#library/says'
 import { dayWord } from '#memory/record-list'
 import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -24,10 +24,10 @@ export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(
 const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
 /** The Library itself speaks English, as every screen does. */
-const screenWords = libraryRepliesTo('')
+const screenWords = librarySays('')
 
-export const dayOf = (at: number, { language }: LibraryReplies): string =>
-  language === 'en' ? dayWord(at) : new Intl.DateTimeFormat(language, { dateStyle: 'medium' }).format(at)
+export const dayOf = (at: number, { tongue }: LibrarySays): string =>
+  tongue === 'en' ? dayWord(at) : new Intl.DateTimeFormat(tongue, { dateStyle: 'medium' }).format(at)
 
 /** Shows it running, in the chat where it can be changed. One whose chat is gone gets a new one. */
 async function open(id: string): Promise<void> {
@@ -36,11 +36,11 @@ async function open(id: string): Promise<void> {
   if (!chat && record) {
     const found = await (await builder()).filesOf(record)
     const page = pageOf(record)
-    if (!found) return page ? void window.open(page, '_blank', 'noopener,noreferrer') : tell(screenWords.gone)
+    if (!found) return page ? void window.open(page, '_blank', 'noopener,noreferrer') : tell(screenWords('gone'))
     chat = state.chats[createBeside(record.name)]!
     await bringBack(record, chat, screenWords)
   }
-  if (!chat) return tell(screenWords.gone)
+  if (!chat) return tell(screenWords('gone'))
   late.closeSettings76?.()
   switchChat(chat.id)
   const isPage = chat.messages.findLast(({ buildDone }) => buildDone)?.isPage
@@ -48,11 +48,15 @@ async function open(id: string): Promise<void> {
 }
 
 /** Makes a build that of this chat again, and says so there. The answer is why it can't be done. */
-export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryReplies): Promise<string> {
+export async function bringBack(record: ShelfRecord, chat: Chat, words: LibrarySays): Promise<string> {
   const taken = await (await builder()).takeUp(record, chat)
-  if (taken === 'running') return words.running
-  if (taken === 'gone') return words.gone
-  hand(chat, words.back(record.name || words.unnamed, taken.files, dayOf(record.at, words)), taken.handed)
+  if (taken === 'running') return words('running')
+  if (taken === 'gone') return words('gone')
+  hand(
+    chat,
+    words('back', { name: record.name || words('unnamed'), files: taken.files, day: dayOf(record.at, words) }),
+    taken.handed,
+  )
   return ''
 }
 
@@ -60,16 +64,16 @@ export async function bringBack(record: ShelfRecord, chat: Chat, words: LibraryR
 export async function handAgain(
   record: ShelfRecord,
   chat: Chat,
-  words: LibraryReplies,
+  words: LibrarySays,
   said: string = '',
 ): Promise<string> {
   const found = await (await builder()).filesOf(record)
-  if (!found) return words.gone
+  if (!found) return words('gone')
   const { handedOver } = await import('#builder/delivery/finish')
   const { buildDone: _, ...handed } = await handedOver(found, record.zipName || `${record.name}.zip`)
-  if (!handed.zipBlobUrl) return words.notPacked(record.name)
+  if (!handed.zipBlobUrl) return words('notPacked', { name: record.name })
   const count = Object.keys(found.files ?? {}).length
-  hand(chat, said || words.again(record.name, count, dayOf(record.at, words)), handed)
+  hand(chat, said || words('again', { name: record.name, files: count, day: dayOf(record.at, words) }), handed)
   return ''
 }
 
@@ -77,7 +81,7 @@ export async function handAgain(
 const longestPage = 500_000
 
 /** The file for whoever can't open its link: the page itself, which needs no unpacking, or else the archive. */
-export async function passOn(record: ShelfRecord, chat: Chat, words: LibraryReplies, said: string): Promise<string> {
+export async function passOn(record: ShelfRecord, chat: Chat, words: LibrarySays, said: string): Promise<string> {
   const found = await (await builder()).filesOf(record)
   const { onlyPageOf } = await import('#builder/delivery/single-page')
   const text = found && onlyPageOf(found)
@@ -101,7 +105,7 @@ function hand(chat: Chat, content: string, fields: Partial<Message>): void {
 
 async function download(record: ShelfRecord): Promise<void> {
   const found = await (await builder()).filesOf(record)
-  if (!found) return tell(screenWords.gone)
+  if (!found) return tell(screenWords('gone'))
   const { handedOver } = await import('#builder/delivery/finish')
   const { zipBlobUrl = '', zipName = 'app.zip' } = await handedOver(found, record.zipName || `${record.name}.zip`)
   const blob = blobRegistry.get(zipBlobUrl)
@@ -115,24 +119,24 @@ async function rename(record: ShelfRecord): Promise<void> {
     requireNonEmpty: true,
     maxlength: 200,
   })
-  if (name && !(await (await builder()).renameBuild(record, name))) tell(screenWords.stillOldName.trim())
+  if (name && !(await (await builder()).renameBuild(record, name))) tell(screenWords('stillOldName').trim())
 }
 
 /** Also when it is there already: the page is then brought up to date. */
-export async function putOnline(record: ShelfRecord, words: LibraryReplies = screenWords): Promise<string> {
+export async function putOnline(record: ShelfRecord, words: LibrarySays = screenWords): Promise<string> {
   const hosted = await (await builder()).publishBuild(record)
-  if (hosted === 'gone') return words.gone
-  if (hosted === 'running') return words.isBuilt
+  if (hosted === 'gone') return words('gone')
+  if (hosted === 'running') return words('isBuilt')
   const page = hosted.workerUrl || hosted.nodeUrl
-  if (page) return isOnlyHere(page) ? `${page}\n\n${words.onlyHere}` : `${words.online}\n${page}`
-  if (hosted.status === 'no-html') return words.noPage
+  if (page) return isOnlyHere(page) ? `${page}\n\n${words('onlyHere')}` : `${words('online')}\n${page}`
+  if (hosted.status === 'no-html') return words('noPage')
   const why = hosted.note === 'too-large-both' ? 'large' : hosted.note === 'no-room' ? 'full' : 'failed'
-  if (words.nowhere) return words.nowhere[why]
   const { hostedLines75 } = await import('#builder/delivery/hosted-page')
-  return hostedLines75(hosted)[0] ?? 'It could not be put online just now. Please try once more.'
+  const line = hostedLines75(hosted)[0] ?? 'It could not be put online just now. Please try once more.'
+  return words(`nowhere.${why}`, { line })
 }
 
-const left = (waiting: readonly string[]) => screenWords.left(waiting.join(', '))
+const left = (waiting: readonly string[]) => screenWords('left', { addresses: waiting.join(', ') })
 
 export const apps: At = {
   open,

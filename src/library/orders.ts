@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
 import { meant, namedIn } from '#library/names'
-import { type LibraryReplies, libraryRepliesTo } from '#library/replies'
+import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { tellingOf } from '#rules/language/languages'
@@ -16,16 +16,17 @@ import { folded, said } from '#wishes/said'
 
 /** Does what was said with something from the Library. The answer is what is said of it; true where that has been said. */
 export async function tend(way: string, about: string | BuildJob, name: string, chat: Chat): Promise<string | true> {
-  const words = libraryRepliesTo(tellingOf('', chat.messages))
+  const words = librarySays(chat)
   if (!about) return listing(words)
   const what = typeof about === 'string' ? about : (about.projectName ?? '')
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
   const [record, ...others] = found
-  if (others.length > 0) return words.several(literal(what), found.map((one) => literal(one.name)).join(', '))
+  if (others.length > 0)
+    return words('several', { what: literal(what), names: found.map((one) => literal(one.name)).join(', ') })
   if (!record && ids.length > 0) return notFinished(words, ids[0]!)
-  if (!record && way.endsWith('line')) return words.unknown(literal(what))
+  if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
   if (!record) return search(words, what)
   return does(way, record, name, chat, words)
 }
@@ -42,9 +43,12 @@ export async function openFor(text: string, chat: Chat): Promise<string | true |
   const found = namedIn(text)
   const [only] = found
   if (!only) return null
-  const words = libraryRepliesTo(tellingOf('', chat.messages))
+  const words = librarySays(chat)
   if (found.length > 1)
-    return words.several(literal(cut(text, 60)), found.map(({ title }) => literal(title)).join(', '))
+    return words('several', {
+      what: literal(cut(text, 60)),
+      names: found.map(({ title }) => literal(title)).join(', '),
+    })
   const record = state.jobShelf20.find(({ id }) => id === only.id)
   return record ? does('open', record, '', chat, words) : notFinished(words, only.id)
 }
@@ -54,9 +58,9 @@ async function does(
   record: ShelfRecord,
   wanted: string,
   chat: Chat,
-  words: LibraryReplies,
+  words: LibrarySays,
 ): Promise<string | true> {
-  const name = literal(record.name || words.unnamed)
+  const name = literal(record.name || words('unnamed'))
   const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/shelf')
   /** Where the link opens on this computer alone, the file is what can be passed on. */
   const withFile = async (said: string) => {
@@ -67,18 +71,18 @@ async function does(
   switch (way) {
     case 'share': {
       const [first, second] = [pageOf(record), record.workerUrl && record.nodeUrl]
-      if (!first) return words.notOnline(name)
-      const links = `${words.link(name)}\n${first}${second ? `\n${words.second} ${second}` : ''}`
-      return withFile(isOnlyHere(first) ? `${links}\n\n${words.onlyHere}` : links)
+      if (!first) return words('notOnline', { name })
+      const links = `${words('link', { name })}\n${first}${second ? `\n${words('second')} ${second}` : ''}`
+      return withFile(isOnlyHere(first) ? `${links}\n\n${words('onlyHere')}` : links)
     }
     case 'put online':
       return withFile(await putOnline(record, words))
     case 'download':
       return (await handAgain(record, chat, words)) || true
     case 'rename': {
-      if (!wanted.trim()) return words.newName(name)
+      if (!wanted.trim()) return words('newName', { name })
       const isRenamed = await renameBuild(record, wanted)
-      return words.renamed(name, literal(record.name)) + (isRenamed ? '' : words.stillOldName)
+      return words('renamed', { name, now: literal(record.name) }) + (isRenamed ? '' : words('stillOldName'))
     }
     case 'pin':
     case 'unpin': {
@@ -86,23 +90,25 @@ async function does(
       const others = (state.library105.pinned ?? []).filter((one) => one !== id)
       state.library105.pinned = way === 'pin' ? [id, ...others] : others
       save()
-      return words[way === 'pin' ? 'pinned' : 'unpinned'](name)
+      return words(way === 'pin' ? 'pinned' : 'unpinned', { name })
     }
     case 'take offline': {
       const waiting = await unpublish(record)
-      return waiting.length > 0 ? words.offlineBut(name, words.left(waiting.join(', '))) : words.offline(name)
+      return waiting.length > 0
+        ? words('offlineBut', { name, waiting: words('left', { addresses: waiting.join(', ') }) })
+        : words('offline', { name })
     }
     case 'delete': {
       const wasOnline = pageOf(record) !== ''
       const goBack = wayBackTo(record)
       const waiting = await deleteBuild(record.id!)
-      offerUndo(words.isDeleted(record.name), goBack, {
-        back: words.isBack(name),
+      offerUndo(words('isDeleted', { name: record.name }), goBack, {
+        back: words('isBack', { name }),
         said: tellingOf('', chat.messages),
       })
       return waiting.length > 0
-        ? words.deletedBut(name, words.left(waiting.join(', ')))
-        : words.deleted(name, wasOnline)
+        ? words('deletedBut', { name, waiting: words('left', { addresses: waiting.join(', ') }) })
+        : words('deleted', { name, wasOnline })
     }
     default:
       return (await bringBack(record, chat, words)) || true
@@ -110,36 +116,40 @@ async function does(
 }
 
 /** It has no place on the shelf yet. */
-async function notFinished({ unfinished }: LibraryReplies, id: string): Promise<string> {
+async function notFinished(says: LibrarySays, id: string): Promise<string> {
   await openLibrary116(id)
-  return unfinished
+  return says('unfinished')
 }
 
 /** A picture, a file or a note: the Library finds it by what it says. */
-async function search({ found, library }: LibraryReplies, what: string): Promise<string> {
+async function search(says: LibrarySays, what: string): Promise<string> {
   const words = said(what).pieces.filter(({ marks }) => !lead.some((mark) => marks.has(mark)))
   const wanted = words.map(({ text }) => text).join(' ')
   await openLibrary116('', wanted)
-  return wanted ? found(literal(wanted)) : library
+  return wanted ? says('found', { wanted: literal(wanted) }) : says('library')
 }
 
 /** "The photo of the lake" may be called by anything but the lake. */
 const lead = ['little', 'own', 'some', 'end', 'please', 'stored', 'onto', 'off'] as const
 
-function listing(words: LibraryReplies): string {
+function listing(words: LibrarySays): string {
   const pinned = new Set(state.library105.pinned)
   const isPinned = ({ id }: ShelfRecord) => pinned.has(`build:${id}`)
   const records = state.jobShelf20.toSorted(
     (one, other) => Number(isPinned(other)) - Number(isPinned(one)) || other.at - one.at,
   )
-  if (records.length === 0) return words.none
+  if (records.length === 0) return words('none')
   const lines = records.slice(0, mostListed).map((record) => {
     const page = pageOf(record)
-    const about = [isPinned(record) && words.isPinned, page && `[${words.isOnline}](${page})`, dayOf(record.at, words)]
-    return `- **${literal(begunLarge(record.name) || words.untitled)}** · ${about.filter(Boolean).join(' · ')}`
+    const about = [
+      isPinned(record) && words('isPinned'),
+      page && `[${words('isOnline')}](${page})`,
+      dayOf(record.at, words),
+    ]
+    return `- **${literal(begunLarge(record.name) || words('untitled'))}** · ${about.filter(Boolean).join(' · ')}`
   })
-  const more = records.length > mostListed ? [`- ${words.more(records.length - mostListed)}`] : []
-  return `${words.apps}\n${[...lines, ...more].join('\n')}\n\n${words.hint(literal(records[0]!.name))}`
+  const more = records.length > mostListed ? [`- ${words('more', { left: records.length - mostListed })}`] : []
+  return `${words('apps')}\n${[...lines, ...more].join('\n')}\n\n${words('hint', { name: literal(records[0]!.name) })}`
 }
 
 const mostListed = 20

@@ -1,10 +1,10 @@
 import { carriesAnswer } from '#chats/row-parts'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { composeFileAnswer65 } from '#files/answers'
 import { atDesk } from '#files/desk/call'
+import { noteFor } from '#files/figures'
 import { constraints85 } from '#memory/output-rules'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
-import { latestTongue } from '#rules/language/languages'
 import type { AnsweringTurn } from '#talk/context'
 
 declare module '#core/records' {
@@ -29,13 +29,13 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
   if (isComposed) {
     answer.content = await composeFileAnswer65(text, readable, reply, told)
     answer.tellsReading = true
-  } else if (told && !turn.answered) await remarkOnFigures(answer, told, latestTongue(chat.messages) ?? 'en')
+  } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
   if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
 
 /** A later question about a table gets its answer as it is, and a word only where a number in it is made up. */
-async function remarkOnFigures(answer: Message, told: string, tongue: string): Promise<void> {
-  const { note, bad } = await atDesk('checkFigures', [answer.content, [], told, tongue])
-  if (bad.length > 0) answer.content += `\n\n${note}`
+async function remarkOnFigures(answer: Message, told: string, chat: Chat): Promise<void> {
+  const found = await atDesk('checkFigures', [answer.content, [], told])
+  if (found.bad.length > 0) answer.content += `\n\n${noteFor(chat, found)}`
 }

@@ -1,11 +1,12 @@
 import type { Chat } from '#core/records'
 import { nameGiven } from '#documents/paper-words'
 import { parseNamedFile } from '#files/asked-names'
+import { notMade } from '#files/faults'
 import { hangOn } from '#files/hang-on'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#files/manuscripts'
 import type { PaperKind } from '#files/office-writer/of-answer'
 import { verifyPdf100 } from '#files/pdf-check'
-import { notMade, repliesIn } from '#files/replies'
+import { filesSays } from '#files/says'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
@@ -19,10 +20,14 @@ function paperNote(kind: PaperKind, chat: Chat): string {
 
 /** What is said with a new file: its name, and what it lacks before it can be sent on. */
 function handsOver(chat: Chat, name: string, { text, missing }: Pick<Paper, 'text' | 'missing'>): string {
-  const words = repliesIn(chat)
+  const words = filesSays(chat)
   const gaps = gapsIn(text)
   const shown = gaps.slice(0, 6).join(', ') + (gaps.length > 6 ? ' …' : '')
-  return [words.here(name), gaps.length > 0 && words.gaps(shown), missing > 0 && words.pictures(missing)]
+  return [
+    words('here', { name }),
+    gaps.length > 0 && words('gaps', { shown }),
+    missing > 0 && words('pictures', { count: missing }),
+  ]
     .filter(Boolean)
     .join(' ')
 }
@@ -69,16 +74,19 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     made = await make()
   }
   const name = named()
-  const words = repliesIn(chat)
+  const words = filesSays(chat)
   const isWhole =
     'error' in made || kind !== 'pdf' || (await verifyPdf100({ ...made, filename: name }, made.text, '', true)).ok
   if ('error' in made || !isWhole) {
-    const why = 'error' in made ? notMade(chat, kind, made.fault) : words.notMade(kind, words.mismatch)
+    const why = 'error' in made ? notMade(chat, kind, made.fault) : words('notMade', { kind, why: words('mismatch') })
     Object.assign(answer, { content: `${why}\n\n${source}`, bareText: source })
     return
   }
   await hangOn(answer, chat, made.blob, name)
-  const told = [handsOver(chat, name, made), turn.cutFiles?.length && words.partly(turn.cutFiles.join(', '))]
+  const told = [
+    handsOver(chat, name, made),
+    turn.cutFiles?.length && words('partly', { names: turn.cutFiles.join(', ') }),
+  ]
   Object.assign(answer, {
     content: `${told.filter(Boolean).join(' ')}\n\n${made.text}`,
     bareText: made.text.trim(),

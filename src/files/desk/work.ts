@@ -33,8 +33,7 @@ export const work = {
     const { text, reason } = await vxReadTextAttachment20(file)
     return { reason, ...csvToTableText65(file, text) }
   },
-  checkFigures: (_tell: Tell, answer: string, texts: string[], told: string, tongue: string) =>
-    verifyCalc65(answer, texts, told, tongue),
+  checkFigures: (_tell: Tell, answer: string, texts: string[], told: string) => verifyCalc65(answer, texts, told),
   async findInStore(_tell: Tell, id: string, question: string, budget: number) {
     const stored = await fileStore20.get(id)
     return stored && { text: filePassagesForQuestion20(stored.text, question, budget), total: stored.text.length }

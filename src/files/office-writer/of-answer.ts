@@ -1,3 +1,4 @@
+import type { Fault } from '#files/faults'
 import { cellRef116 } from '#files/office-writer/cell-names'
 import { isMissummed, missingSheet } from '#files/office-writer/cells-of-text'
 import { formulaOf } from '#files/office-writer/formulas'
@@ -7,7 +8,6 @@ import { isPlaceholder } from '#files/office-writer/placeholder-text'
 import { compileDeck116 } from '#files/office-writer/slides'
 import { compileDocument116 } from '#files/office-writer/word'
 import { compileWorkbook116, type WorkbookSpec } from '#files/office-writer/workbook'
-import type { Fault } from '#files/replies'
 import { spokenLanguage } from '#rules/language/spoken'
 import { cut, messageOf, safely } from '#rules/text'
 

@@ -1,12 +1,14 @@
 import { escapePattern } from '#rules/phrases'
 import { remembered } from '#rules/remembered'
 
-/** What a sentence is filled with. `none` is chosen for what is empty or untrue. */
-export type Values = Readonly<Record<string, string | number | boolean | null | undefined>>
+type Value = string | number | boolean | readonly (string | number)[] | null | undefined
+
+/** What a sentence is filled with. `none` is chosen for what is empty or untrue, and a list is counted by its length. */
+export type Values = Readonly<Record<string, Value>>
 
 /**
  * A sentence of a catalogue with its values, in the notation that translators know (ICU message format): `{name}`,
- * `{count, plural, one {a file} other {{count} files}}`, `{kind, select, pdf {the PDF} none {it} other {the {kind}}}`.
+ * `{count, number}`, `{count, plural, one {a file} other {{count} files}}`, `{kind, select, pdf {the PDF} none {it} other {the {kind}}}`.
  */
 export function fill(sentence: string, values: Values, tongue: string): string {
   let at = 0
@@ -31,19 +33,24 @@ export function fill(sentence: string, values: Values, tongue: string): string {
   }
   const gap = (): string => {
     const value = values[next(',}')]
-    if (sentence[at] !== ',') return String(value ?? '')
-    const isCounted = next(',') === 'plural'
+    if (sentence[at] !== ',') return written(value, tongue)
+    const kind = next(',}')
+    if (kind === 'number') return new Intl.NumberFormat(tongue).format(Number(value))
     const cases = new Map<string, string>()
     for (let name = next('{}'); sentence[at] === '{'; name = next('{}')) {
       at += 1
       cases.set(name, text())
     }
     const ofWords = !value ? 'none' : value === 'none' ? 'other' : String(value)
-    const chosen = isCounted ? new Intl.PluralRules(tongue).select(Number(value)) : ofWords
-    return cases.get(`=${value}`) ?? cases.get(chosen) ?? cases.get('other') ?? ''
+    const count = Array.isArray(value) ? value.length : Number(value)
+    const chosen = kind === 'plural' ? new Intl.PluralRules(tongue).select(count) : ofWords
+    return cases.get(`=${count}`) ?? cases.get(chosen) ?? cases.get('other') ?? ''
   }
   return text()
 }
+
+const written = (value: Value, tongue: string): string =>
+  Array.isArray(value) ? value.join(tongue === 'zh' ? '、' : ', ') : String(value ?? '')
 
 /** What a text was filled with, if it is this sentence. One that is only a gap, or whose words depend on its values, is never found. */
 export const valuesIn = (sentence: string, text: string): Values | null =>

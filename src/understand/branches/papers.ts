@@ -6,6 +6,7 @@ import { save } from '#core/storage'
 import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#documents/paper-words'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
+import { notMade } from '#files/faults'
 import { type FileMade, workOnFiles } from '#files/file-work'
 import { hangOn } from '#files/hang-on'
 import { makePaper, nameFor, paperKinds } from '#files/manuscripts'
@@ -13,7 +14,7 @@ import type { PaperKind } from '#files/office-writer/of-answer'
 import { verifyPdf100 } from '#files/pdf-check'
 import { makePdf } from '#files/pdf-out'
 import { photosMeant } from '#files/photos-meant'
-import { notMade, repliesIn } from '#files/replies'
+import { filesSays } from '#files/says'
 import { asMarkdown, type Content, contentOf } from '#files/whole-text'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
@@ -95,7 +96,7 @@ export async function buildTurnPlan100(
   files: readonly Attachment[],
   kind: PaperKind = 'pdf',
 ): Promise<DocumentPlan | null> {
-  const words = repliesIn(chat)
+  const words = filesSays(chat)
   const { ending } = paperKinds[kind]
   const asked = nameGiven(text) || parseNamedFile(text, ending)
   const named = (name: string) => {
@@ -125,7 +126,7 @@ export async function buildTurnPlan100(
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
   // The app's own question for a text is none.
-  const question = waiting ? words.noText(waiting.filename) : ''
+  const question = waiting ? words('noText', { name: waiting.filename }) : ''
   const texts = resolveDoc100(chat, text).filter(({ label }) => !question.startsWith(label))
   const [first] = texts
   // They came with one message.
@@ -143,7 +144,7 @@ export async function buildTurnPlan100(
   if (kind !== 'pdf') return null
   if (texts.length > 0) return { clarifyText: '' }
   chat.pendingOp100 = { filename: named(''), at: Date.now() }
-  return { clarifyText: words.noText(named('')) }
+  return { clarifyText: words('noText', { name: named('') }) }
 }
 
 const mostOffered = 3
@@ -152,7 +153,11 @@ const mostOffered = 3
 async function chosen(chat: Chat, texts: readonly TextThere[], filename: string): Promise<TextThere | undefined> {
   const list = texts.map(({ label, length }, place) => `${place + 1}. ${label} (${length} chars)`).join('\n')
   const buttons = texts.map(({ label }, place) => ({ id: `${place + 1}`, label }))
-  const choice = await askOnce74(chat, { kind: 'which-text', text: repliesIn(chat).which(filename, list), buttons })
+  const choice = await askOnce74(chat, {
+    kind: 'which-text',
+    text: filesSays(chat)('which', { name: filename, list }),
+    buttons,
+  })
   return texts[Number(choice) - 1]
 }
 
@@ -161,19 +166,24 @@ const longestKept = 100_000
 
 async function make(plan: Content & { filename: string }, kind: PaperKind, chat: Chat): Promise<MadePaper> {
   const { text, isMarkdown, isRemade, filename } = plan
-  const words = repliesIn(chat)
+  const words = filesSays(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
     ? await makePaper(kind, asMarkdown(plan), filename, chat, { isOurs: false })
     : await makePdf(filename.replace(/\.pdf$/i, ''), text)
-  if (!made) return { content: words.noFile }
+  if (!made) return { content: words('noFile') }
   if ('error' in made) return { content: notMade(chat, kind, made.fault) }
-  const here = `${words.here(filename)}${isRemade ? ` ${words.remade}` : ''}`
+  const here = `${words('here', { name: filename })}${isRemade ? ` ${words('remade')}` : ''}`
   const file = { blob: made.blob, name: filename }
   const kept = isLaidOut && text.length < longestKept ? { bareText: text } : {}
   if (kind !== 'pdf') return { content: here, file, ...kept }
   const check = await verifyPdf100({ blob: made.blob, filename }, text, filename, isMarkdown)
   const isUnread = check.percent === undefined
-  if (!check.ok) return { content: isUnread ? words.noFile : words.notMade('pdf', words.mismatch) }
-  return { content: `${here}\n\n${isUnread ? words.unread : words.verified(check.percent!)}`, file, ...kept }
+  if (!check.ok)
+    return { content: isUnread ? words('noFile') : words('notMade', { kind: 'pdf', why: words('mismatch') }) }
+  return {
+    content: `${here}\n\n${isUnread ? words('unread') : words('verified', { percent: check.percent! })}`,
+    file,
+    ...kept,
+  }
 }
