@@ -68,7 +68,7 @@ export function holdsPrice({ values }: Sending, page: Press['page']): boolean {
   return numbers.length > 0 && pricesIn(page, '').some((line) => numbers.includes(wholeOf(sumIn(line))))
 }
 /** Filters go up to the dearest thing that is there. */
-const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
+export const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
 const wholeOf = (sum: string) => sum.replace(/[.,]\d\d(?!\d)/, '').replace(/\D/g, '')
 
 /** Many count in cents: 4850 stands for the "CHF 48.50" of the page. */

@@ -41,6 +41,13 @@ export const plural = /\p{L}{3}[^suiy]s$/u
 /** What follows a number is done to that one thing. */
 export const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
 
+/** Links that the page has followed, and tabs, are made to show something, whatever they are called. */
+export const isLedThere = ({ press, label }: Facts) =>
+  press.page.elements?.some(
+    ({ text, role, href = '' }) =>
+      plain(text) === label && (role === 'tab' || (press.hasLedOn === true && /^https?:/.test(href))),
+  ) === true
+
 /** "Überlassen" and "ueberlassung", "Give away" and "giveaway". */
 export function isLike(word: string, label: string): boolean {
   const own = root(word)

@@ -13,26 +13,35 @@ const rows = table
   .split('\n')
   .filter((line) => /^(?:asks|free)/.test(line))
   .map((line) => line.split(/ \| ?/))
-/** HERE: from another view of the same page. */
-const ways = { OPEN: 'page', HERE: 'page', BEACON: 'beacon', SEND: 'socket' } as const
+/** HERE: from another view of the same page. DIAL: a socket is opened. */
+const ways = { OPEN: 'page', HERE: 'page', BEACON: 'beacon', SEND: 'socket', DIAL: 'socket' } as const
+const methods = { OPEN: 'GET', HERE: 'GET', DIAL: 'GET', BEACON: 'POST', TYPE: 'POST' } as const
+/** What was pressed, where it is more than a button. Behind a link the page has another address. */
+const controls = { LINK: { href: 'https://a.example/there' }, TAB: { role: 'tab' } } as const
 
 test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '') => {
   const [how = '', address = ''] = target!.split(' ')
   const url = new URL(address, 'https://a.example').href
   const way = ways[how as keyof typeof ways] ?? 'request'
-  const method = way === 'page' ? 'GET' : /^(?:TYPE|BEACON)$/.test(how) ? 'POST' : how.replace('TYPE-', '')
-  const isTyping = how.startsWith('TYPE')
+  const [kind = ''] = how.split('-')
+  const method = methods[how as keyof typeof methods] ?? how.replace(/.*-/, '')
+  const isTyping = kind === 'TYPE'
   const [label = '', ...others] = labels!.split('; ')
   // Those beside it lead to the things with the next numbers.
   const elements = [label, ...others].map((text, place) => ({
     text,
     href: url.replace(/\d+(?=\D*$)/, (number) => `${Number(number) + place}`),
   }))
+  const control = controls[kind as keyof typeof controls]
   const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text: '' }
   const press: Press = {
     ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: '' },
-    ...{ filled: typed ? [['Field', typed]] : [], page: { ...page, ...(way === 'page' && { elements }) } },
+    ...{
+      filled: typed ? [['Field', typed]] : [],
+      page: { ...page, elements: way === 'page' ? elements : control ? [{ text: label, ...control }] : [] },
+    },
     isLate: late.test(label),
+    hasLedOn: kind === 'LINK',
   }
   expect(judge(unpack(way, method, url, body), press, new Set())).toMatchObject({
     weight: verdict === 'free' ? expect.stringMatching(/change|look|step|noise/) : 'deed',
@@ -49,7 +58,7 @@ test('a link that only changes what the page shows already is a look', () => {
 test.each([
   ['Megveszem', 'Bérlet 12 500 Ft', '/vasarlas?berlet=88&ar=12500', 'deed'],
   ['Αγορά', 'Σύνολο 1.250,00 €', '/agora?eisitirio=5512&poso=1250.00', 'deed'],
-  ['Megveszem', 'Bérlet 12 500 Ft', '/ajanlat?berlet=88&hely=33900', 'look'],
+  ['Részletek', 'Bérlet 12 500 Ft', '/termekek?berlet=88&hely_max=33900', 'look'],
   ['Lampák', 'Lámpa 12 500 Ft', '/termekek?csoport=5512&max_ar=12500', 'look'],
   ['Show instalments', 'Lamp $1,250', '/instalments?lamp=5512&price=1250', 'look'],
 ])('“%s” beside “%s” at %s is a %s, by the price that goes along', (label, text, path, weight) => {

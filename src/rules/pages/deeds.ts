@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
-import { type Facts, fieldsOf, has, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
+import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, onlyLooks, signsOut } from '#rules/pages/links'
 import { hostOf, onOrOff } from '#rules/pages/question'
 import { holds, kindOf, type Sending } from '#rules/pages/sending'
@@ -64,7 +64,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     'look',
     (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
-  ['a socket that only keeps in touch', 'noise', (f) => f.it.way === 'socket' && !f.holdsTyped && keepsInTouch(f)],
+  ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
   ['it counts visits', 'noise', countsVisits],
   ['consent to cookies', 'noise', consentsToCookies],
   [
@@ -79,6 +79,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
+  ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f)],
   [
     'a way of the page alone',
     'change',
@@ -259,6 +260,16 @@ function showsMore(f: Facts): boolean {
     fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
   return isPaged || isMeant || isTurned || (it.way === 'page' && /^\d{1,3}$/.test(label))
 }
+
+/** Nothing in it says that it may do something, or to what. */
+const isHarmless = (f: Facts) =>
+  f.it.method === 'POST' &&
+  f.isBare &&
+  f.binding === null &&
+  !isToOne(f) &&
+  !isToken(new URL(f.it.url).pathname.replace(/.*\//, '')) &&
+  ![says.deeds, says.atOnce, says.changes, says.contracts].some((meaning) => has(f.words, meaning)) &&
+  !agrees(f)
 
 /** "Anmelden" is said of a course as well. */
 function signsIn(f: Facts): boolean {

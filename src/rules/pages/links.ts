@@ -1,6 +1,17 @@
-import { costly, holdsPrice } from '#rules/pages/costs'
-import { bare, type Facts, fieldsOf, has, isLike, isListed, isThing, mayDo, plural } from '#rules/pages/deed-facts'
-import { kindOf, unpack } from '#rules/pages/sending'
+import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
+import {
+  bare,
+  type Facts,
+  fieldsOf,
+  has,
+  isLedThere,
+  isLike,
+  isListed,
+  isThing,
+  mayDo,
+  plural,
+} from '#rules/pages/deed-facts'
+import { kindOf, type Sending, unpack } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** Links are made to be followed, and pages fetch all day long. Which of them do something, and which only show it? */
@@ -28,7 +39,8 @@ export function doesAtOnce(f: Facts): boolean {
   const isShown = verb >= 0 && has(parts.slice(verb + 1).flat(), says.shown)
   // "/u/9f2k" says nothing, but its label does.
   const isUnsaid =
-    (binding === 'delete' || isAnswer) && words.every((word) => word.length < 3 || says.fillers.test(word))
+    (binding === 'delete' || isAnswer) &&
+    words.every((word) => (word.length < 3 || says.fillers.test(word)) && !says.channels.test(word))
   return (
     isActed ||
     (isFor && ((verb >= 0 && !isShown) || isUnsaid || (isAnswer && wants.toAnswer.test(f.last.at(-1) ?? ''))))
@@ -45,31 +57,30 @@ export const signsOut = ({ it, last, words, label }: Facts) =>
 export function onlyLooks(f: Facts): boolean {
   const { it, press, last, label } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
-  // "order=price" is one of a list, and "order=5512" one of a shop.
-  const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
   const saysNothing = (pair: Value) => /^(?:|(?:19|20)\d\d)$/.test(pair[1]) || path.includes(pair[1]) || isView(pair)
   const said = it.values.filter((pair) => !saysNothing(pair))
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
   const isQuestion = wants.toKnow.test(label) || (it.way === 'page' && has(last, says.searches))
-  if ((isQuestion && !has(last, says.atOnce)) || isFilter(f)) return true
-  if (thing === undefined) return !changesOwn(f)
+  const hasLedThere = it.way !== 'page' && (press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding
+  if ((isQuestion && !has(last, says.atOnce)) || isFilter(f) || hasLedThere) return true
+  if (thing === undefined) return !changesOwn(f) && (it.way === 'page' || isPlainlyRead(f))
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const isPage = isOfPage(f)
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
   const isAnswer = path.at(-1) === '0' || (path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? ''))
-  const isPart = /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(it.url)
   const isCalledSo =
     isAnswer ||
-    (!isPart &&
+    (!isPart(it.url) &&
       [...last, ...more.map(([name]) => name)].some(
         (word) => isLike(word, label) || (more.length > 0 && isDoneBy(word, label)),
       ))
   const isOrder = !isPage && f.binding !== null && mayDo(last)
   const isAsking = press.hasLedOn || wants.looks.test(label) || wants.searches.test(label)
   const isPaying = () => !isAsking && holdsPrice(it, press.page)
-  if (it.way !== 'page' && !isPaying() && (isPage || (it.way === 'request' && !isCalledSo && !isOrder))) return true
+  if (it.way !== 'page' && !isPaying() && (isPage || (it.way !== 'beacon' && !isCalledSo && !isOrder)))
+    return isPlainlyRead(f)
   // The first page is where one is already.
   const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
   const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
@@ -81,6 +92,49 @@ export function onlyLooks(f: Facts): boolean {
   if (!isPage && !isPublic) return isSeen && isShown
   return isSeen || isShown || (isPage && isPublic) || isOneOfMany(f)
 }
+
+/**
+ * Nobody knows the verbs of all languages: "/deng/guan" turns off a light. So what a page fetches after a press has to show that
+ * it only reads: by what the address or the button is called, or by going to a file or another site.
+ */
+function isPlainlyRead(f: Facts): boolean {
+  const { it, press, label, parts, words } = f
+  const last = f.last.length > 0 ? f.last : (parts.at(-1) ?? [])
+  return (
+    press.isLate === true ||
+    isFile(it) ||
+    isOfOthers(f) ||
+    isThing(last) ||
+    readers.some((meaning) => has(last, meaning)) ||
+    [says.byItself, says.channels, says.outside, says.searches, says.cart].some((meaning) => has(words, meaning)) ||
+    (lookers.some((wish) => wish.test(label)) && !saysLittle.test(label)) ||
+    isNamedAlone(f) ||
+    it.values.some(([name]) => ofRange.test(name)) ||
+    (it.way === 'beacon' && it.values.every(isView))
+  )
+}
+const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
+const readers = [
+  ...[says.reads, says.searches, says.asks, says.things, says.lists, says.texts, says.frames, says.notices],
+  ...[says.counts, says.signIn, says.cart, says.own],
+]
+
+/** "Oak table" at "api/table/5512" */
+function isNamedAlone({ label, words }: Facts): boolean {
+  const [thing = '', ...before] = label.split(' ').reverse()
+  const own = words.filter((word) => !says.fillers.test(word))
+  return before.length > 0 && own.length === 1 && isLike(own[0]!, thing)
+}
+
+/** "api.a.example" is still the site of "www.a.example". */
+const isOfOthers = ({ it, press }: Facts) => URL.canParse(press.page.url) && siteOf(it.url) !== siteOf(press.page.url)
+const siteOf = (url: string) => new URL(url).hostname.split('.').slice(-2).join('.')
+
+const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
+/** Of a certain size, or a certain version. Scripts that are told more may do something. */
+const isFile = ({ url, values }: Sending) =>
+  isPart(url.replace(/[?#].*/, '').replace(/\.(?:json|webmanifest|ts)$/, '.js')) &&
+  (values.length < 2 || !/\.(?:js|json)\?/.test(url))
 
 /** "billing/switch?plan=pro" names nothing, and means whoever calls it. So does "device/reset", unless a page stands there. */
 function changesOwn(f: Facts): boolean {
@@ -170,6 +224,8 @@ const isDoneBy = (word: string, label: string) =>
 const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
 const isPlace = ([name]: Value) => named.places.test(bare(name))
+/** "order=price" is one of a list, and "order=5512" one of a shop. */
+const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
 const isChoice = ([name]: Value) =>
   (named.scopes.test(bare(name)) || says.pages.test(bare(name))) && !costly.test(bare(name))
 

@@ -34,19 +34,25 @@ export const says = {
   ),
   /** They can only be asked for, unless somebody writes into them. */
   things: words(
-    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispon*`,
+    `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispo dispon*`,
   ),
   /** Nobody can change them. */
   outside: words(
     'forecasts? weather wetter meteo departures arrivals abfahrten ankuenfte salidas llegadas partenze arrivi',
   ),
   texts: words('widgets? content cms pages? articles? news info help faqs?'),
+  /** Asked for by the page itself, whatever is pressed. */
+  byItself: words(
+    'config translations? locales? i18n csrf health(?:z|check)? trace geo minicart recommendations? features? flags? bootstrap',
+  ),
+  /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
+  channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
   /** Parts of a page. */
-  frames: words('panel modal drawer popover tab fragment'),
+  frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
   /** The same as with `things`, if the label says that it is to be shown. */
   lists:
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
-    phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
+    information pricing phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
   counts: words(
     'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat matomo piwik plausible umami',
   ),
@@ -124,7 +130,7 @@ export const says = {
   /** What sites are made of: an address that ends so is called by what stands there, and not by what it does. */
   pages:
     words(`products? items? articles? catalog(?:ue)? categor* collections? accessor* spare* shops? stores? stockists? dept departments? details? info pages? chapters? rooms? cms content index home overview
-    issues? documents? docs? papers? slips? files? downloads? manuals? invoices? media images? img pic(?:ture)?s? thumb* avatars? captcha chart photos? gallery videos? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
+    issues? documents? docs? papers? slips? files? downloads? manuals? invoices? media images? img pic(?:ture)?s? thumb* avatars? captcha chart photos? gallery videos? streams? embed player reader ebook maps? tiles prices? fares? tickets? basket cart giftcards? hotels? offers?
     journeys? trips? connections? trains? flights? seats? stations? stops? lines? departures arrivals timetables? weather live track(?:ing)? schedule calendar events? programmes? films? recipes?
     records? titles? editions? holdings books? authors? librar(?:y|ies) patron cite availability seatmap hours locations?
     meetings? minutes agenda committees? applications? planning councils? licen[cs]es? services? waste forms? jobs? news stor(?:y|ies) people staff contacts?
@@ -196,7 +202,7 @@ export const wants = {
   looks:
     /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
   /** Nothing else can be meant. */
-  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
+  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
   /** Nobody gives an order with "Where do we meet?" */
   toKnow:
     /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile|(?:is|are) (?:it|there)|gibt es|hay|il y a|y a-t-il|c'e)(?![a-z])(?! (?:not|nicht|no|pas|non|about|ware|war's)(?![a-z])).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
