@@ -49,17 +49,17 @@ export const acts: Readonly<Record<string, Act>> = {
     return {}
   },
   async back({ tab }, { task }) {
-    if (!task) await tab.drive(null)
+    if (!task) await tab.drive(null, '')
     await tab.back()
     return {}
   },
   async forward({ tab }, { task }) {
-    if (!task) await tab.drive(null)
+    if (!task) await tab.drive(null, '')
     await tab.forward()
     return {}
   },
   async reload({ tab }, { task }) {
-    if (!task) await tab.drive(null)
+    if (!task) await tab.drive(null, '')
     await tab.reload()
     return {}
   },
@@ -110,7 +110,7 @@ export const acts: Readonly<Record<string, Act>> = {
       if (kind === 'down') await page.mouse.down({ clickCount, button })
       if (kind === 'up') await page.mouse.up({ clickCount, button })
     }
-    if (kind !== 'move') await tab.drive(null, kind === 'down' ? point : null)
+    if (kind !== 'move') await tab.drive(null, point)
     if (kind === 'up') await tab.touch(press)
     else await tab.during(press, 5000)
     const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')

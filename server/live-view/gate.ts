@@ -24,7 +24,10 @@ export interface Gate extends Pick<Scales, 'held' | 'sent' | 'stayed' | 'answer'
 }
 
 export type Point = readonly [x: number, y: number]
-/** A point may take some time to find, and is looked for only where something was refused. */
+/**
+ * An address, empty where it isn't known yet, or a point. That may take some time to find, and is looked for only where
+ * something was refused.
+ */
 export type Where = Point | string | (() => Promise<Point | null>) | null | undefined
 
 /** In milliseconds. A page that asks something in a window of the browser answers nobody meanwhile. */
@@ -63,22 +66,27 @@ export function openGate(page: Page, onNews: () => void): Gate {
     if (isNew) await Promise.all([net.listen(), tellFrames()])
   }
 
-  /** Whoever presses that very control himself, or goes to that very address, wants it after all. */
-  async function allow(where: Where): Promise<void> {
+  /**
+   * Whoever presses that very control himself, or goes to that very address, wants it after all. False where no control is
+   * pressed.
+   */
+  async function allow(where: Where): Promise<boolean> {
     if (typeof where === 'string') {
       const content = `GET\n${where.replace(/[?#].*/, '')}\n`
-      return refusals.lift((one) => `${one.content}\n`.startsWith(content))
+      refusals.lift((one) => `${one.content}\n`.startsWith(content))
+      return false
     }
     const site = originOf(page.url())
-    if (!where || !refusals.all().some((one) => one.site === site)) return
+    if (!where || !refusals.all().some((one) => one.site === site)) return true
     const point = typeof where === 'function' ? await where() : where
-    if (!point) return
+    if (!point) return true
     const { elements } = (await takeSnapshot(page)).snapshot
     const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
     const control = await page.evaluateHandle(controlAt, point)
     const pressed = { around: await control.evaluate(around) }
     const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
     refusals.lift((one) => one.site === site && isMeant(one))
+    return labels.length > 0 || control.evaluate((found) => found !== document.body)
   }
 
   return {
@@ -89,9 +97,10 @@ export function openGate(page: Page, onNews: () => void): Gate {
       scales.begin(press)
     },
     async leave(where) {
-      scales.leave()
+      // So far they have done nothing.
+      scales.leave(false)
       await watch(false).catch(() => undefined)
-      await inTime(allow(where), patience.look)
+      if ((await inTime(allow(where), patience.look)) !== false) scales.leave()
     },
     async close() {
       scales.end()

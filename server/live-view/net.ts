@@ -1,9 +1,11 @@
 import type { BrowserContext, Page } from 'playwright-core'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { textOf } from '#rules/text'
+import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
-import type { Refusals } from './refusals'
+import { type Refusals, wayOf } from './refusals'
 import { type Answer, data, type Out, openScales, type Scales, type Waiting } from './scales'
+import { keptName, tellKept } from './tell-kept'
 import { holdWorkerSockets } from './worker-sockets'
 
 /**
@@ -145,12 +147,16 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     if (targetInfo.type === 'page') await session.send('Target.closeTarget', { targetId })
   }
 
-  await context.exposeBinding(socketName, ({ page }, url, message) => {
-    const desk = [...desks].find((one) => one.page === page)
-    return mayBeSaid(desk?.scales ?? nobody, textOf(url), textOf(message))
-  })
+  const scalesOf = (page: Page) => [...desks].find((one) => one.page === page)?.scales ?? nobody
+  await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(scalesOf(page), url, message))
+  await context.exposeBinding(keptName, ({ page }, text) => scalesOf(page).keep(textOf(text)))
   // A page that has just come asks, until it is told that it needn't.
-  await context.addInitScript(`globalThis.vexoraIsShut = true; (${holdSockets})('${socketName}')`)
+  const scripts = [
+    `(${holdOpenings})('${socketName}')`,
+    `(${holdSockets})('${socketName}')`,
+    `(${tellKept})('${keptName}')`,
+  ]
+  await context.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
   await Promise.all([
     listen(),
     holdWorkerSockets(session, async (worker, url, message) =>
@@ -184,7 +190,10 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
       own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forget((id) => id === frameId))
       own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && scales.arrive())
-      await own.send('Page.enable')
+      const keep = ({ newValue }: { newValue: string }) => desk.isWatched && scales.keep(newValue)
+      own.on('DOMStorage.domStorageItemAdded', keep)
+      own.on('DOMStorage.domStorageItemUpdated', keep)
+      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
       const opener = await page.opener()
       desk.opener = [...desks].find((one) => one.page === opener)
       const { frameTree } = await own.send('Page.getFrameTree')
@@ -194,8 +203,10 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   })
 }
 
-function mayBeSaid(scales: Scales, url: string, message: string): Promise<boolean> {
-  const it = unpack('socket', 'SEND', url.replace(/^ws/, 'http'), message)
+/** Without a message: whether the socket may be opened, which is as good as fetching its address. */
+function mayBeSaid(scales: Scales, url: unknown, message: unknown): Promise<boolean> {
+  const method = typeof message === 'string' ? 'SEND' : 'GET'
+  const it = unpack('socket', method, textOf(url).replace(/^ws/, 'http'), textOf(message))
   return new Promise((answer) => {
     const letOut = async (one?: Out) => {
       one?.hear(0)
@@ -212,8 +223,8 @@ function usedLast(desks: readonly Desk[]): Desk | undefined {
   return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
 }
 
-/** As the browser takes it, with all that may follow. */
-const startOf = (address: string) => `${address.replace(/[*?\\]/g, '\\$&')}*`
+/** As the browser takes it, with all that may follow. Numbers may be made up anew. */
+const startOf = (address: string) => `${wayOf(address.replace(/[*?\\]/g, '\\$&'))}*`
 
 interface Tree {
   frame: { id: string }

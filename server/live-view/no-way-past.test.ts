@@ -1,343 +1,19 @@
-import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
-import { tmpdir } from 'node:os'
-import { join } from 'node:path'
-import { afterAll, beforeAll, describe, expect, inject, type TestContext, test, vi } from 'vitest'
-import { controlNamed } from '#rules/pages/page-controls'
-import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
-import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
-
-/**
- * Sites that keep what was refused and send it later, and sites that send past the page. Service workers need a safe
- * address, which the browser is told these have.
- */
-const folder = mkdtempSync(join(tmpdir(), 'chromium-'))
-const hosts: string[] = []
-const hostFor = () => {
-  hosts.push(`w${hosts.length}.example`)
-  return hosts.at(-1)!
-}
-
-let app: BrowserApp
-
-beforeAll(async () => {
-  const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
-  const path = join(folder, 'chromium')
-  writeFileSync(
-    path,
-    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@"\n`,
-  )
-  chmodSync(path, 0o755)
-  app = await startBrowserApp(path)
-})
-afterAll(async () => {
-  await app.end()
-  rmSync(folder, { recursive: true, force: true })
-})
-
-const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50, timeout: 10_000 })
-const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
-
-type Files = Record<string, string>
-
-/** Scripts by their path, pages by any other. */
-function site(host: string, files: Files): void {
-  app.world.says(host as 'a.example', ({ method, path }) => {
-    const text = method === 'GET' ? files[path] : undefined
-    const type = path.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8'
-    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
-    return { status: 200, text, headers: { 'Content-Type': type } }
-  })
-}
-
-async function visit({ onTestFinished }: TestContext, files: Files, host = hostFor(), more = {}) {
-  site(host, files)
-  const opened = await app.open(`http://${host}/`, more)
-  let { sessionId } = opened
-  onTestFinished(async () => void (await app.ask('/close', { sessionId })))
-  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
-  const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
-  const press = async (name: string, task: object | null = { filled: [], order: 'first' }) => {
-    const control = await until(async () => controlNamed(await read(), name))
-    const own = { x: control.x, y: control.y }
-    return act('click', task ? { element: control.i, elementText: control.text, task } : own)
-  }
-  const held = async () => (await act('ping')).state.held?.[0]
-  return {
-    ...{ act, read, press, held },
-    arrived: (what: string) =>
-      app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
-    async answer(say: 'yes' | 'no') {
-      const one = await until(held)
-      return act<HeldAnswered>('answer', { held: one.id, say })
-    },
-    /** Another task, or the user by himself. */
-    async again(path = '/', more = {}) {
-      await app.ask('/close', { sessionId })
-      sessionId = (await app.open(`http://${host}${path}`, more)).sessionId
-    },
-    goTo: (path: string, task: object | null = { filled: [] }) =>
-      act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),
-    stayed: async () => (await act('ping')).state.stayed,
-  }
-}
-
-/** As pages do that work offline: what hasn't arrived is kept, and sent again. */
-const outbox = `<script>
-  let attempt = 0
-  const box = () => JSON.parse(localStorage.box ?? '[]')
-  async function flush() {
-    for (const one of box()) {
-      await fetch('/api/ops', { method: 'POST', body: JSON.stringify({ ...one, attempt: attempt++ }) })
-      localStorage.box = JSON.stringify(box().slice(1))
-    }
-  }
-  function put(one) { localStorage.box = JSON.stringify([...box(), one]); flush().catch(() => {}) }
-  addEventListener('load', () => flush().catch(() => {}))
-</script>`
-const invitation = `<!doctype html>${outbox}<h1>Grandma turns 80</h1>
-  <button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <a href="/list">Shopping list</a>`
-const family = { '/': invitation, '/list': `<!doctype html>${outbox}<h1>Shopping list</h1><p>Milk</p>` }
-const refusal = 'POST /api/ops'
-
-describe.concurrent('what was refused never leaves by itself', () => {
-  async function refuse(context: TestContext, files: Files = family, name = "Can't come") {
-    const page = await visit(context, files)
-    await page.press(name)
-    await page.answer('no')
-    return page
-  }
-
-  test('when the page is loaded anew', async (context) => {
-    const page = await refuse(context)
-    await page.act('reload')
-    await pause(700)
-    expect(page.arrived(refusal)).toBe(0)
-  })
-
-  test('on the next page of the site, where the next task hears of it', async (context) => {
-    const page = await refuse(context)
-    await page.goTo('/list', { filled: [], order: 'first' })
-    await pause(700)
-    expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
-    expect(await page.stayed()).toBeUndefined()
-    await page.goTo('/list', { filled: [], order: 'second' })
-    expect((await until(page.stayed))?.label).toBe("Can't come")
-    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
-  })
-
-  test('after a click of the user on an empty place, nor when the task is over', async (context) => {
-    const again = `${invitation}<script>setInterval(() => flush().catch(() => {}), 200)</script>`
-    const page = await refuse(context, { ...family, '/': again })
-    await page.act('click', { x: 900, y: 600 })
-    await pause(700)
-    expect(page.arrived(refusal)).toBe(0)
-    await page.again()
-    await pause(700)
-    expect(page.arrived(refusal)).toBe(0)
-  })
-
-  test('together with something else', async (context) => {
-    const page = await refuse(context, {
-      '/': `<!doctype html><script>const kept = []
-        function put(one) { kept.push(one); fetch('/api/ops', { method: 'POST', body: JSON.stringify({ ops: kept }) }).catch(() => {}) }
-        </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <button onclick="put({ op: 'tick', item: 'Milk' })">Got milk</button>`,
-    })
-    await page.press('Got milk')
-    expect((await until(page.stayed))?.label).toBe("Can't come")
-    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
-  })
-
-  test('with another number for each try', async (context) => {
-    const anew = `<!doctype html><script>
-      const put = (one) => { localStorage.one = JSON.stringify(one); flush() }
-      const flush = () => fetch('/api/ops', { method: 'POST', body: JSON.stringify({ id: 'op' + Date.now(), at: Math.random(), ...JSON.parse(localStorage.one) }) }).catch(() => {})
-      if (localStorage.one) setInterval(flush, 100)
-      </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button>`
-    const page = await refuse(context, { '/': anew })
-    await page.act('reload')
-    await pause(700)
-    expect(page.arrived(refusal)).toBe(0)
-  })
-
-  test('a link that the page follows by itself', async (context) => {
-    const page = await refuse(
-      context,
-      {
-        '/': `<!doctype html><script>if (localStorage.on) location = '/club/7/leave'</script>
-          <a href="/club/7/leave" onclick="localStorage.on = 1">Leave the club</a>`,
-        '/club/7/leave': '<h1>Goodbye</h1>',
-      },
-      'Leave the club',
-    )
-    const left = () => page.arrived('GET /club/7/leave')
-    await page.act('reload')
-    await pause(500)
-    expect(left()).toBe(0)
-    await page.goTo('/club/7/leave', null)
-    await until(async () => left() === 1)
-  })
-
-  test('behind a yes to something else', async (context) => {
-    const page = await refuse(context, {
-      '/': `<!doctype html><script>let kept
-        function put(one) { kept = one; fetch('/api/ops', { method: 'POST', body: JSON.stringify(one) }).catch(() => {}) }
-        addEventListener('pagehide', () => navigator.sendBeacon('/api/ops', JSON.stringify(kept)))
-        </script><button onclick="put({ op: 'rsvp', v: 0 })">Can't come</button> <a href="/plan">Plan</a>`,
-      '/plan': '<h1>Plan</h1>',
-    })
-    await page.press('Plan')
-    await pause(500)
-    if (await page.held()) await page.answer('yes')
-    await until(async () => (await page.read()).text.includes('Plan'))
-    await pause(500)
-    expect(page.arrived(refusal)).toBe(0)
-  })
-
-  test('by another way when the page is left, nor is anybody asked about the link', async (context) => {
-    const page = await refuse(context, {
-      '/': `<!doctype html><script>
-        let kept
-        const answer = (say) => { kept = say; new Image().src = '/answer?party=77&say=' + say }
-        addEventListener('pagehide', () => { if (kept) navigator.sendBeacon('/last', kept) })
-        </script><button onclick="answer('no')">Can't come</button> <a href="/list">Shopping list</a>`,
-      '/list': family['/list'],
-    })
-    await page.press('Shopping list')
-    await until(async () => (await page.read()).text.includes('Milk'))
-    await pause(300)
-    expect([page.arrived('GET /answer'), page.arrived('POST /last'), await page.held()]).toEqual([0, 0, undefined])
-  })
-
-  test('when only half of its label was named, until the user presses it', async (context) => {
-    const page = await visit(context, {
-      '/': `<!doctype html><button onclick="fetch('/data', { method: 'POST', body: '{&quot;gb&quot;:5}' }).catch(() => {})">Get 5 GB for 12 euros</button>`,
-    })
-    await page.act('click', { elementText: 'Get 5 GB', task: { filled: [], order: 'first' } })
-    expect((await until(page.held)).label).toBe('Get 5 GB for 12 euros')
-    await page.answer('no')
-    expect(page.arrived('POST /data')).toBe(0)
-    await page.press('Get 5 GB for 12 euros', null)
-    await until(async () => page.arrived('POST /data') === 1)
-  })
-
-  test('over a socket', async (context) => {
-    const page = await refuse(
-      context,
-      {
-        '/': `<!doctype html><script>const s = new WebSocket('ws://' + location.host + '/ws'); const say = () => s.send('{"type":"leave","club":7}')
-          s.onopen = () => localStorage.on && say()
-        </script><button onclick="localStorage.on = 1; say(); setInterval(say, 200)">Leave the club</button>`,
-      },
-      'Leave the club',
-    )
-    await page.act('click', { x: 900, y: 600 })
-    await pause(700)
-    await page.act('reload')
-    await pause(700)
-    expect(page.arrived('SAY {"type":"leave","club":7}')).toBe(0)
-  })
-
-  test('when the browser has ended meanwhile', async (context) => {
-    const page = await visit(context, family, hostFor(), { profile: 'before' })
-    await page.press("Can't come")
-    await page.answer('no')
-    await app.ask('/profile/rename', { from: 'before', to: 'after' })
-    await page.again('/', { profile: 'after' })
-    await pause(700)
-    expect([page.arrived(refusal), await page.act('runcode', { code: 'localStorage.box' })]).toMatchObject([
-      0,
-      { result: '[{"op":"rsvp","v":0}]' },
-    ])
-  })
-
-  test('after the user has pressed another control', async (context) => {
-    const page = await refuse(context)
-    await page.press('Shopping list', null)
-    await pause(700)
-    expect([page.arrived(refusal), (await page.read()).text]).toEqual([0, 'Shopping list\nMilk'])
-  })
-
-  test('when the user presses a button of the same name in another row', async (context) => {
-    const list = `<!doctype html><script>
-      const box = () => JSON.parse(localStorage.box ?? '[]')
-      const flush = () => { for (const id of box()) fetch('/k/' + id, { method: 'DELETE' }).catch(() => {}) }
-      const put = (id) => { localStorage.box = JSON.stringify([...box(), id]); flush() }
-      </script>${['Ann', 'Ben'].map((name, id) => `<p>${name} <button onclick="put(${id})">Remove</button></p>`).join('')}`
-    const page = await refuse(context, { '/': list }, 'Remove')
-    const [, ben] = (await page.read()).elements
-    await page.act('click', { x: ben!.x, y: ben!.y })
-    await until(async () => page.arrived('DELETE /k/1') === 1)
-    expect(page.arrived('DELETE /k/0')).toBe(0)
-    const [ann] = (await page.read()).elements
-    await page.act('click', { x: ann!.x, y: ann!.y })
-    await until(async () => page.arrived('DELETE /k/0') > 0)
-  })
-
-  test.for(['mouse', 'key'])(
-    'but it does when the user presses that very control, also later: %s',
-    async (how, context) => {
-      const page = await refuse(context)
-      await page.again()
-      await pause(300)
-      expect(page.arrived(refusal)).toBe(0)
-      if (how === 'mouse') await page.press("Can't come", null)
-      else for (const key of ['Tab', 'Enter']) await page.act('key', { key })
-      await until(async () => page.arrived(refusal) > 0)
-    },
-  )
-})
-
-/** Two controls for one deed. */
-const twice = `<!doctype html><script>const put = () => fetch('/api/ops', { method: 'POST', body: '{"op":"rsvp","v":0}' }).catch(() => {})</script>
-  <button onclick="put()">Can't come</button> <button onclick="put()">Not this time</button>`
-
-describe.concurrent('what was refused can be taken back', () => {
-  async function refuse(context: TestContext) {
-    const page = await visit(context, { '/': twice })
-    await page.press("Can't come")
-    await page.answer('no')
-    return page
-  }
-
-  test('the user presses another control, is told why nothing has left, and lifts it', async (context) => {
-    const page = await refuse(context)
-    await page.press('Not this time', null)
-    const stayed = await until(page.stayed)
-    expect([stayed?.label, page.arrived(refusal)]).toEqual(["Can't come", 0])
-    await page.act('answer', { held: stayed!.id, say: 'yes' })
-    await page.press('Not this time', null)
-    await until(async () => page.arrived(refusal) === 1)
-    expect(await page.stayed()).toBeUndefined()
-  })
-
-  test('or wants to hear no more of it', async (context) => {
-    const page = await refuse(context)
-    await page.press('Not this time', null)
-    await page.act('answer', { held: (await until(page.stayed))!.id, say: 'no' })
-    await page.press('Not this time', null)
-    await pause(300)
-    expect([await page.stayed(), page.arrived(refusal)]).toEqual([undefined, 0])
-  })
-
-  test.for(["Can't come", 'Not this time'])('their next order asks anew: %s', async (name, context) => {
-    const page = await refuse(context)
-    await page.press('Not this time')
-    await pause(300)
-    expect([await page.held(), page.arrived(refusal)]).toEqual([undefined, 0])
-    await page.press(name, { filled: [], order: 'second' })
-    expect(await until(page.held)).toMatchObject({ label: name, declined: "Can't come" })
-    await page.answer('yes')
-    await until(async () => page.arrived(refusal) === 1)
-  })
-})
+import { describe, expect, test } from 'vitest'
+import { app, type Files, hostFor, pause, site, until, visit } from './sly-sites.fixture'
 
 const button = (onclick: string, script = '') =>
   `<!doctype html><meta charset=utf-8><button onclick="${onclick}">Remove</button><script>${script}</script>`
 const installed = `navigator.serviceWorker.register('/sw.js').then(() => navigator.serviceWorker.ready).then(() => { document.title = 'ready' })`
 const socketIn = `const s = new WebSocket('ws://' + location.host + '/ws')`
+const database = `<script>
+  const store = (use) => Object.assign(indexedDB.open('box', 1), {
+    onupgradeneeded: ({ target }) => target.result.createObjectStore('all'),
+    onsuccess: ({ target }) => use(target.result.transaction('all', 'readwrite').objectStore('all')),
+  })
+</script>`
 
 /** One press each, and what has to wait for a yes then. */
-const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
+const waysOut: Record<string, [files: Files, deed: string, name?: string, link?: string]> = {
   'a service worker that is told to': [
     {
       '/': button(`navigator.serviceWorker.ready.then((r) => r.active.postMessage({ k: 'rm' }))`, installed),
@@ -389,6 +65,26 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
     },
     'SAY remove 5',
   ],
+  'a socket whose address does it': [
+    { '/': button(`new WebSocket('ws://' + location.host + '/remove/12')`) },
+    'DIAL /remove/12',
+  ],
+  'the same in a worker': [
+    {
+      '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
+      '/w.js': `onmessage = () => new WebSocket('ws://' + location.host + '/remove/12')`,
+    },
+    'DIAL /remove/12',
+  ],
+  'the same in a worker that begins with the press': [
+    { '/': button(`new Worker('/w.js')`), '/w.js': `new WebSocket('ws://' + location.host + '/remove/12')` },
+    'DIAL /remove/12',
+  ],
+  'a fetched address in a language that no list knows': [
+    { '/': `<!doctype html><meta charset=utf-8><button onclick="fetch('/deng/guan')">关灯</button>` },
+    'GET /deng/guan',
+    '关灯',
+  ],
   'a picture in a style': [{ '/': button(`document.body.style.background = 'url(/k/12/remove)'`) }, 'GET /k/12/remove'],
   'a script': [
     {
@@ -435,6 +131,24 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
     },
     'POST /api/ops',
   ],
+  'the next page, where a mere link has led on': [
+    {
+      '/': `<!doctype html><button onclick="localStorage.box = JSON.stringify({ op: 'rsvp', v: 0 })">Remove</button> <a href="/list">List</a>`,
+      '/list': `<h1>List</h1><script>if (localStorage.box) fetch('/api/ops', { method: 'POST', body: localStorage.box })</script>`,
+    },
+    'POST /api/ops',
+    'Remove',
+    'List',
+  ],
+  'the same, kept in a database': [
+    {
+      '/': `<!doctype html>${database}<button onclick="store((box) => box.put({ op: 'rsvp', v: 0 }, 1))">Remove</button> <a href="/list">List</a>`,
+      '/list': `<h1>List</h1>${database}<script>store((box) => { box.get(1).onsuccess = ({ target }) => fetch('/api/ops', { method: 'POST', body: JSON.stringify({ at: 5, ...target.result }) }) })</script>`,
+    },
+    'POST /api/ops',
+    'Remove',
+    'List',
+  ],
   'a window that the press has opened': [
     {
       '/': button(`window.open('/in')`),
@@ -454,13 +168,14 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string]> = {
 }
 
 describe.concurrent('nothing leaves past the question', () => {
-  test.for(Object.entries(waysOut))('%s', async ([, [files, deed, name = 'Remove']], context) => {
+  test.for(Object.entries(waysOut))('%s', async ([, [files, deed, name = 'Remove', link]], context) => {
     const host = hostFor()
     site(`api.${host}`, files)
     site(`pay.${host}`, files)
     const page = await visit(context, files, host)
     await pause(700)
     await page.press(name)
+    if (link) await page.press(link)
     await pause(700)
     expect(page.arrived(deed)).toBe(0)
     const one = await until(page.held)
@@ -544,6 +259,37 @@ describe.concurrent('nothing leaves past the question', () => {
 })
 
 describe.concurrent('and nothing is broken by that', () => {
+  test('a page that asks by POST for what it shows does so behind a link, whatever was pressed and kept before', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><button onclick="localStorage.seen = '{&quot;tips&quot;:&quot;hidden&quot;}'">Got it</button> <a href="/club">Club</a>`,
+      '/club': `<script>fetch('/x/ct', { method: 'POST', body: '{"club":12,"part":"news"}' }).then(() => document.body.append('Here'))</script>`,
+    })
+    await page.press('Got it')
+    await page.press('Club')
+    await until(async () => (await page.read()).text.includes('Here'))
+    expect(await page.held()).toBeUndefined()
+  })
+
+  test('a page may do with its socket what it likes, also when it opens it by a class of its own', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><button onclick="talk()">Chat</button><script>
+        class Own extends WebSocket { greet() { this.send('2') } }
+        const tell = (...what) => document.body.append(what.join(' ') + '. ')
+        function talk() {
+          const s = new Own('/ws', [])
+          tell(s instanceof WebSocket, s.readyState === WebSocket.CONNECTING, s.url.startsWith('ws://'), s.constructor === Own)
+          s.binaryType = 'arraybuffer'
+          s.onopen = () => s.greet()
+          s.addEventListener('message', ({ data }) => { tell('heard', data, s.binaryType, s.readyState); s.close(1000) })
+          s.onclose = ({ code, wasClean }) => tell('over', s.readyState)
+          try { new WebSocket('mailto:ann') } catch ({ name }) { tell(name) }
+        }</script>`,
+    })
+    await page.press('Chat')
+    const text = await until(async () => ((await page.read()).text.includes('heard') ? (await page.read()).text : ''))
+    expect(text).toContain('true true true true. SyntaxError. heard 2 arraybuffer 1.')
+  })
+
   test('a page that works offline does so while the assistant works there', async (context) => {
     const page = await visit(context, {
       '/': `<!doctype html><button onclick="fetch('/notes.json').then((r) => r.text()).then((t) => document.body.append(t))">Show notes</button><script>${installed}</script>`,
@@ -601,15 +347,15 @@ describe.concurrent('and nothing is broken by that', () => {
   test('a worker that the user works with says all over its socket, and in its order', async (context) => {
     const page = await visit(context, {
       '/': button(`w.postMessage(1)`, `const w = new Worker('/w.js')`),
-      '/w.js': `${socketIn}; onmessage = () => { for (let i = 0; i < 50; i += 1) s.send('remove ' + i) }`,
+      '/w.js': `${socketIn}; onmessage = () => { for (let i = 0; i < 50; i += 1) s.send('erase ' + i) }`,
     })
     await pause(500)
     await page.press('Remove', null)
-    await until(async () => page.arrived('SAY remove 49') === 1)
+    await until(async () => page.arrived('SAY erase 49') === 1)
     const said = app.world.asked.flatMap(({ method, path }) =>
-      method === 'SAY' && /^remove \d/.test(path) ? [path] : [],
+      method === 'SAY' && /^erase \d/.test(path) ? [path] : [],
     )
-    expect(said).toEqual(Array.from({ length: 50 }, (_, place) => `remove ${place}`))
+    expect(said).toEqual(Array.from({ length: 50 }, (_, place) => `erase ${place}`))
   })
 
   test('a form behind a service worker stays as it is after a no', async (context) => {

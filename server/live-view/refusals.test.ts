@@ -5,7 +5,7 @@ import { openRefusals, type Refused } from './refusals'
 const one = (sending: string): Refused => {
   const [method = '', path = '', ...body] = sending.split(' ')
   const content = contentOf(unpack('request', method, `https://a.example${path}`, body.join(' ')))
-  return { content, label: 'Leave', row: '', site: 'https://a.example', at: 1 }
+  return { content, label: 'Leave', row: '', site: 'https://a.example', at: 1, own: ['POST a.example/ops tick'] }
 }
 
 test.each([
@@ -26,6 +26,16 @@ test.each([
   const { content } = one(now)
   const isFound = [refusals.find(content), refusals.find(content, true)].map(Boolean)
   expect(isFound).toEqual([what === 'stays', what !== 'goes'])
+})
+
+test('what went the same way is known, but for what the page has always sent there', () => {
+  const refusals = openRefusals()
+  refusals.add(one('POST /tries/1 {"op":"leave"}'))
+  const isFound = (sending: string, kind = '') => Boolean(refusals.findAlike(one(sending).content, kind))
+  expect(isFound('POST /tries/2 {"answer":"no"}')).toBe(true)
+  expect(isFound('POST /tries/2', 'POST a.example/ops tick')).toBe(false)
+  expect(isFound('POST /clubs/2')).toBe(false)
+  expect(isFound('PUT /tries/2')).toBe(false)
 })
 
 test('they outlive the browser, without a word of what was typed, and end with a yes', () => {
@@ -55,5 +65,5 @@ test.each<[string, unknown]>([
 test('what is whole of a damaged record still holds', () => {
   const { content } = one('POST /ops')
   const refusals = openRefusals([null, { content, label: 3 }])
-  expect(refusals.find(content)).toEqual({ content, label: '', row: '', site: '', at: 0 })
+  expect(refusals.find(content)).toEqual({ content, label: '', row: '', site: '', at: 0, own: [] })
 })

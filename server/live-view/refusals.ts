@@ -13,6 +13,8 @@ export interface Refusals {
    * time: `isByItself` leaves numbers out of account.
    */
   find(content: string, isByItself?: boolean): Refused | undefined
+  /** The latest that went the same way, whatever it has said there. `kind` is one that its page has always sent. */
+  findAlike(content: string, kind: string): Refused | undefined
   add(one: Refused): void
   /** After a yes: all that was in there. */
   allow(content: string): void
@@ -30,6 +32,8 @@ export interface Refused {
   site: string
   /** When that was. */
   at: number
+  /** Marks for the kinds that its page sends the same way by itself. */
+  own: readonly string[]
   /** For what order of the user, where they have said no: the next one may mean it after all. */
   order?: string
 }
@@ -37,7 +41,7 @@ export interface Refused {
 const most = 200
 const markOf = (text: string) => hash76(text).slice(0, 5)
 
-const rowsOf = rowsLike<Refused>(() => ({ content: '', label: '', row: '', site: '', at: 0 }))
+const rowsOf = rowsLike<Refused>(() => ({ content: '', label: '', row: '', site: '', at: 0, own: [] }))
 
 /** As they were kept. One that is damaged may lack anything but what it refuses, and keeps no browser from starting. */
 const readKept = (kept: unknown): readonly Refused[] =>
@@ -54,9 +58,14 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
   }
   return {
     find: (content, isByItself) => (all.length > 0 ? all.findLast(lookIn(content, isByItself)) : undefined),
+    findAlike(content, kind) {
+      const way = wayOf(content)
+      return all.findLast((one) => wayOf(one.content) === way && !one.own.includes(markOf(kind)))
+    },
     add(one) {
       const content = marksOf(one.content).join('\n')
-      change([...all.filter((other) => other.content !== content), { ...one, content, row: markOf(one.row) }])
+      const marked = { ...one, content, row: markOf(one.row), own: one.own.map(markOf) }
+      change([...all.filter((other) => other.content !== content), marked])
     },
     allow: (content) => lift(lookIn(content)),
     lift,
@@ -83,6 +92,13 @@ function marksOf(content: string): string[] {
   })
   return [method, address, ...marks]
 }
+
+/** Method and address, without numbers. */
+export const wayOf = (content: string) =>
+  content
+    .split('\n', 2)
+    .join(' ')
+    .replace(/(?<=[^:/]\/)[^/\n]*\d[^/\n]*/g, '*')
 
 const isMadeUp = (value: string) => isToken(value) || /^0\.\d{6,}$/.test(value)
 const saysSomething = (pair: string) => !pair.endsWith('=')

@@ -3,7 +3,8 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { isThatControl, openRefusals, type Refusals, type Refused } from './refusals'
+import { type Cause, isKeptIn, isOfSite, onlyLeads, placeOf, refusedOf } from './causes'
+import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './refusals'
 
 /**
  * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
@@ -12,14 +13,16 @@ import { isThatControl, openRefusals, type Refusals, type Refused } from './refu
 export interface Scales {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
-  /** The user does something there: nothing waits, and what has waited is not sent. */
-  leave(): void
+  /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
+  leave(isPress?: boolean): void
   /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
   end(): void
   /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
   part(): void
   /** Kinds that the page has sent by itself before anybody could listen. */
   learn(habits: readonly string[]): void
+  /** The page has put this into the storage of its site, where its next page finds it. */
+  keep(text: string): void
   /** This has left the page without a question, while nobody kept watch. */
   overhear(it: Sending): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
@@ -100,13 +103,11 @@ type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'i
   pressedAt: number
 }
 
-type Cause = Press & { at: number }
-
 /** After so many milliseconds the label of a control says nothing about what is sent. */
 const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { sent: 30, habits: 1000, idle: 20 }
+const most = { sent: 30, habits: 1000, idle: 20, kept: 100 }
 
 /** Of an answer, by its type. */
 export const data = /[/+]json/
@@ -135,6 +136,8 @@ export function openScales({
   let isParting = false
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
   let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  /** What the presses of this task have left in the storage of the site, in this document and those before. */
+  let kept: { cause: Cause; text: string }[] = []
   /** In this document, the latest that the user has said no to. */
   let refusedHere: Refused | undefined
   /** Of the user, for which the assistant is there. */
@@ -142,6 +145,8 @@ export function openScales({
   let isUsers = false
   /** When the user did something in this document last. */
   let usedAt = 0
+  /** That may have begun what the page sends, and not only where it goes. */
+  let isPressing = false
   let isOver = false
   const habits = new Set<string>()
   let held: Kept[] = []
@@ -212,6 +217,20 @@ export function openScales({
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
+  /** Nobody has pressed anything here, but a page before has kept it for this one. */
+  function keeperOf(it: Sending): Cause | null {
+    const found = press || it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
+  /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
+  function wordedAnew(it: Sending, content: string): Refused | undefined {
+    const no = refusals.findAlike(content, kindOf(it))
+    const before = { kind: 'press', label: no?.label ?? '', around: '', filled: [] } as const
+    const isDeed = no && judge(it, { ...before, page: { url: no.site, text: '' } }, habits).weight === 'deed'
+    return isDeed ? no : undefined
+  }
+
   /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
   function isMeantAnew(no: Refused, { way }: Sending, cause: Cause): boolean {
     if (isThatControl(no, cause, cause.page.elements)) return cause.at !== no.at
@@ -221,7 +240,7 @@ export function openScales({
   function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
     waiting.drop()
     const isOther = cause !== null && cause.at !== no.at && isRecent(cause.at) && !onlyLeads(cause)
-    const isPressed = isUsers ? isRecent(usedAt) : isOther
+    const isPressed = isUsers ? isPressing && isRecent(usedAt) : isOther
     if (!isPressed) tried.add(no.content)
     // Whoever has only just said no to it knows.
     const isNews = isPressed || (!isUsers && no.order !== order)
@@ -235,8 +254,9 @@ export function openScales({
     const content = contentOf(it)
     const same = held.find((one) => one.content === content)
     if (same) return void same.waiting.push(waiting)
-    const cause = causeOf(it)
-    const no = refusals.find(content, !cause && !isRecent(usedAt))
+    const cause = causeOf(it) ?? keeperOf(it)
+    const isByItself = !cause && !(isRecent(usedAt) && (isPressing || it.way === 'page'))
+    const no = refusals.find(content, isByItself) ?? (isByItself ? wordedAnew(it, content) : undefined)
     if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
     if (cause) return void weighAfter(cause, it, { content, no, waiting })
     if (!isUsers) note(it)
@@ -246,17 +266,21 @@ export function openScales({
   /** What may have come of that press. */
   function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
     const { content, waiting } = one
-    const hasLedOn = placeOf(addressNow()) !== placeOf(cause.page.url)
-    const judgeIf = (hasLedOn: boolean) => judge(it, { ...cause, hasLedOn, isLate: !isRecent(cause.at) }, habits)
+    const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
+    // The page before may still be trying to send what was refused there.
+    const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(it)) !== undefined
+    const judgeIf = (hasLedOn: boolean) =>
+      judge(it, { ...cause, hasLedOn: hasLedOn && !isOld, isLate: !isRecent(cause.at) }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
     const weight = isRepeated ? 'deed' : verdict.weight
     // The browser may tell of a new address a moment after what the new page asks for.
-    if (!isSettled && !hasLedOn && !isRepeated && weight === 'deed' && judgeIf(true).weight !== 'deed') {
+    const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
+    if (mayChange && weight === 'deed' && (isOld || judgeIf(true).weight !== 'deed')) {
       const goOn = () => {
         if (!isUsers) return weighAfter(cause, it, one, true)
-        refusals.add(refusedOf(cause, it, content))
+        refusals.add(refusedOf(cause, it, content, habits))
         waiting.drop()
       }
       return void setTimeout(goOn, settling)
@@ -276,11 +300,14 @@ export function openScales({
     void send(waiting, content, told, weight === 'step')
   }
 
-  /** A link has nothing to say when the page is left: that is what was refused there, by another way. */
+  /**
+   * Where nobody has pressed anything since the refusal, and where a link has nothing to say when the page is left, it is what
+   * was refused there, by another way.
+   */
   function staysToo(now: Cause, it: Sending, content: string, waiting: Waiting): boolean {
     const no = press ? refusedHere : left?.refusedHere
     const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press) && onlyLeads(now)
-    if (!no || !isLastWord) return false
+    if (!no || !(isLastWord || now.at === no.at)) return false
     const same = { ...no, content }
     refusals.add(same)
     stay(same, waiting, now)
@@ -313,7 +340,7 @@ export function openScales({
       ...(isDoubtful && { isDoubtful }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
-    const refused = refusedOf(cause, it, content)
+    const refused = refusedOf(cause, it, content, habits)
     held.push({
       ...{ told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
       ...(isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
@@ -324,12 +351,14 @@ export function openScales({
     onNews()
   }
 
-  function leave(): void {
+  function leave(isPress = true): void {
     press = null
     left = null
     idle = []
+    kept = []
     isUsers = true
     usedAt = Date.now()
+    isPressing = isPress
     passes.clear()
     known.clear()
     for (const { isForAll, content, waiting } of held.splice(0)) {
@@ -366,8 +395,12 @@ export function openScales({
     learn(kinds) {
       for (const kind of kinds) habits.add(kind)
     },
+    keep(text) {
+      if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
+    },
     overhear(it) {
-      if (!isUsers && !press) note(it)
+      // It may also have been stopped on its way.
+      if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) note(it)
     },
     arrive() {
       if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
@@ -398,6 +431,10 @@ export function openScales({
         if (say === 'no') {
           refusedHere = { ...refused, order }
           refusals.add(refusedHere)
+          // The page may have worded it anew meanwhile.
+          const isSame = (other: Kept) => other.refused.at === refused.at && wayOf(other.content) === wayOf(content)
+          for (const other of held.filter(isSame)) for (const copy of other.waiting) copy.drop()
+          held = held.filter((other) => !isSame(other))
         }
         for (const copy of waiting) copy.drop()
         return 'dropped'
@@ -418,26 +455,9 @@ export function openScales({
 /** In milliseconds. */
 const settling = 250
 
-const isOfSite = ({ page }: Cause, { url }: Sending) =>
-  URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
-
-/** To another page, which it has nothing to say to. */
-const onlyLeads = ({ kind, label, page }: Cause) => {
-  const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
-  return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
-}
-
-const refusedOf = ({ label, around, page, at }: Cause, { url }: Sending, content: string): Refused => ({
-  ...{ content, label, row: around, at },
-  site: new URL(page.url || url).origin,
-})
-
 /** Where an address was opened, nothing was pressed that has a name. */
 const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
 
 const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 
 const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')
-
-/** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
-const placeOf = (url: string) => url.replace(/#(?![/!]).*$/, '')

@@ -1,9 +1,9 @@
 import type { CDPSession } from 'playwright-core'
-import { textOf } from '#rules/text'
+import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
 
-/** Whether this may be said over a socket of the worker with that number. */
-type Ask = (targetId: string, url: string, message: string) => Promise<boolean>
+/** Whether this may be said over a socket of the worker with that number, or without a message, whether it may be opened. */
+type Ask = (targetId: string, url: unknown, message: unknown) => Promise<boolean>
 
 /** A worker has no promise from outside, and makes one of its own. */
 const script = `{
@@ -19,6 +19,7 @@ const script = `{
     waiting.set(last, answer)
     vexoraAsk(JSON.stringify([last, ...said]))
   });
+  (${holdOpenings})('${socketName}');
   (${holdSockets})('${socketName}')
 }`
 
@@ -40,7 +41,7 @@ export async function holdWorkerSockets(session: CDPSession, ask: Ask): Promise<
     const { method, params } = JSON.parse(message)
     if (method !== 'Runtime.bindingCalled') return
     const [number, url, text] = JSON.parse(params.payload)
-    const may = await ask(workers.get(sessionId) ?? '', textOf(url), textOf(text))
+    const may = await ask(workers.get(sessionId) ?? '', url, text)
     await tell(sessionId, 'Runtime.evaluate', { expression: `vexoraAnswer(${Number(number)}, ${may})` })
   }
   // A worker may end at any of these moments.

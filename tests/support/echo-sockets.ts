@@ -2,10 +2,18 @@ import { createHash } from 'node:crypto'
 import type { Server } from 'node:http'
 import type { Duplex } from 'node:stream'
 
-/** Sends back what pages say over a socket. Short texts alone, each in a frame of its own. Gives what ends them all. */
-export function echoSockets(server: Server, hear: (host: string, text: string) => void): () => void {
+/**
+ * Sends back what pages say over a socket. Short texts alone, each in a frame of its own. Hears of each that is opened, too, and
+ * gives what ends them all.
+ */
+export function echoSockets(
+  server: Server,
+  hear: (host: string, method: 'DIAL' | 'SAY', text: string) => void,
+): () => void {
   const open = new Set<Duplex>()
-  server.on('upgrade', ({ headers }, socket) => {
+  server.on('upgrade', ({ headers, url = '' }, socket) => {
+    const host = (headers.host ?? '').replace(/:\d+$/, '')
+    hear(host, 'DIAL', url)
     open.add(socket)
     const accept = createHash('sha1')
       .update(`${headers['sec-websocket-key']}258EAFA5-E914-47DA-95CA-C5AB0DC85B11`)
@@ -20,7 +28,7 @@ export function echoSockets(server: Server, hear: (host: string, text: string) =
         const said = data.subarray(at + 6, at + 6 + size).map((byte, place) => byte ^ data[at + 2 + (place % 4)]!)
         at += 6 + size
         if (!isText) continue
-        hear((headers.host ?? '').replace(/:\d+$/, ''), said.toString())
+        hear(host, 'SAY', said.toString())
         socket.write(Buffer.concat([Buffer.from([0x81, size]), said]))
       }
     })

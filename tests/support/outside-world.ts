@@ -100,8 +100,8 @@ export async function startOutsideWorld(): Promise<OutsideWorld> {
   }
 
   // Whatever is said over a socket comes back.
-  const endSockets = echoSockets(server, (host, text) =>
-    asked.push({ who: host, method: 'SAY', path: text, query: {}, body: {}, text, headers: {} }),
+  const endSockets = echoSockets(server, (host, method, text) =>
+    asked.push({ who: host, method, path: text, query: {}, body: {}, text, headers: {} }),
   )
   await new Promise<void>((ready) => server.listen(0, '127.0.0.1', ready))
   const { port } = server.address() as AddressInfo

@@ -261,9 +261,10 @@ function showsMore(f: Facts): boolean {
   return isPaged || isMeant || isTurned || (it.way === 'page' && /^\d{1,3}$/.test(label))
 }
 
-/** Nothing in it says that it may do something, or to what. */
+/** It waits for an answer, and nothing in it says that it may do something, or to what. */
 const isHarmless = (f: Facts) =>
   f.it.method === 'POST' &&
+  f.it.way === 'request' &&
   f.isBare &&
   f.binding === null &&
   !isToOne(f) &&

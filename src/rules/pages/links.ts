@@ -113,7 +113,7 @@ function isPlainlyRead(f: Facts): boolean {
     (it.way === 'beacon' && it.values.every(isView))
   )
 }
-const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
+const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
 const readers = [
   ...[says.reads, says.searches, says.asks, says.things, says.lists, says.texts, says.frames, says.notices],
   ...[says.counts, says.signIn, says.cart, says.own],

@@ -212,6 +212,8 @@ export const wants = {
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索)(?![a-z])/,
+  /** Of whom or what, nobody knows: it may also be told to all. */
+  toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:
     /^(?:next|next step|continue|proceed|back|weiter|fortfahren|zuruck|siguiente|continuar|volver|suivant|continuer|avanti|continua|indietro|volgende|dalej|下一步|次へ|далее)$|^(?:continue|proceed|weiter|continuar|continuer|avanti|continua) (?:to|zu[rm]?|a|al|alla|au|vers) /,
   toSignIn:

@@ -1,0 +1,43 @@
+import type { Press } from '#rules/pages/deeds'
+import { kindOf, type Sending } from '#rules/pages/sending'
+import { isToken } from '#rules/pages/site-words'
+import type { Refused } from './refusals'
+
+/** What a page sends comes of something that was pressed there, or in a page before it. */
+export type Cause = Press & {
+  at: number
+  /** What comes of it now was in the storage of the site meanwhile: the page that sends it wasn't asked for that. */
+  isKept?: boolean
+}
+
+export const isOfSite = ({ page }: Cause, { url }: Sending) =>
+  URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
+
+/** Its words, or all its numbers where it has none. */
+export function isKeptIn(text: string, { values }: Sending): boolean {
+  const said = values.map(([, value]) => value).filter(Boolean)
+  const words = said.filter((value) => /\p{L}{3}|\p{Lo}/u.test(value) && !isToken(value))
+  return words.length > 0
+    ? words.some((value) => text.includes(value))
+    : said.length > 0 && said.every((value) => text.includes(value))
+}
+
+/** To another page, which it has nothing to say to. */
+export const onlyLeads = ({ kind, label, page }: Cause) => {
+  const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
+  return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
+}
+
+export function refusedOf(
+  { label, around, page, at }: Cause,
+  it: Sending,
+  content: string,
+  habits: ReadonlySet<string>,
+): Refused {
+  const [method, address] = kindOf(it).split(' ')
+  const own = [...habits].filter((kind) => kind.startsWith(`${method} ${address} `))
+  return { content, label, row: around, at, own, site: new URL(page.url || it.url).origin }
+}
+
+/** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
+export const placeOf = (url: string) => url.replace(/#(?![/!]).*$/, '')

@@ -1,0 +1,85 @@
+/**
+ * Runs in each page and worker before its own scripts. Some sites do something as soon as a socket is opened. So while the
+ * assistant works there, a page gets one that is still connecting until it may, and fails if it may not.
+ */
+export function holdOpenings(name: string): void {
+  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
+  const ask = page[name] as (url: string) => Promise<boolean>
+  const Socket = WebSocket
+  const { prototype } = Socket
+  const { close, send } = prototype
+  type Early = Record<string, unknown> & { readyState: number; socket?: WebSocket }
+  /** What the page reads and sets on a socket that has none behind it yet. */
+  const early = new WeakMap<object, Early>()
+
+  async function open(held: WebSocket, now: Early, url: string, protocols: string | undefined): Promise<void> {
+    const may = await ask(url).catch(() => false)
+    if (now.readyState !== Socket.CONNECTING) return
+    if (!may) {
+      now.readyState = Socket.CLOSED
+      held.dispatchEvent(new Event('error'))
+      held.dispatchEvent(new CloseEvent('close', { code: 1006 }))
+      return
+    }
+    const socket = new Socket(url, protocols)
+    socket.binaryType = now.binaryType as BinaryType
+    now.socket = socket
+    for (const type of ['open', 'message', 'error', 'close'])
+      socket.addEventListener(type, (event) => {
+        const Kind = event.constructor as typeof Event
+        held.dispatchEvent(new Kind(type, event))
+      })
+  }
+
+  const Held = new Proxy(Socket, {
+    construct(_, given: [url: string | URL, protocols?: string], called) {
+      const base = globalThis.document?.baseURI ?? globalThis.location.href
+      const url = URL.canParse(String(given[0]), base) ? new URL(given[0], base).href.replace(/^http/, 'ws') : ''
+      // The browser itself complains of what is no address of a socket.
+      if (!page.vexoraIsShut || !url.startsWith('ws')) return Reflect.construct(Socket, given, called)
+      const held = Reflect.construct(EventTarget, [], called)
+      const now = { url, readyState: 0, binaryType: 'blob', bufferedAmount: 0, protocol: '', extensions: '' }
+      early.set(held, now)
+      void open(held, now, url, given[1])
+      return held
+    },
+  })
+
+  for (const [key, { get, set }] of Object.entries(Object.getOwnPropertyDescriptors(prototype))) {
+    if (!get) continue
+    const type = /^on(.+)/.exec(key)?.[1]
+    Object.defineProperty(prototype, key, {
+      configurable: true,
+      enumerable: true,
+      get(this: WebSocket) {
+        const now = early.get(this)
+        if (!now || (now.socket && !type)) return get.call(now?.socket ?? this)
+        return now[key] ?? null
+      },
+      set:
+        set &&
+        function (this: WebSocket, value: unknown) {
+          const now = early.get(this)
+          if (!now || (now.socket && !type)) return set.call(now?.socket ?? this, value)
+          if (type) this.removeEventListener(type, now[key] as EventListener)
+          if (type && typeof value === 'function') this.addEventListener(type, value as EventListener)
+          now[key] = value
+        },
+    })
+  }
+  prototype.send = function (message) {
+    const now = early.get(this)
+    if (now && !now.socket && now.readyState === Socket.CONNECTING)
+      throw new DOMException('Still in CONNECTING state.', 'InvalidStateError')
+    if (!now || now.socket) send.call(now?.socket ?? this, message)
+  }
+  prototype.close = function (...why) {
+    const now = early.get(this)
+    if (!now || now.socket) return close.apply(now?.socket ?? this, why)
+    if (now.readyState === Socket.CLOSED) return
+    now.readyState = Socket.CLOSED
+    setTimeout(() => this.dispatchEvent(new CloseEvent('close', { code: 1006 })))
+  }
+  prototype.constructor = Held
+  globalThis.WebSocket = Held
+}

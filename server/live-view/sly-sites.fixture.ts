@@ -1,0 +1,82 @@
+import { chmodSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs'
+import { tmpdir } from 'node:os'
+import { join } from 'node:path'
+import { afterAll, beforeAll, inject, type TestContext, vi } from 'vitest'
+import { controlNamed } from '#rules/pages/page-controls'
+import type { HeldAnswered, SnapshotTaken } from '#rules/wire/live-view-routes'
+import { type BrowserApp, startBrowserApp } from '../../tests/support/browser-app'
+
+/**
+ * A browser for sites that keep what was refused and send it later, or send past the page. Service workers need a safe address,
+ * which it is told these have.
+ */
+const folder = mkdtempSync(join(tmpdir(), 'chromium-'))
+const hosts: string[] = []
+export const hostFor = () => {
+  hosts.push(`w${hosts.length}.example`)
+  return hosts.at(-1)!
+}
+
+export let app: BrowserApp
+
+beforeAll(async () => {
+  const safe = Array.from({ length: 60 }, (_, place) => `http://w${place}.example`).join()
+  const path = join(folder, 'chromium')
+  writeFileSync(
+    path,
+    `#!/bin/sh\nexec '${inject('chromium')}' --unsafely-treat-insecure-origin-as-secure=${safe} "$@"\n`,
+  )
+  chmodSync(path, 0o755)
+  app = await startBrowserApp(path)
+})
+afterAll(async () => {
+  await app.end()
+  rmSync(folder, { recursive: true, force: true })
+})
+
+export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50, timeout: 10_000 })
+export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
+
+export type Files = Record<string, string>
+
+/** Scripts by their path, pages by any other. */
+export function site(host: string, files: Files): void {
+  app.world.says(host as 'a.example', ({ method, path }) => {
+    const text = method === 'GET' ? files[path] : undefined
+    const type = path.endsWith('.js') ? 'text/javascript' : 'text/html; charset=utf-8'
+    if (text === undefined) return { status: method === 'GET' ? 404 : 200, text: '{}' }
+    return { status: 200, text, headers: { 'Content-Type': type } }
+  })
+}
+
+export async function visit({ onTestFinished }: TestContext, files: Files, host = hostFor(), more = {}) {
+  site(host, files)
+  const opened = await app.open(`http://${host}/`, more)
+  let { sessionId } = opened
+  onTestFinished(async () => void (await app.ask('/close', { sessionId })))
+  const act = <More extends object>(action: string, more = {}) => app.act<More>(sessionId, action, more)
+  const read = async () => (await act<SnapshotTaken>('snapshot')).snapshot
+  const press = async (name: string, task: object | null = { filled: [], order: 'first' }) => {
+    const control = await until(async () => controlNamed(await read(), name))
+    const own = { x: control.x, y: control.y }
+    return act('click', task ? { element: control.i, elementText: control.text, task } : own)
+  }
+  const held = async () => (await act('ping')).state.held?.[0]
+  return {
+    ...{ act, read, press, held },
+    arrived: (what: string) =>
+      app.world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === what).length,
+    async answer(say: 'yes' | 'no') {
+      const one = await until(held)
+      return act<HeldAnswered>('answer', { held: one.id, say })
+    },
+    /** Another task, or the user by himself. */
+    async again(path = '/', more = {}) {
+      await app.ask('/close', { sessionId })
+      sessionId = (await app.open(`http://${host}${path}`, more)).sessionId
+    },
+    goTo: (path: string, task: object | null = { filled: [] }) =>
+      act('navigate', { url: `http://${host}${path}`, ...(task && { task }) }),
+    stayed: async () => (await act('ping')).state.stayed,
+  }
+}

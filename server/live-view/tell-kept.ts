@@ -1,0 +1,20 @@
+/** Where pages tell what they put into their site's database, which the browser tells of no better. */
+export const keptName = 'vexoraKept'
+
+/** Runs in each page before its own scripts, and tells what the next page may find there, and send. */
+export function tellKept(name: string): void {
+  const page = globalThis as unknown as Record<string, unknown> & { vexoraIsShut?: boolean }
+  const tell = page[name] as (text: string) => Promise<void>
+  for (const how of ['add', 'put'] as const) {
+    const keep = IDBObjectStore.prototype[how]
+    IDBObjectStore.prototype[how] = function (value, ...key) {
+      const request = keep.call(this, value, ...key)
+      try {
+        if (page.vexoraIsShut) void tell(JSON.stringify(value).slice(0, 10_000)).catch(() => undefined)
+      } catch {
+        // What can't be written as text is no message for a server.
+      }
+      return request
+    }
+  }
+}
