@@ -4,7 +4,7 @@ import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
 import type { BuildJob } from '#builder/job-record'
-import { repliesIn } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -72,17 +72,17 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
   await flow?.inboxRehydrated132
   const { buildJob: job } = chat
   if (!flow?.buildBusy || !job || !id20) return false
-  const replies = repliesIn(chat)
+  const replies = builderSays(chat)
   // It is being done already, and no model need be asked for it afterwards.
   if (saysYes(text)) {
-    await postAssistant20(chat, replies.isRunning)
+    await postAssistant20(chat, replies('isRunning'))
     return true
   }
-  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job, replies.allFiles) : []
+  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job, replies('allFiles')) : []
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
   // It answers nothing, so that the message still counts as one that waits.
-  const answer = left.length > 0 ? replies.takes(named(left)) : replies.waits(writtenOf(job))
+  const answer = left.length > 0 ? replies('takes', { files: named(left) }) : replies('waits', writtenOf(job))
   await postAssistant20(chat, answer, { narration76: true })
   // The build may have ended while this turn still held the chat.
   setTimeout(r6DoorbellDrain20, 0, chat.id)

@@ -12,10 +12,9 @@ import type { JobCommand } from '#builder/job-orders'
 import type { BuildJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
-import { repliesIn } from '#builder/replies'
 import { buildRunPass } from '#builder/run'
+import { builderSays } from '#builder/says'
 import { buildHold75 } from '#builder/shared'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -34,34 +33,34 @@ export async function handleJobCommand20(command: JobCommand, chat: Chat): Promi
 
 async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise<string> {
   const isRunning = isInFlightJobStatus1(job.status)
-  const words = stageRepliesIn(chat)
+  const words = builderSays(chat)
   switch (command.kind) {
     case 'retry': {
-      if (isRunning) return words.isAtWork
+      if (isRunning) return words('stage.isAtWork')
       if (canRetry20(job))
-        return retryJob20(chat.id) ? words.tries : buildHold75(chat) ? repliesIn(chat).hold : words.isOver
+        return retryJob20(chat.id) ? words('stage.tries') : (buildHold75(chat) ?? words('stage.isOver'))
       letBegin(job)
       void buildRunPass(chat.id)
-      return words.tries
+      return words('stage.tries')
     }
     case 'continue':
       transitionConversationState20(chat, { holdBuilds: false })
       delete chat.holdUntil20
       Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
       void buildRunPass(chat.id)
-      return repliesIn(chat).goesOn
+      return builderSays(chat)('goesOn')
     case 'abandon':
       job.hiddenFromChat20 = true
       clearBuildFailure75(job)
       jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
-      return words.leftAtThat
+      return words('stage.leftAtThat')
     case 'dismiss':
-      if (isRunning) return words.isAtWork
+      if (isRunning) return words('stage.isAtWork')
       job.panelDismissed = true
-      return words.outOfSight
+      return words('stage.outOfSight')
     case 'reopen':
       Object.assign(job, { panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
-      return words.hereAgain
+      return words('stage.hereAgain')
     case 'stop-part': {
       const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok

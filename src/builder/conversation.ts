@@ -1,8 +1,8 @@
 import { lvTaskWorking33 } from '#browser/task/latest'
 import type { Authorization } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import type { StagedPlan } from '#builder/staged'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
@@ -97,7 +97,7 @@ export function setBuildHold20(chat: Chat, on: boolean): Conversation {
   }
   chat.holdUntil20 = Date.now() + holdMs
   const { buildJob: job } = chat
-  if (job && job.status !== 'done') job.notice = `✋ ${repliesIn(chat).hold}`
+  if (job && job.status !== 'done') job.notice = `✋ ${builderSays(chat)('hold')}`
   return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
 }
 

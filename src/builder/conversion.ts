@@ -1,4 +1,5 @@
 import type { PlannedEntry } from '#builder/job-record'
+import type { BuilderSays } from '#builder/says'
 import type { Language } from '#builder/seeded'
 import { isSafePath } from '#rules/builds/project-paths'
 
@@ -43,6 +44,7 @@ export function conversionOf(
   files: readonly (readonly [path: string, text: string])[],
   language: Language,
   order: string,
+  words: BuilderSays,
 ): Conversion {
   const { name } = languages[language]
   const there = new Set(files.map(([path]) => path))
@@ -53,11 +55,11 @@ export function conversionOf(
     const path = pathIn(language, from)
     if (!path || !text.trim()) continue
     const reason = !isSafePath(from)
-      ? 'unsafe path'
+      ? words('notConverted.unsafe')
       : there.has(path) || path in found.seedFiles
-        ? `there is another ${path}`
+        ? words('notConverted.another', { path })
         : text.length > longest.file || total > longest.all
-          ? 'too large to port in one pass'
+          ? words('notConverted.tooLarge')
           : ''
     if (reason) found.skipped.push(`${from} (${reason})`)
     else {

@@ -2,15 +2,13 @@ import { buildLog, buildRefresh } from '#builder/activity'
 import { deliverBuild } from '#builder/delivery/finish'
 import { bytesOf } from '#builder/delivery/zip'
 import { archiveFileVersion20 } from '#builder/file-history'
-import { type FileReplies, fileRepliesIn } from '#builder/file-replies'
 import { letBegin, missingFiles, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/permits'
-import { repliesIn } from '#builder/replies'
 import { buildRunPass } from '#builder/run'
+import { type BuilderSays, builderSays } from '#builder/says'
 import { buildHold75 } from '#builder/shared'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -59,7 +57,8 @@ const namesOf = (paths: readonly string[]) => paths.map(bold).join(', ')
 const has = ({ files }: BuildJob, path: string | null): path is string =>
   path !== null && files !== undefined && Object.hasOwn(files, path)
 const pathsOf = ({ files = {} }: BuildJob) => Object.keys(files)
-const listOf = (job: BuildJob, words: FileReplies) => words.files(pathsOf(job).map(literal).join(', ') || words.none)
+const listOf = (job: BuildJob, words: BuilderSays) =>
+  words('file.files', { list: pathsOf(job).map(literal).join(', ') || words('file.none') })
 
 /** Serves the files that were built here. The chat still speaks of them after it. */
 export async function serveFileAsk(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
@@ -96,11 +95,11 @@ export async function serveFiles(chat: Chat, job: BuildJob, ask: FileAsk): Promi
 }
 
 export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: FileAsk): Promise<void> {
-  const words = fileRepliesIn(chat)
+  const words = builderSays(chat)
   if (has(job, path)) {
     const isBinary = job.binaryFiles116?.[path]
     const blob = new Blob([bytesOf(job.files![path]!, isBinary)], { type: isBinary ? mimeForName(path) : 'text/plain' })
-    await postAssistant20(chat, words.here(bold(path)), {
+    await postAssistant20(chat, words('file.here', { name: bold(path) }), {
       fileBlobUrl: trackBlob(URL.createObjectURL(blob), blob),
       fileName: path.split('/').at(-1)!,
       fileSize: blob.size,
@@ -111,7 +110,10 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
   const near = fuzzyFileCands100(want, paths)
   const offer = near.length === 1 ? near[0] : paths.length === 1 ? paths[0] : undefined
   if (offer) {
-    const { ts } = await postAssistant20(chat, `${words.noSuch(bold(want))} ${words.didYouMean(bold(offer))}`)
+    const { ts } = await postAssistant20(
+      chat,
+      `${words('file.noSuch', { name: bold(want) })} ${words('file.didYouMean', { name: bold(offer) })}`,
+    )
     job.fileOffer = { at: ts, sends: offer }
     save(chat)
     return
@@ -121,8 +123,8 @@ export async function serveBuildFile(chat: Chat, job: BuildJob, { path, want }: 
 
 /** With those that are, for whoever has mistaken the name. */
 function notThere(chat: Chat, job: BuildJob, want: string): string {
-  const words = fileRepliesIn(chat)
-  return `${words.noSuch(bold(want))} ${listOf(job, words)}`
+  const words = builderSays(chat)
+  return `${words('file.noSuch', { name: bold(want) })} ${listOf(job, words)}`
 }
 
 export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
@@ -132,35 +134,35 @@ export async function serveBuildPrint47(chat: Chat, job: BuildJob, ask: FileAsk)
     return
   }
   const { text, note } = ask.part
-    ? cutOut(job.files![path]!, ask.part, fileRepliesIn(chat))
+    ? cutOut(job.files![path]!, ask.part, builderSays(chat))
     : { text: job.files![path]!, note: '' }
   if (text.length > longestPrint || job.binaryFiles116?.[path]) return serveBuildFile(chat, job, ask)
   const language = path.split('.').at(-1)!.toLowerCase()
   await postAssistant20(chat, `${bold(path)}${note}\n\n${inFence(text, language)}`)
 }
 
-function cutOut(whole: string, { label, linesOf }: TextPart, words: FileReplies): { text: string; note: string } {
+function cutOut(whole: string, { label, linesOf }: TextPart, words: BuilderSays): { text: string; note: string } {
   const lines = whole.split('\n')
   const [first, last] = linesOf(lines.length)
   const text = lines.slice(first - 1, last).join('\n')
-  return { text, note: ` — ${words.lines(label, first, last, lines.length)}` }
+  return { text, note: ` — ${words('file.lines', { label, first, last, all: lines.length })}` }
 }
 
 export async function serveBuildInventory99(chat: Chat, job: BuildJob, { type, want }: FileAsk): Promise<void> {
-  const words = fileRepliesIn(chat)
+  const words = builderSays(chat)
   const paths = pathsOf(job)
   if (type !== 'exists') {
     const lines = paths.map((path, place) => `${place + 1}. ${literal(path)}`)
-    const head = words.has(literal(job.projectName ?? ''), paths.length)
+    const head = words('file.has', { name: literal(job.projectName ?? ''), count: paths.length })
     await postAssistant20(chat, lines.length > 0 ? `${head}:\n\n${lines.join('\n')}` : `${head}.`)
     return
   }
   const found = fileCalled(paths, want)
   const near = fuzzyFileCands100(want, paths)
   const answer = found
-    ? words.isThere(bold(found))
+    ? words('file.isThere', { name: bold(found) })
     : near.length === 1
-      ? `${words.noSuch(bold(want))} ${words.butThere(bold(near[0]!))}`
+      ? `${words('file.noSuch', { name: bold(want) })} ${words('file.butThere', { name: bold(near[0]!) })}`
       : notThere(chat, job, want)
   await postAssistant20(chat, answer)
 }
@@ -173,7 +175,7 @@ export async function serveBuildDelete99(chat: Chat, job: BuildJob, ask: FileAsk
   }
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, fileRepliesIn(chat).stopFirst)
+    await postAssistant20(chat, builderSays(chat)('file.stopFirst'))
     return
   }
   try {
@@ -208,10 +210,10 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
     delete job.written20?.[path]
     buildLog(job, '🗑', `Removed ${path}`)
   }
-  const words = fileRepliesIn(chat)
+  const words = builderSays(chat)
   const outcome = [
-    ...(isGone ? [words.removed(namesOf(gone), gone.length)] : []),
-    ...kept.map((path) => words.notRemoved(bold(path))),
+    ...(isGone ? [words('file.removed', { names: namesOf(gone), count: gone.length })] : []),
+    ...kept.map((path) => words('file.notRemoved', { names: bold(path) })),
   ].join('\n')
   const message = isGone ? await deliverBuild(chat, job, { said: outcome }) : await postAssistant20(chat, outcome)
   if (isGone && message) job.fileOffer = { at: message.ts, undoes: true }
@@ -219,20 +221,20 @@ async function remove(chat: Chat, job: BuildJob, paths: readonly string[]): Prom
 }
 
 /** Why a file can't have this name. Empty when it can. */
-export function cannotMove(words: FileReplies, to: string, isThere: (path: string) => boolean): string {
-  if (isThere(to)) return words.isTaken(bold(to))
-  return isSafePath(to) ? '' : words.noName(bold(to))
+export function cannotMove(words: BuilderSays, to: string, isThere: (path: string) => boolean): string {
+  if (isThere(to)) return words('file.isTaken', { name: bold(to) })
+  return isSafePath(to) ? '' : words('file.noName', { name: bold(to) })
 }
 
 /** What is said after it, with the files that had to change so that all still fit together. */
-export function movedLine(words: FileReplies, from: string, to: string, others: readonly string[]): string {
-  const files = others.length > 3 ? words.others(others.length) : namesOf(others)
-  const led = others.length > 0 && words.ledThere(files)
-  return [words.renamed(bold(from), bold(to)), led, words.undo].filter(Boolean).join(' ')
+export function movedLine(words: BuilderSays, from: string, to: string, others: readonly string[]): string {
+  const files = others.length > 3 ? words('file.others', { count: others.length }) : namesOf(others)
+  const led = others.length > 0 && words('file.ledThere', { files })
+  return [words('file.renamed', { from: bold(from), to: bold(to) }), led, words('file.undo')].filter(Boolean).join(' ')
 }
 
 async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: FileAsk): Promise<void> {
-  const words = fileRepliesIn(chat)
+  const words = builderSays(chat)
   const hindrance = has(job, path) ? cannotMove(words, to, (one) => has(job, one)) : notThere(chat, job, want)
   if (hindrance || !has(job, path)) {
     await postAssistant20(chat, hindrance)
@@ -240,7 +242,7 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
   }
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, fileRepliesIn(chat).stopFirst)
+    await postAssistant20(chat, builderSays(chat)('file.stopFirst'))
     return
   }
   try {
@@ -269,15 +271,17 @@ async function renameFile(chat: Chat, job: BuildJob, { path, want, to = '' }: Fi
 /** A name that is only nearly right deletes nothing: the user picks the file. */
 export async function serveBuildDeleteFuzzy100(chat: Chat, job: BuildJob, ask: FileAsk): Promise<void> {
   const { path, want, candidates = [] } = ask
-  const words = fileRepliesIn(chat)
-  const question = path ? words.toRemove(bold(path)) : words.whichToRemove(namesOf(candidates))
-  const { ts } = await postAssistant20(chat, `${words.noSuch(bold(want))} ${question}`)
+  const words = builderSays(chat)
+  const question = path
+    ? words('file.toRemove', { name: bold(path) })
+    : words('file.whichToRemove', { names: namesOf(candidates) })
+  const { ts } = await postAssistant20(chat, `${words('file.noSuch', { name: bold(want) })} ${question}`)
   job.pendingDelete100 = { path, want, at: ts, ...(!path && { candidates }) }
   save(chat)
 }
 
 export async function serveBuildDeleteCancel100(chat: Chat, { path }: Pick<FileAsk, 'path'>): Promise<void> {
-  await postAssistant20(chat, fileRepliesIn(chat).stays(path ? bold(path) : ''))
+  await postAssistant20(chat, builderSays(chat)('file.stays', { name: path ? bold(path) : '' }))
 }
 
 /** Writes one file that was planned and never came, and sends it. False when there is no such file. */
@@ -292,13 +296,13 @@ export async function writeWantedFile59(chat: Chat, job: BuildJob | null, wanted
 async function writeMissing(chat: Chat, job: BuildJob): Promise<void> {
   const paths = missingFiles(job)
   if (paths.length > 0) return write(chat, job, paths)
-  const words = fileRepliesIn(chat)
-  await postAssistant20(chat, `${words.noneMissing} ${listOf(job, words)}`)
+  const words = builderSays(chat)
+  await postAssistant20(chat, `${words('file.noneMissing')} ${listOf(job, words)}`)
 }
 
 async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> {
   if (!canJobContinue20(chat, job)) {
-    await postAssistant20(chat, buildHold75(chat) ? repliesIn(chat).hold : stageRepliesIn(chat).isOver)
+    await postAssistant20(chat, buildHold75(chat) ?? builderSays(chat)('stage.isOver'))
     return
   }
   letBegin(job)
@@ -310,7 +314,7 @@ async function write(chat: Chat, job: BuildJob, paths: string[]): Promise<void> 
     completionPosted: false,
     incompletePosted20: false,
   } satisfies BuildJob)
-  const { ts } = await postAssistant20(chat, fileRepliesIn(chat).writes(namesOf(paths)))
+  const { ts } = await postAssistant20(chat, builderSays(chat)('file.writes', { names: namesOf(paths) }))
   void guard('Writing a missing file', () => finish(chat, job, paths, ts), undefined)
 }
 

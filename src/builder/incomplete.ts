@@ -1,16 +1,14 @@
 import { windDownInstruction } from '#agents/runtime/frame'
-import { shown } from '#builder/delivery/shown'
+import { named, shown } from '#builder/delivery/shown'
 import { storyOf } from '#builder/delivery/story'
-import { deliveryWordsIn } from '#builder/delivery/words'
 import { recordBuildFailure75 } from '#builder/failures'
 import { failGroups20, fileOutcome20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
-import { repliesIn } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import { markChatNew76 } from '#chats/unseen'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { literal } from '#rules/language/literal'
 
 /** Tells what a build lacks when it has come to its end without all of it. Where it is tried once more, that comes first. */
 export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<void> {
@@ -18,10 +16,10 @@ export async function postIncompleteNote20(chat: Chat, job: BuildJob): Promise<v
   const { failed = [], manifest = [] } = job
   const { groups, refused } = failGroups20(job)
   const untried = manifest.flatMap(({ path }) => (fileOutcome20(job, path) === null ? [path] : []))
-  const { causes, notWritten } = deliveryWordsIn(chat)
+  const words = builderSays(chat)
   const reasons = [
-    ...[...groups, ...refused].map(({ code, reason, paths }) => `${shown(paths)}: ${causes?.[code] ?? reason}`),
-    ...(untried.length > 0 ? [`${shown(untried)}: ${notWritten}`] : []),
+    ...[...groups, ...refused].map(({ code, paths }) => `${shown(paths)}: ${words(`cause.${code}`)}`),
+    ...(untried.length > 0 ? [`${shown(untried)}: ${words('result.notWritten')}`] : []),
   ]
   job.autoRepairPending81 = groups.length > 0 && (job.autoRepairCount81 ?? 0) < 1
   if (groups.length > 0) recordBuildFailure75(chat, job, 'partial', reasons.join(' / '))
@@ -38,7 +36,7 @@ export async function tellUnfinished(
   more: string,
 ): Promise<void> {
   const lines = reasons.length > 1 ? reasons.map((reason) => `- ${reason}`).join('\n') : reasons[0]
-  const text = [repliesIn(chat).unfinished(literal(job.projectName ?? '')), lines, more].filter(Boolean).join('\n\n')
+  const text = [builderSays(chat)('unfinished', named(job)), lines, more].filter(Boolean).join('\n\n')
   await postAssistant20(chat, text, {
     buildJobId20: job.jobId20 ?? '',
     buildUnfinished: true,

@@ -1,6 +1,6 @@
 import { canRetry20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
-import { goOnLabels, retryLabels } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
@@ -54,9 +54,10 @@ export function jobCommand20(message: string, chat: Chat): JobCommand | null {
     .replace(/[^a-z0-9\s']+/g, ' ')
     .replace(/\s+/g, ' ')
     .trim()
-  const isGoingOn = goOnLabels.includes(typed) || goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
+  const isGoingOn =
+    builderSays.heard(typed, 'goOn') !== null || goesOn.test(typed.toLowerCase().replace(/[\s.!。！]+$/, ''))
   const [, word = ''] = again.exec(text) ?? []
-  const isRetry = retryLabels.includes(typed) || (word !== '' && lev1_20(word, 'retry'))
+  const isRetry = builderSays.heard(typed, 'tryAgain') !== null || (word !== '' && lev1_20(word, 'retry'))
   const kind = isGoingOn ? 'continue' : isRetry ? 'retry' : plain.find(([, words]) => words.test(text))?.[0]
   if (kind === 'continue') return mayGoOn(chat, job) ? { kind } : null
   if (kind === 'retry') return mayTryAgain(job) ? { kind } : null

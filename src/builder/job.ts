@@ -1,6 +1,7 @@
 import { r6MutationQueueFor20 } from '#agents/runtime-services'
 import { buildLog } from '#builder/activity'
 import type { ActivityRow, BuildJob, FailCode, FileOutcome } from '#builder/job-record'
+import { builderSays } from '#builder/says'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -80,29 +81,29 @@ export function jobEvent20(job: BuildJob | null | undefined, type: JobEventType,
   return true
 }
 
-/** What each cause says to people, and whether it was a refusal: what was refused is no failure and isn't tried again. */
-const reasons: Readonly<Record<FailCode, { text: string; isRefusal?: true }>> = {
-  provider_unreachable: { text: 'The AI service could not be reached' },
-  provider_timeout: { text: 'The AI service took too long' },
-  rate_limit: { text: 'The AI service is busy' },
-  credentials_missing: { text: 'The AI service did not accept the key' },
-  provider_refusal: { text: 'The AI service declined to write this' },
-  truncated: { text: 'The reply was empty or cut off' },
-  unknown: { text: 'Something went wrong while writing' },
-  validation_exhausted: { text: 'The file still fails its checks after the repairs' },
-  empty_patch: { text: 'The file still fails its checks after the repairs' },
-  queue_unavailable: { text: 'The change could not be written' },
-  scope_refusal: { text: 'Outside the files you asked for', isRefusal: true },
-  policy_refusal: { text: 'Held back by policy', isRefusal: true },
-  ignored131: { text: 'Matches your ignore list', isRefusal: true },
+/** Whether a cause was a refusal: what was refused is no failure and isn't tried again. */
+const refusals: Readonly<Record<FailCode, boolean>> = {
+  provider_unreachable: false,
+  provider_timeout: false,
+  rate_limit: false,
+  credentials_missing: false,
+  provider_refusal: false,
+  truncated: false,
+  unknown: false,
+  validation_exhausted: false,
+  empty_patch: false,
+  queue_unavailable: false,
+  scope_refusal: true,
+  policy_refusal: true,
+  ignored131: true,
 }
 
 export const FAIL_REASON20: Readonly<Record<FailCode, string>> = Object.fromEntries(
-  Object.entries(reasons).map(([code, { text }]) => [code, text]),
+  Object.keys(refusals).map((code) => [code, builderSays(null)(`cause.${code as FailCode}`)]),
 ) as Record<FailCode, string>
 
-const isKnown = (code: string): code is FailCode => Object.hasOwn(reasons, code)
-const isRefusal = (code: FailCode) => reasons[code].isRefusal === true
+const isKnown = (code: string): code is FailCode => Object.hasOwn(refusals, code)
+const isRefusal = (code: FailCode) => refusals[code]
 
 /** How writing a file has ended, if it has. Only "succeeded" is a success. */
 export function fileOutcome20(job: BuildJob | null | undefined, path: string): FileOutcome | 'skipped' | null {
@@ -195,7 +196,7 @@ export function failGroups20(job: BuildJob): FailGroups {
   const groups = new Map<string, FailGroup>()
   for (const { path, code, retryable } of failuresOf(job)) {
     const key = isRefusal(code) ? code : `${code} ${retryable}`
-    const group = groups.get(key) ?? { code, reason: reasons[code].text, retryable, paths: [] }
+    const group = groups.get(key) ?? { code, reason: FAIL_REASON20[code], retryable, paths: [] }
     group.paths.push(path)
     groups.set(key, group)
   }

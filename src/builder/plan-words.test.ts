@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { planDetails, wishIn } from '#builder/plan-words'
-import { stageRepliesIn } from '#builder/stage-replies'
+import { builderSays } from '#builder/says'
 import type { Requirement } from '#memory/ledger'
 
 const claimed = (claim: string) => ({ claim }) as Requirement
@@ -23,12 +23,12 @@ test('the files are folded, with what was left out and what is still open', () =
   const requirements = Array.from({ length: 14 }, (_, place) => claimed(`Point ${place + 1}`))
   const files = [{ path: 'a_b.js', desc: 'Adds *all*', req: [] }]
   const plan = { files, dropped32: [{ path: 'x.py', reason: 'no evidence in your request' }] }
-  const { title, text } = planDetails(plan, { requirements }, stageRepliesIn({ messages: [] }), ['the colours'])
+  const { title, text } = planDetails(plan, { requirements }, builderSays({ messages: [] }), ['the colours'])
   expect(title).toBe('1 file')
   expect(text).toMatch(
     /^- \*\*a_b\.js\*\*: Adds \\\*all\\\*\n\nFrom what you told me:\n- Point 1\n.*- Point 12\n\n- and 2 more\n\nI will choose .*: the colours\.\n\nLeft out: x\.py/s,
   )
-  expect(planDetails({ files }, { requirements: [claimed('A page')] }, stageRepliesIn({ messages: [] })).text).toBe(
+  expect(planDetails({ files }, { requirements: [claimed('A page')] }, builderSays({ messages: [] })).text).toBe(
     '- **a_b.js**: Adds \\*all\\*',
   )
 })

@@ -1,6 +1,6 @@
 import { shown } from '#builder/delivery/shown'
 import type { BuildSpec } from '#builder/requirements'
-import type { StageReplies } from '#builder/stage-replies'
+import type { BuilderSays } from '#builder/says'
 import type { DroppedFile, StagedPlan } from '#builder/staged'
 import type { Message } from '#core/records'
 import { thingWanted } from '#rules/builds/names'
@@ -40,21 +40,24 @@ const mostClaims = 12
 export function planDetails(
   { files, dropped32 }: Pick<StagedPlan, 'files' | 'dropped32'>,
   { requirements }: Pick<BuildSpec, 'requirements'>,
-  words: StageReplies,
+  words: BuilderSays,
   missing: readonly string[] = [],
 ): NonNullable<Message['details']> {
   const claims = requirements.map(({ claim }) => `- ${literal(claim)}`)
   const more = claims.length - mostClaims
   const parts = [
     fileLines(files),
-    claims.length > 1 && `${words.fromYou}\n${claims.slice(0, mostClaims).join('\n')}`,
-    more > 0 && `- ${words.more(more)}`,
-    missing.length > 0 && words.myChoice(missing.map(literal).join('; ')),
+    claims.length > 1 && `${words('stage.fromYou')}\n${claims.slice(0, mostClaims).join('\n')}`,
+    more > 0 && `- ${words('stage.more', { count: more })}`,
+    missing.length > 0 && words('stage.myChoice', { what: missing.map(literal).join('; ') }),
     ...planDropped54({ dropped32 }).map(({ path, reason }) =>
-      words.leftOut(shown(path), reason === noEvidence ? words.noReason : literal(reason)),
+      words('stage.leftOut', {
+        path: shown(path),
+        why: reason === noEvidence ? words('stage.noReason') : literal(reason),
+      }),
     ),
   ]
-  return { title: words.files(files.length), text: parts.filter(Boolean).join('\n\n') }
+  return { title: words('stage.files', { count: files.length }), text: parts.filter(Boolean).join('\n\n') }
 }
 
 export function fileLines(files: readonly ({ path?: string; desc?: string } | string)[]): string {

@@ -11,7 +11,6 @@ import {
 } from '#builder/description'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
 import { fileLines, planDetails, planDropped54, wishIn } from '#builder/plan-words'
-import { repliesIn } from '#builder/replies'
 import {
   type BuildSpec,
   buildSpecFromLedger20,
@@ -21,8 +20,8 @@ import {
   supersedeStaleReqs708,
   wantLedger20,
 } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import { offerStage } from '#builder/stage-action'
-import { stageRepliesIn } from '#builder/stage-replies'
 import type { Settled, StagedPlan } from '#builder/staged'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
@@ -55,9 +54,9 @@ export function tellPlan(
   plan: StagedPlan,
   { spec, missing, isOpen }: { spec: Pick<BuildSpec, 'requirements'>; missing?: readonly string[]; isOpen?: boolean },
 ): Promise<Settled> {
-  return tell(chat, `${text} ${repliesIn(chat).shall}`, {
+  return tell(chat, `${text} ${builderSays(chat)('shall')}`, {
     planDropped54: planDropped54(plan),
-    details: planDetails(plan, spec, stageRepliesIn(chat), missing),
+    details: planDetails(plan, spec, builderSays(chat), missing),
     ...(isOpen && { detailsOpen: true }),
   })
 }
@@ -96,14 +95,14 @@ export async function stageBuildProposal20(chat: Chat, wanted: Wanted, stop?: Ab
   })
   const shown = plan.ok ? staged(chat, plan) : null
   if (shown) transitionConversationState20(chat, { stage: 'AWAITING_PLAN_APPROVAL', stagedPlan20: shown })
-  const line = repliesIn(chat).understood(wishIn(spec, { want, name: shown?.project }))
+  const line = builderSays(chat)('understood', { wish: wishIn(spec, { want, name: shown?.project }) })
   if (shown) return tellPlan(chat, line, shown, { spec, missing })
   return tell(chat, `${line} ${plan.ok || notDrawn(chat, plan)}`)
 }
 
 /** What was said stays, whatever became of its plan. */
 const notDrawn = (chat: Chat, { reason }: NoPlan) =>
-  stageRepliesIn(chat)[reason === 'TRANSPORT_FAILED' ? 'unreachable' : 'unusable']
+  builderSays(chat)(reason === 'TRANSPORT_FAILED' ? 'stage.unreachable' : 'stage.unusable')
 
 /** The plan of a description that needs no further yes. */
 export async function afterSpecConfirmed20(
@@ -119,13 +118,13 @@ export async function afterSpecConfirmed20(
   if (!plan.ok) {
     transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     save(chat)
-    return tell(chat, `${head ?? repliesIn(chat).understood(wishIn(spec))} ${notDrawn(chat, plan)}`)
+    return tell(chat, `${head ?? builderSays(chat)('understood', { wish: wishIn(spec) })} ${notDrawn(chat, plan)}`)
   }
   return showDrawn(
     chat,
     spec,
     staged(chat, plan),
-    head ?? repliesIn(chat).understood(wishIn(spec, { name: plan.project })),
+    head ?? builderSays(chat)('understood', { wish: wishIn(spec, { name: plan.project }) }),
   )
 }
 
@@ -143,25 +142,25 @@ function showDrawn(chat: Chat, spec: BuildSpec, plan: StagedPlan, head: string):
 export async function clarifyOrFallback114(chat: Chat, stop?: AbortSignal): Promise<Settled> {
   if (!ensureConversationState20(chat).clarificationAsked114) {
     transitionConversationState20(chat, { clarificationAsked114: true, stage: 'AWAITING_DESCRIPTION' })
-    return tell(chat, repliesIn(chat).whatFor)
+    return tell(chat, builderSays(chat)('whatFor'))
   }
   const trigger = chat.messages.findLast(({ role }) => role === 'user')
   for (const entry of fallbackRequirements114(trigger)) ledgerAdd20(chat, entry)
   const spec = buildSpecFromLedger20(chat)
-  if (!spec) return tell(chat, stageRepliesIn(chat).noMessage)
+  if (!spec) return tell(chat, builderSays(chat)('stage.noMessage'))
   const plan = await buildPlan20(chat, spec, stop)
   if (stop?.aborted) return stopped
   if (!plan.ok) {
     transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
     return tell(chat, notDrawn(chat, plan))
   }
-  return showDrawn(chat, spec, staged(chat, plan), stageRepliesIn(chat).startSmall)
+  return showDrawn(chat, spec, staged(chat, plan), builderSays(chat)('stage.startSmall'))
 }
 
 /** The user's yes to what was understood, where no plan could be shown with it. */
 export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settled> {
   const { stagedSpec20: shown, stagedPlan20: before } = ensureConversationState20(chat)
-  if (!shown) return tell(chat, stageRepliesIn(chat).noDescription)
+  if (!shown) return tell(chat, builderSays(chat)('stage.noDescription'))
   const spec = shown.revision20 === wantLedger20(chat).revision20 ? shown : (wantedNow(chat) ?? shown)
   let plan = before
   if (!plan || !isDrawnFrom(plan, spec)) {
@@ -169,7 +168,7 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     if (stop?.aborted) return stopped
     if (!drawn.ok) {
       transitionConversationState20(chat, { stagedSpec20: spec, specConfirmed20: true, stage: 'AWAITING_DESCRIPTION' })
-      return tell(chat, `${repliesIn(chat).understood(wishIn(spec))} ${notDrawn(chat, drawn)}`)
+      return tell(chat, `${builderSays(chat)('understood', { wish: wishIn(spec) })} ${notDrawn(chat, drawn)}`)
     }
     plan = staged(chat, drawn)
   }
@@ -180,27 +179,30 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     stage: 'AWAITING_PLAN_APPROVAL',
   })
   enterPlanMode(chat)
-  return tellPlan(chat, stageRepliesIn(chat).planReady, plan, { spec })
+  return tellPlan(chat, builderSays(chat)('stage.planReady'), plan, { spec })
 }
 
-export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, stageRepliesIn(chat).noPlan)
+export const tellNoPlan = (chat: Chat): Promise<Settled> => tell(chat, builderSays(chat)('stage.noPlan'))
 
 /** Answers who wants to see the plan, by where the build stands. */
 export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal): Promise<Settled> {
-  const words = stageRepliesIn(chat)
+  const words = builderSays(chat)
   const { stage, stagedPlan20: plan, stagedSpec20: spec, specConfirmed20 } = ensureConversationState20(chat)
   const isStaged = stage === 'AWAITING_PLAN_APPROVAL' || stage === 'AWAITING_AUTHORISATION'
   if (isStaged && Array.isArray(plan?.files)) {
     if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
     enterPlanMode(chat)
-    return tellPlan(chat, words.hereIsPlan, plan, { spec: spec ?? { requirements: [] }, isOpen: true })
+    return tellPlan(chat, words('stage.hereIsPlan'), plan, { spec: spec ?? { requirements: [] }, isOpen: true })
   }
   if (stage === 'AWAITING_DESCRIPTION' && specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)
-  if (stage === 'AWAITING_SPEC_CONFIRMATION') return tell(chat, words.notPlannedYet)
+  if (stage === 'AWAITING_SPEC_CONFIRMATION') return tell(chat, words('stage.notPlannedYet'))
   const { manifest = [], files = {}, projectName } = chat.buildJob ?? {}
   const lines = fileLines(manifest.length > 0 ? manifest : Object.keys(files))
   if (!lines) return tellNoPlan(chat)
-  return tell(chat, `${words.filesOf(literal(projectName ?? ''))}\n\n${lines}\n\n${words.shallChange}`)
+  return tell(
+    chat,
+    `${words('stage.filesOf', { name: literal(projectName ?? '') })}\n\n${lines}\n\n${words('stage.shallChange')}`,
+  )
 }
 
 /** Puts a file back that was left out of the plan. */

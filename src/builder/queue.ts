@@ -1,11 +1,12 @@
 import type { BuildJob } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
+import { builderSays } from '#builder/says'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
@@ -27,8 +28,9 @@ async function drain(): Promise<void> {
     // Whether its plan still holds is told by what was said there.
     const chat = await wholeChat(first.chatId)
     if (!chat) continue
+    await readyToSay(chat)
     if (chat.conv20?.holdBuilds) {
-      await postAssistant20(chat, stageRepliesIn(chat).skipped)
+      await postAssistant20(chat, builderSays(chat)('stage.skipped'))
       continue
     }
     const { startStagedBuild33 } = await import('#builder/start-build')

@@ -1,11 +1,11 @@
 import { buildLog, buildRefresh } from '#builder/activity'
 import { verifyFile54 } from '#builder/checks'
 import { shown } from '#builder/delivery/shown'
-import type { DeliveryWords } from '#builder/delivery/words'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { failForget20, mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { buildRepairFile } from '#builder/repair'
+import type { BuilderSays } from '#builder/says'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { hasOneModel } from '#models/small-calls'
@@ -149,10 +149,14 @@ async function land(job: BuildJob, path: string, before: string | undefined, tex
 const mostNamed = 10
 
 /** What the user reads of files that nobody has tried to mend; empty where each has had its turn. */
-export function budgetLine({ repairBudgetExhausted54: budget }: BuildJob, words: DeliveryWords): string {
+export function budgetLine({ repairBudgetExhausted54: budget }: BuildJob, words: BuilderSays): string {
   const { attempted = 0, abandoned = [] } = budget ?? {}
   if (abandoned.length === 0) return ''
-  return words.untried(attempted, shown(abandoned.slice(0, mostNamed)), abandoned.length - mostNamed)
+  return words('result.untried', {
+    tries: attempted,
+    names: shown(abandoned.slice(0, mostNamed)),
+    more: Math.max(0, abandoned.length - mostNamed),
+  })
 }
 
 function noteBudget({ job, calls, abandoned }: Pool): void {

@@ -6,9 +6,10 @@ import { isUntold, setJobStatus20 } from '#builder/job'
 import { isAtWork, isBuilding, takeBuild } from '#builder/lock'
 import { drainBuildQueue144 } from '#builder/queue'
 import { buildRunPass } from '#builder/run'
-import { stageRepliesIn } from '#builder/stage-replies'
+import { builderSays } from '#builder/says'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { followOtherTabs, save } from '#core/storage'
 import { savedChats } from '#core/temporary'
@@ -32,6 +33,7 @@ async function tell({ id }: Chat): Promise<void> {
   if (!release) return
   try {
     const chat = await wholeChat(id)
+    await readyToSay(chat)
     if (chat?.buildJob && isUntold(chat.buildJob)) await postBuildCompletion(chat, chat.buildJob)
   } finally {
     release()
@@ -45,11 +47,12 @@ async function resumeOne(chat: Chat): Promise<void> {
   if (!isCutOff(chat) || (await isBuiltElsewhere(chat, resumeBuilds))) return
   // The other window may have finished it meanwhile.
   if (!(await followOtherTabs()) || state.chats[chat.id] !== chat || !isCutOff(chat)) return
+  await readyToSay(chat)
   const job = chat.buildJob!
   guard('Reading the state that a build had kept', () => layCheckpoint116(job), undefined)
   if (chat.conv20?.holdBuilds) {
     setJobStatus20(job, 'paused')
-    job.notice = stageRepliesIn(chat).wasClosed
+    job.notice = builderSays(chat)('stage.wasClosed')
     save(chat)
   } else if (chat.id === state.currentChatId) {
     setJobStatus20(job, job.manifest?.length || job.status === 'building' ? 'paused' : 'idle')

@@ -3,7 +3,6 @@ import { windDownBuild131 } from '#agents/wind-down'
 import { buildLog } from '#builder/activity'
 import { buildCall } from '#builder/calls'
 import { shown } from '#builder/delivery/shown'
-import { type DeliveryWords, deliveryWordsIn } from '#builder/delivery/words'
 import { clearBuildFailure75, recordBuildFailure75 } from '#builder/failures'
 import { postIncompleteNote20, tellUnfinished } from '#builder/incomplete'
 import {
@@ -17,6 +16,7 @@ import {
 import type { LaneResult } from '#builder/job-record'
 import { budgetLine } from '#builder/repair-pool'
 import type { Run } from '#builder/run'
+import { type BuilderSays, builderSays } from '#builder/says'
 import { scopeAllows20 } from '#builder/scope'
 import { isStub } from '#builder/stubs'
 import { buildVerifyPass, type Verified } from '#builder/verify'
@@ -112,8 +112,10 @@ interface Failing {
   error: string
 }
 
-const seenOf = ({ status, reason, fault = '' }: LaneResult, words: DeliveryWords) =>
-  status === 'fail' ? words.fails(reason, fault) : words.tried(reason, status === 'pass')
+const seenOf = ({ status, reason, fault = '' }: LaneResult, words: BuilderSays) =>
+  status === 'fail'
+    ? words('result.fails', { told: reason, fault })
+    : words('result.tried', { told: reason, isSeen: status === 'pass' })
 
 /** All of it is kept. What can be mended is tried once more, and only then the user reads what is wrong. */
 async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Verified): Promise<void> {
@@ -130,15 +132,17 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
     failRecord20(job, path, code, { retryable, stage: 'verify', attempts: 1, detail })
   }
   if (failing.length > 0) job.failed = failing.map(({ path }) => path)
-  const words = deliveryWordsIn(chat)
+  const words = builderSays(chat)
   const { runtimeChecks20: tried, verification20 } = job
   const absent = verification20?.interfaces.issues ?? []
   const found = [
-    ...failing.map(({ path, error }) => words.inFile(path, error || words.unreadable)),
-    ...absent.map(({ path, ref }) => words.loads(path, ref)),
+    ...failing.map(({ path, error }) => words('result.inFile', { path, fault: error || words('result.unreadable') })),
+    ...absent.map(({ path, ref }) => words('result.loads', { path, ref })),
     ...(tried?.reason ? [seenOf(tried, words)] : []),
   ]
-  const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || words.checkFailed]).map(shown)
+  const reasons = (found.length > 0 ? found : [runtime?.reason || checklist?.error || words('result.checkFailed')]).map(
+    shown,
+  )
   buildLog(job, '⚠️', `A check has failed: ${reasons[0]}`)
   const untried = budgetLine(job, words)
   // A model that has mended nothing is not asked for the rest without a word.
@@ -147,5 +151,5 @@ async function blocked({ chat, job }: Run, { stillBad, checklist, runtime }: Ver
     mayHelp && (job.autoRepairCount81 ?? 0) < 1 && (failing.length === 0 || failGroups20(job).groups.length > 0)
   recordBuildFailure75(chat, job, 'gate-blocked', reasons.join(' '))
   if (job.autoRepairPending81) return
-  await tellUnfinished(chat, job, reasons, untried || words.allKept)
+  await tellUnfinished(chat, job, reasons, untried || words('result.allKept'))
 }

@@ -11,8 +11,8 @@ import { ensurePackageJson } from '#builder/package-manifest'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
 import { buildPlan20 } from '#builder/plan'
 import type { Run } from '#builder/run'
+import { builderSays } from '#builder/says'
 import { clampManifest23, scopeAllows20, scopeOf } from '#builder/scope'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { buildOneFile } from '#builder/write-file'
 import { save } from '#core/storage'
 import { isSafePath } from '#rules/builds/project-paths'
@@ -29,7 +29,7 @@ export async function planRun(run: Run): Promise<boolean> {
     const plan = await buildPlan20(chat, spec, stop)
     if (!run.isWanted()) return false
     if (!plan.ok) {
-      job.planError = stageRepliesIn(chat)[plan.reason === 'TRANSPORT_FAILED' ? 'unreachable' : 'noFiles']
+      job.planError = builderSays(chat)(plan.reason === 'TRANSPORT_FAILED' ? 'stage.unreachable' : 'stage.noFiles')
       job.finishedAt = Date.now()
       buildLog(job, '⚠️', job.planError)
       setJobStatus20(job, 'error')

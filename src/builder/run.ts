@@ -16,12 +16,13 @@ import { drainBuildQueue144, leaveJobList, registerWorkerBuildJob144 } from '#bu
 import { fingerprint120 } from '#builder/repair-pool'
 import { finishRun } from '#builder/run-end'
 import { planRun, writeRun } from '#builder/run-write'
+import { builderSays } from '#builder/says'
 import { joinParts, takeNextPart } from '#builder/seeded'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { stillWanted } from '#builder/wanted'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { shows } from '#core/shows'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
@@ -84,6 +85,7 @@ export async function buildRunPass(chatId: string, tries: number = letsGo.tries)
   const listing = registerWorkerBuildJob144(chat, job)
   const record = guard('Noting a build', () => startRecord(run), null)
   try {
+    await readyToSay(chat)
     let isPlanned = await planRun(run)
     while (isPlanned) {
       await writeRun(run)
@@ -231,7 +233,7 @@ export function buildStop(chatId: string): void {
   Object.assign(job, { stop: true, stopped: true, finishedAt: Date.now() } satisfies BuildJob)
   nextJobGen(job)
   if (job.status !== 'done') setJobStatus20(job, 'paused')
-  if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = stageRepliesIn(chat).waits
+  if (flow?.inbox.pending().queued && job.authorised20 !== false) job.notice = builderSays(chat)('stage.waits')
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)
   if (chat.conv20?.pendingTerminal20) {
     transitionConversationState20(chat, { pendingTerminal20: null })

@@ -3,7 +3,7 @@ import { ensureConversationState20, transitionConversationState20 } from '#build
 import { keepStory } from '#builder/delivery/story'
 import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
-import { repliesIn } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { buildSpecOf } from '#builder/spec'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -26,7 +26,7 @@ export function freshBuildJob33(more: BuildJob = {}): BuildJob {
 
 /** Makes the job the chat's own, and starts it. Where the user has set a hold, that is answered instead. */
 export function begin(chat: Chat, job: BuildJob, icon: string, line: string, liftsHold = false): string | null {
-  if (ensureConversationState20(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return repliesIn(chat).hold
+  if (ensureConversationState20(chat).holdBuilds && chat.holdUntil20 && !liftsHold) return builderSays(chat)('hold')
   delete chat.holdUntil20
   transitionConversationState20(chat, { holdBuilds: false, stage: 'BUILDING', holdRequest20: null })
   chat.build = true

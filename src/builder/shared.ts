@@ -1,5 +1,5 @@
 import type { BuildJob } from '#builder/job-record'
-import { BUILD_HOLD } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat } from '#core/records'
 import { genChanged } from '#rules/builds/jobs'
@@ -33,8 +33,8 @@ export function queueBuild144(chatId: string): number {
 }
 
 /** Why nothing is built in this chat now; null when it may be. */
-export function buildHold75({ conv20 }: Chat): string | null {
-  return conv20?.holdBuilds ? BUILD_HOLD : null
+export function buildHold75(chat: Chat): string | null {
+  return chat.conv20?.holdBuilds ? builderSays(chat)('hold') : null
 }
 
 /** Changes with what was described: a button that was offered for an earlier description no longer fits. */

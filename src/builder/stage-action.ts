@@ -1,5 +1,5 @@
-import { repliesIn } from '#builder/replies'
 import { buildSpecFromLedger20, wantLedger20 } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import { readBuildQueue144, specHash32 } from '#builder/shared'
 import type { Settled } from '#builder/staged'
 import { late, offer } from '#core/late'
@@ -24,7 +24,7 @@ declare module '#core/records' {
 /** Each is also understood as a message of the user's, since pressing the button sends it. */
 const labels = { go_ahead: 'yes', confirm_spec: 'confirm', finish_spec: 'finish' } as const
 
-const labelOf = (action: StageAction['action'], chat: Chat) => repliesIn(chat)[labels[action]]
+const labelOf = (action: StageAction['action'], chat: Chat) => builderSays(chat)(labels[action])
 
 /** What the chat's build could do next with the user's yes. */
 export function pendingStageAction32(chat: Chat): StageAction | null {

@@ -19,11 +19,10 @@ import {
   tellPlan,
   type Wanted,
 } from '#builder/proposal'
-import { repliesIn } from '#builder/replies'
 import { type BuildSpec, hasProject } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import { scopeOf } from '#builder/scope'
 import { queueBuild144 } from '#builder/shared'
-import { stageRepliesIn } from '#builder/stage-replies'
 import type { Settled, StagedPlan } from '#builder/staged'
 import { singleFileAskOf } from '#builder/turn-shape'
 import { guard } from '#core/guard'
@@ -52,11 +51,11 @@ export async function advanceBuildApproval20(chat: Chat, wanted: Wanted, stop?: 
     case 'AWAITING_AUTHORISATION':
       return stagedSpec20 && stagedPlan20 && specConfirmed20 && planApproved20
         ? startStagedBuild33(chat, {}, stop)
-        : tell(chat, stageRepliesIn(chat).nothingYet)
+        : tell(chat, builderSays(chat)('stage.nothingYet'))
     case 'BUILDING':
-      if (isUnderWay(chat)) return tell(chat, repliesIn(chat).isRunning)
+      if (isUnderWay(chat)) return tell(chat, builderSays(chat)('isRunning'))
       if (await goesOn(chat)) return { handled: true }
-      return hasProject(chat) ? tell(chat, stageRepliesIn(chat).isBuilt) : tellNoPlan(chat)
+      return hasProject(chat) ? tell(chat, builderSays(chat)('stage.isBuilt')) : tellNoPlan(chat)
     default:
       return backToPlan(chat, wanted, stop)
   }
@@ -97,7 +96,7 @@ export async function startStagedBuild33(
     if (ensureConversationState20(chat).stage !== 'AWAITING_PLAN_APPROVAL') return { handled: false }
     transitionConversationState20(chat, { buildAuthTurn34: { status: 'OK' } })
   }
-  if (isUnderWay(chat)) return tell(chat, repliesIn(chat).isRunning)
+  if (isUnderWay(chat)) return tell(chat, builderSays(chat)('isRunning'))
   const shown = ensureConversationState20(chat).stagedPlan20
   if (!ensureConversationState20(chat).stagedSpec20?.requirements?.length || !shown?.files?.length) {
     return afterSpecConfirmed20(chat, {}, stop)
@@ -111,7 +110,7 @@ export async function startStagedBuild33(
     queueBuild144(chat.id)
     save(chat)
     return {
-      ...(await tell(chat, stageRepliesIn(chat).queued)),
+      ...(await tell(chat, builderSays(chat)('stage.queued'))),
       queued: true,
     }
   }
@@ -160,8 +159,8 @@ function takePlan(job: BuildJob, { specText }: BuildSpec, { files, project = '' 
 }
 
 function refusalIn(chat: Chat, reason: Refusal): string {
-  if (reason === 'hold') return repliesIn(chat).hold
-  return stageRepliesIn(chat)[reason === 'spec-changed' ? 'specChanged' : 'notClear']
+  if (reason === 'hold') return builderSays(chat)('hold')
+  return builderSays(chat)(reason === 'spec-changed' ? 'stage.specChanged' : 'stage.notClear')
 }
 
 /** The description has changed since the plan was shown. Something comes back when the yes no longer holds. */
@@ -169,14 +168,14 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   const { preserved, freshSpec, freshPlan } = await reconcilePlan35(chat, shown, stop)
   if (stop?.aborted) return { handled: false }
   if (!freshSpec || !freshPlan) {
-    return tell(chat, stageRepliesIn(chat).notRedrawn)
+    return tell(chat, builderSays(chat)('stage.notRedrawn'))
   }
   const plan = staged(chat, freshPlan)
   transitionConversationState20(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
   save(chat)
   if (preserved) return null
   enterPlanMode(chat)
-  const line = `${stageRepliesIn(chat).redrawn} ${repliesIn(chat).understood(wishIn(freshSpec, { name: plan.project }))}`
+  const line = `${builderSays(chat)('stage.redrawn')} ${builderSays(chat)('understood', { wish: wishIn(freshSpec, { name: plan.project }) })}`
   return tellPlan(chat, line, plan, { spec: freshSpec })
 }
 

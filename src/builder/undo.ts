@@ -2,12 +2,10 @@ import { r6UndoFiles20 } from '#agents/file-changes'
 import { changesOf } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
-import { fileRepliesIn } from '#builder/file-replies'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
-import { repliesIn } from '#builder/replies'
-import { stageRepliesIn } from '#builder/stage-replies'
+import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -32,7 +30,7 @@ export async function undoLastEdit20(chat: Chat, message: string = ''): Promise<
   if (!(projectAtHand(chat) === 'build' && canGoBack) && (await undoInArchive(chat))) return true
   if (job && canGoBack) await undoBuild(chat, job, message)
   else {
-    await postAssistant20(chat, repliesIn(chat).nothingToUndo)
+    await postAssistant20(chat, builderSays(chat)('nothingToUndo'))
   }
   return true
 }
@@ -45,7 +43,7 @@ async function undoInArchive(chat: Chat): Promise<boolean> {
   const { blob, what } = before
   const name = latestZipWorkspace(chat)?.ws.name ?? sent.name
   const zipStep = { key: sent.zipKey!, what, isUndo: true } as const
-  await fileEditDeliver51(chat, { blob, name, line: fileRepliesIn(chat).undid(literal(what)), zipStep })
+  await fileEditDeliver51(chat, { blob, name, line: builderSays(chat)('file.undid', { what: literal(what) }), zipStep })
   await reopenArchive(chat, sent.zipKey)
   return true
 }
@@ -53,7 +51,7 @@ async function undoInArchive(chat: Chat): Promise<boolean> {
 async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<void> {
   const release = await takeBuild(chat.id)
   if (!release) {
-    await postAssistant20(chat, stageRepliesIn(chat).stopToUndo)
+    await postAssistant20(chat, builderSays(chat)('stage.stopToUndo'))
     return
   }
   try {
@@ -82,7 +80,7 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
       finishedAt: Date.now(),
     } satisfies BuildJob)
     if (!isLeft) return await takeAway(chat, job)
-    const undone = isUnfinished ? stageRepliesIn(chat).unfinishedUndone : repliesIn(chat).undone
+    const undone = isUnfinished ? builderSays(chat)('stage.unfinishedUndone') : builderSays(chat)('undone')
     const said = earlier ? filesSays(chat)('edit.asBefore', { request: literal(shorten(earlier.request, 80)) }) : undone
     await deliverBuild(chat, job, { said, changes: changesOf(before, files) })
   } finally {
@@ -119,5 +117,8 @@ function takeStepBack(job: BuildJob): ByPath<string> {
 /** Nothing was there before the first build. */
 async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
   const { waiting } = await teardownHosted116(chat, job)
-  await postAssistant20(chat, stageRepliesIn(chat).gone(literal(job.projectName ?? ''), waiting.length > 0))
+  await postAssistant20(
+    chat,
+    builderSays(chat)('stage.gone', { name: literal(job.projectName ?? ''), isOnline: waiting.length > 0 }),
+  )
 }

@@ -8,11 +8,10 @@ import { archiveFileVersion20 } from '#builder/file-history'
 import { isUntold, letBegin } from '#builder/job'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
-import { repliesIn } from '#builder/replies'
 import type { BuildSpec } from '#builder/requirements'
 import { buildRunPass } from '#builder/run'
+import { builderSays } from '#builder/says'
 import { scopeRule54 } from '#builder/scope'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { buildSys20 } from '#builder/system-text'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
@@ -35,7 +34,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   const requirements = takeUpdate(chat, request)
   if (requirements.length === 0) return false
   if (!(await hasEnded(chat, job))) {
-    await postAssistant20(chat, repliesIn(chat).isRunning)
+    await postAssistant20(chat, builderSays(chat)('isRunning'))
     return true
   }
   const specText = requirements.map(({ claim }) => claim).join('\n')
@@ -43,7 +42,7 @@ export async function iterateBuild38(chat: Chat, job: BuildJob, request: string,
   const targets = named?.map((path): PlannedEntry => ({ path })) ?? (await planIterate38(job, request, stop))
   if (stop?.aborted) return false
   if (targets === 'unreachable') {
-    job.notice = stageRepliesIn(chat).notChanged
+    job.notice = builderSays(chat)('stage.notChanged')
     save(chat)
     return false
   }

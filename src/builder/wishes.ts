@@ -1,7 +1,7 @@
 import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
-import { asked, yesLabels } from '#builder/replies'
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -35,7 +35,7 @@ const isGoAhead = (text: string) =>
   says(text, 'build') && saysOnly(text, 'yes', 'build', 'and', 'little', 'all', 'when') && !saysNo(text)
 
 /** Pressing such a button sends what stands on it. */
-const isButton = (text: string) => yesLabels.includes(text.trim())
+const isButton = (text: string) => builderSays.heard(text.trim(), 'yes', 'confirm', 'finish') !== null
 
 /** "Please cancel the build" */
 const ofStop = ['stop', 'quit', 'take', 'build', 'app', 'little'] as const
@@ -48,7 +48,8 @@ function answered(text: string, chat?: Chat): Order | null {
   // Whoever has gone on to something else may be saying yes to that.
   const last = lastSaid(chat)
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
-  if (before && asked('couldBuild', last?.content) && saysYes(text)) return { ...before, intent: 'build_request' }
+  if (before && builderSays.heard(last?.content, 'couldBuild') && saysYes(text))
+    return { ...before, intent: 'build_request' }
   const isAsked = last?.stageAction32 !== undefined
   // "OK, then build it"
   const begins = says(text, 'yes', 'build') && saysOnly(text, 'yes', 'build', 'and') && !saysNo(text)
@@ -77,7 +78,7 @@ function ordered(way: string, chat?: Chat): Order {
 /** In a chat that was opened to build something, or behind that question, a description needs no order. */
 function isAskedFor(text: string, chat?: Chat): boolean {
   const last = lastSaid(chat)
-  if (last) return asked('whatFor', last.content) && !saysNo(text)
+  if (last) return builderSays.heard(last.content, 'whatFor') !== null && !saysNo(text)
   return chat?.build === true && !hasProject(chat)
 }
 

@@ -1,5 +1,5 @@
-import { english, type FileReplies } from '#builder/file-replies'
 import type { BuildJob } from '#builder/job-record'
+import { type BuilderSays, builderSays } from '#builder/says'
 import type { ZipWorkspace } from '#files/zip'
 import { literal } from '#rules/language/literal'
 import { zipRootStrip36 } from '#rules/safety/paths'
@@ -48,30 +48,38 @@ function opened(root: Folder): Set<Folder> {
   }
 }
 
-function linesOf({ path, files, folders }: Folder, open: ReadonlySet<Folder>, words: FileReplies, depth = 0): string[] {
+function linesOf({ path, files, folders }: Folder, open: ReadonlySet<Folder>, words: BuilderSays, depth = 0): string[] {
   const line = (text: string) => `${'  '.repeat(depth)}- ${text}`
   const nameOf = (one: string) => literal(one.slice(path.length))
   return [
     ...folders.flatMap((folder) => [
-      line(`**${nameOf(folder.path)}**${open.has(folder) ? '' : ` · ${words.counted(folder.count)}`}`),
+      line(
+        `**${nameOf(folder.path)}**${open.has(folder) ? '' : ` · ${words('file.counted', { count: folder.count })}`}`,
+      ),
       ...(open.has(folder) ? linesOf(folder, open, words, depth + 1) : []),
     ]),
     ...files.slice(0, mostFiles).map((file) => line(nameOf(file))),
-    ...(files.length > mostFiles ? [line(words.more(files.length - mostFiles))] : []),
+    ...(files.length > mostFiles ? [line(words('file.more', { count: files.length - mostFiles }))] : []),
   ]
 }
 
 /** Short enough for a phone, whatever the size of the project. */
-export function zipListReply40(workspace: Archive & Pick<ZipWorkspace, 'name'>, words: FileReplies = english): string {
+export function zipListReply40(
+  workspace: Archive & Pick<ZipWorkspace, 'name'>,
+  words: BuilderSays = builderSays(null),
+): string {
   const { length } = rootOf(workspace)
   const paths = [...workspace.files.keys(), ...workspace.others].map((path) => path.slice(length)).sort()
   const root = folderOf(paths)
   return [
-    words.zipHas(`**${literal(workspace.name || 'ZIP')}**`, words.counted(paths.length)),
+    words('file.zipHas', {
+      name: `**${literal(workspace.name || 'ZIP')}**`,
+      count: words('file.counted', { count: paths.length }),
+    }),
     '',
     ...linesOf(root, opened(root), words),
     '',
-    words.canDo,
+    words('file.canDo'),
   ].join('\n')
 }
 

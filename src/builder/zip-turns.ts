@@ -1,12 +1,11 @@
 import { conversionOf, nameOf } from '#builder/conversion'
 import { handedOver } from '#builder/delivery/finish'
 import { buildZipName, zipFailLine75 } from '#builder/delivery/zip'
-import { fileRepliesIn } from '#builder/file-replies'
 import { cannotMove, type FileAsk, movedLine, serveFiles } from '#builder/file-services'
 import { isBuilding } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
+import { builderSays } from '#builder/says'
 import { begin, convertLangOf75, freshBuildJob33, type Language, seedConvertBuild } from '#builder/seeded'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { rootOf, zipListReply40, zipPseudoJob40 } from '#builder/zip-list'
 import { lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
@@ -38,7 +37,7 @@ export async function serveZipAsk(chat: Chat, found: { key: string; ws: ZipWorks
 }
 
 async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }, ask: FileAsk): Promise<void> {
-  const words = fileRepliesIn(chat)
+  const words = builderSays(chat)
   const root = rootOf(ws)
   const job = zipPseudoJob40(ws)
   const { type, path, want, others = [], candidates = [] } = ask
@@ -49,14 +48,14 @@ async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }
   // A name that is only nearly right deletes nothing.
   if (!path || type === 'delete-fuzzy100') {
     const near = path ? [path] : candidates.length > 0 ? candidates : fuzzyFileCands100(want, Object.keys(job.files!))
-    const hint = near.length > 0 && words.ifMeant(bold(near))
-    return tell([words.noSuch(bold([want])), hint].filter(Boolean).join(' '))
+    const hint = near.length > 0 && words('file.ifMeant', { names: bold(near) })
+    return tell([words('file.noSuch', { name: bold([want]) }), hint].filter(Boolean).join(' '))
   }
   if (type === 'delete') {
     const gone = [path, ...others]
     const blob = await changeZip(key, new Map(gone.map((one) => [root + one, null])))
-    if (!blob) return tell(words.notRemoved(bold(gone)))
-    const line = words.removed(bold(gone), gone.length)
+    if (!blob) return tell(words('file.notRemoved', { names: bold(gone) }))
+    const line = words('file.removed', { names: bold(gone), count: gone.length })
     await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: nameOfChange(gone) } })
   } else if (type === 'rename') {
     const to = root + (ask.to ?? '')
@@ -69,17 +68,17 @@ async function tellOf(chat: Chat, { key, ws }: { key: string; ws: ZipWorkspace }
     const all = new Map([...ws.files, ...ws.others.map((other) => [other, ''] as const)])
     const led = afterMove(all, root + path, to)
     const blob = await changeZip(key, led, new Map([[root + path, to]]))
-    if (!blob) return tell(words.notRenamed(bold([path])))
+    if (!blob) return tell(words('file.notRenamed', { name: bold([path]) }))
     const others = Array.from(led.keys(), (one) => one.slice(root.length)).filter((one) => one !== ask.to)
     const line = movedLine(words, path, ask.to ?? '', others)
     await fileEditDeliver51(chat, { blob, name: ws.name, line, zipStep: { key, what: path } })
   } else if (type !== 'exists' && ws.others.includes(root + path)) {
     const bytes = await atDesk('unpackMember', [ws.blob, root + path])
-    if (!bytes) return tell(words.notUnpacked(bold([path])))
+    if (!bytes) return tell(words('file.notUnpacked', { name: bold([path]) }))
     const name = path.slice(path.lastIndexOf('/') + 1)
     const blob = new Blob([bytes], { type: mimeForName(name) })
     const fileBlobUrl = trackBlob(URL.createObjectURL(blob), blob)
-    await tell(words.here(bold([path])), { fileBlobUrl, fileName: name, fileSize: blob.size })
+    await tell(words('file.here', { name: bold([path]) }), { fileBlobUrl, fileName: name, fileSize: blob.size })
   } else await serveFiles(chat, job, ask)
 }
 
@@ -91,17 +90,17 @@ export async function handZip(chat: Chat, wanted: string): Promise<string | true
     if (name) chat.buildZipName = name
     const { buildDone: _, ...handed } = await handedOver(job, buildZipName(chat, job))
     if (!handed.zipBlobUrl) return zipFailLine75(job)
-    await postAssistant20(chat, fileRepliesIn(chat).here(bold([handed.zipName ?? ''])), handed)
+    await postAssistant20(chat, builderSays(chat)('file.here', { name: bold([handed.zipName ?? '']) }), handed)
     return true
   }
   await reopenArchive(chat)
   const { key = '', ws } = latestZipWorkspace(chat) ?? {}
-  if (!ws) return stageRepliesIn(chat).zipGone
+  if (!ws) return builderSays(chat)('stage.zipGone')
   ws.name = name || ws.name
   await fileEditDeliver51(chat, {
     blob: ws.blob,
     name: ws.name,
-    line: fileRepliesIn(chat).hereNow(bold([ws.name])),
+    line: builderSays(chat)('file.hereNow', { name: bold([ws.name]) }),
     zipStep: { key, what: '' },
   })
   return true
@@ -110,15 +109,15 @@ export async function handZip(chat: Chat, wanted: string): Promise<string | true
 /** Turns the project that a chat speaks of into another language. True when it has begun, else why it has not. */
 export async function convertProject(chat: Chat, wanted: string): Promise<string | true> {
   const language = convertLangOf75(wanted)
-  if (!language) return stageRepliesIn(chat).convertsTo
-  if (isBuilding(chat)) return stageRepliesIn(chat).buildRuns
+  if (!language) return builderSays(chat)('stage.convertsTo')
+  if (isBuilding(chat)) return builderSays(chat)('stage.buildRuns')
   if (projectAtHand(chat) === 'build') {
     seedConvertBuild(chat, chat.buildJob!, language)
     return true
   }
   await reopenArchive(chat)
   const found = latestZipWorkspace(chat)
-  if (!found) return stageRepliesIn(chat).zipGone
+  if (!found) return builderSays(chat)('stage.zipGone')
   const order = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
   return seedZipBuild(chat, found, order, language) || true
 }
@@ -136,8 +135,8 @@ export function seedZipBuild(
   language: Language,
 ): string {
   const files = [...ws.files]
-  const { manifest, seedFiles, gone, skipped } = conversionOf(files, language, order)
-  if (manifest.length === 0) return fileRepliesIn(chat).noCode(nameOf(language))
+  const { manifest, seedFiles, gone, skipped } = conversionOf(files, language, order, builderSays(chat))
+  if (manifest.length === 0) return builderSays(chat)('file.noCode', { language: nameOf(language) })
   const sent = sentArchive(chat, key)
   const id = (sent && versionsOf(chat, sent).at(-1)?.id) ?? ''
   const left = new Set(gone)

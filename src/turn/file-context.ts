@@ -1,4 +1,4 @@
-import { fileRepliesIn } from '#builder/file-replies'
+import { builderSays } from '#builder/says'
 import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
@@ -97,7 +97,7 @@ function acknowledge(turn: AnsweringTurn): Outcome {
 /** For an answer that came back as a mere greeting: what can be said of the files without a model. */
 export function answerFromFiles({ chat, readable }: AnsweringTurn): string | undefined {
   const workspace = latestZipWorkspace(chat, readable)?.ws
-  if (workspace) return zipListReply40(workspace, fileRepliesIn(chat))
+  if (workspace) return zipListReply40(workspace, builderSays(chat))
   return readable.length > 0 ? ingestAck40(readable, []) : undefined
 }
 

@@ -1,4 +1,4 @@
-import { repliesIn } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -135,7 +135,7 @@ async function offerBuild({ answer, chat, text, message }: AnsweringTurn): Promi
   if (!isPage || answer.failure || answer.options104 || chat.build || !isOfUser(message ?? {}) || !canBuild()) return
   const wish = wishes.find(({ name }) => name === 'app')!
   const order = deedOf({ wish, found: {}, clause: text }, chat).understanding
-  const label = repliesIn(chat).yes
+  const label = builderSays(chat)('yes')
   Object.assign(answer, createOptions104([{ label, text: label, order }]))
 }
 

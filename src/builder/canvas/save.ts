@@ -4,7 +4,7 @@ import { archiveFileVersion20 } from '#builder/file-history'
 import { mutateFile54 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { assertBuildWriteAllowed20 } from '#builder/permits'
-import { repliesIn } from '#builder/replies'
+import { builderSays } from '#builder/says'
 import { checkpointStep20, logChatEvent20 } from '#chats/event-log'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'
@@ -54,7 +54,7 @@ function refusalOf(chat: Chat, job: BuildJob, path: string): string {
     return ''
   } catch (error) {
     const reason = messageOf(error)
-    if (chat.conv20?.holdBuilds) return repliesIn(chat).hold
+    if (chat.conv20?.holdBuilds) return builderSays(chat)('hold')
     return reason.startsWith('Plan mode is on')
       ? reason
       : 'That edit is not allowed in this build — the file is not part of it.'

@@ -1,9 +1,8 @@
-import { type CardReplies, english } from '#builder/delivery/card-replies'
 import { workLine } from '#builder/delivery/story'
-import type { DeliveryWords } from '#builder/delivery/words'
 import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
 import { waitsToBegin } from '#builder/lock'
+import { type BuilderSays, builderSays } from '#builder/says'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { fmtDur } from '#rules/time/durations'
 
@@ -22,23 +21,23 @@ function elapsedOf({ startedAt, finishedAt }: BuildJob): string {
   return startedAt ? fmtDur((finishedAt || Date.now()) - startedAt) : ''
 }
 
-const phases: Readonly<Record<string, (words: CardReplies, current: string) => string>> = {
-  compile: ({ compiles }, current) => compiles(current),
-  repair: ({ fixes }, current) => fixes(current),
-  references: ({ references }) => references,
-  scope: ({ compares }) => compares,
-  runtime: ({ triesPage }) => triesPage,
-  code: ({ triesProgram }) => triesProgram,
+const phases: Readonly<Record<string, (words: BuilderSays, current: string) => string>> = {
+  compile: (words, current) => words('card.compiles', { path: current }),
+  repair: (words, current) => words('card.fixes', { path: current }),
+  references: (words) => words('card.references'),
+  scope: (words) => words('card.compares'),
+  runtime: (words) => words('card.triesPage'),
+  code: (words) => words('card.triesProgram'),
 }
 
 /** What is being done at this moment. */
-function stepOf(job: BuildJob, words: CardReplies): string {
+function stepOf(job: BuildJob, words: BuilderSays): string {
   const { notice, status, current = '', verifyPhase75 = '' } = job
   if (notice) return notice
-  if (status === 'planning') return words.plans
-  if (status === 'building') return current && words.writes(current)
-  if (status === 'verifying') return phases[verifyPhase75]?.(words, current) ?? words.checks(current)
-  return status === 'done' ? words.finishes : words.starts
+  if (status === 'planning') return words('card.plans')
+  if (status === 'building') return current && words('card.writes', { path: current })
+  if (status === 'verifying') return phases[verifyPhase75]?.(words, current) ?? words('card.checks', { path: current })
+  return status === 'done' ? words('card.finishes') : words('card.starts')
 }
 
 export interface Bar {
@@ -54,20 +53,21 @@ export const isActive = (job: BuildJob): boolean =>
   isRunning(job) || job.status === 'done' || waitsToBegin(job) || job.autoRepairPending81 === true
 
 /** The card as one line. */
-export function barOf(job: BuildJob, words: CardReplies = english): Bar {
+export function barOf(job: BuildJob, words: BuilderSays = builderSays(null)): Bar {
   const { done, total } = countsOf(job)
   const time = elapsedOf(job)
-  const files = total > 0 && words.files(done, total)
+  const files = total > 0 && words('card.files', { done, total })
   if (isActive(job)) {
     const after = [job.status !== 'done' && files, stepOf(job, words)].filter(Boolean).join(' · ')
     return {
       mark: '',
-      before: `${words[job.iterateRequest ? 'changes' : 'builds'](job.projectName ?? '')} · `,
+      before: `${words(job.iterateRequest ? 'card.changes' : 'card.builds', { name: job.projectName })} · `,
       time,
       after: `${time && after ? ' · ' : ''}${after}`,
     }
   }
-  const before = job.status === 'error' ? words.notPlanned : [words.stopped, files, time].filter(Boolean).join(' · ')
+  const before =
+    job.status === 'error' ? words('card.notPlanned') : [words('card.stopped'), files, time].filter(Boolean).join(' · ')
   return { mark: job.status === 'error' ? '✕' : '■', before, time: '', after: '' }
 }
 
@@ -83,26 +83,26 @@ function skipReason(code: string): string {
 type Row = Pick<ActivityRow, 'icon' | 'text'>
 
 /** What has been done, and is being done, with what it has taken of a model. */
-export function workRows(job: BuildJob, words: CardReplies): Row[] {
+export function workRows(job: BuildJob, words: BuilderSays): Row[] {
   const { works = [], modelCalls = 0 } = job
   const latest = isRunning(job) ? Math.max(...works.map(({ at }) => at)) : 0
   const rows = works.map((work) => ({ icon: work.at === latest ? '⟳' : '✓', text: workLine(work, words) }))
-  return modelCalls > 0 ? [...rows, { icon: '·', text: words.calls(modelCalls) }] : rows
+  return modelCalls > 0 ? [...rows, { icon: '·', text: words('card.calls', { count: modelCalls }) }] : rows
 }
 
 /** What was not written, and why. */
-export function troubleRows(job: BuildJob, causes?: DeliveryWords['causes']): Row[] {
+export function troubleRows(job: BuildJob, words: BuilderSays): Row[] {
   const { groups, refused } = failGroups20(job)
-  const row = (icon: string, { code, reason, paths }: (typeof refused)[number]) => ({
+  const row = (icon: string, { code, paths }: (typeof refused)[number]) => ({
     icon,
-    text: `${paths.join(', ')}: ${causes?.[code] ?? reason}`,
+    text: `${paths.join(', ')}: ${words(`cause.${code}`)}`,
   })
   return [
     ...groups.map((group) => row('⚠', group)),
     ...refused.map((group) => row('🚫', group)),
     ...(job.skipped20 ?? []).map(({ path, reason }) => ({
       icon: '⏭️',
-      text: `${path}: ${causes?.policy_refusal ?? skipReason(reason)}`,
+      text: `${path}: ${words('heldBack', { why: skipReason(reason) })}`,
     })),
   ]
 }

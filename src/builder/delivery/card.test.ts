@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildLog } from '#builder/activity'
 import { foldBuildLog, renderBuildPanel } from '#builder/delivery/card'
-import { english } from '#builder/delivery/card-replies'
 import { barOf, troubleRows, workRows } from '#builder/delivery/card-words'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { builderSays } from '#builder/says'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -96,7 +96,7 @@ test('what was held back is told with its reasons', () => {
     { path: 'a', code: 'rate_limit' as const, retryable: true, stage: '', attempts: 1, detail: '', t: 1 },
   ]
   const skipped20 = [{ path: '.env', reason: 'POLICY_SETTINGS_FILE' }]
-  expect(troubleRows({ failures20, skipped20 }).map(({ text }) => text)).toEqual([
+  expect(troubleRows({ failures20, skipped20 }, builderSays(null)).map(({ text }) => text)).toEqual([
     'a: The AI service is busy',
     '.env: settings files are not generated, copy yours over',
   ])
@@ -115,7 +115,7 @@ test('all work of one kind is one line, with the one that is being done', () => 
     buildLog(job, icon!, text!)
   }
   vi.useRealTimers()
-  expect(workRows(job, english).map(({ icon, text }) => `${icon} ${text}`)).toEqual([
+  expect(workRows(job, builderSays(null)).map(({ icon, text }) => `${icon} ${text}`)).toEqual([
     '⟳ Writing files: a.js, b.js',
     '✓ Sorting out problems: a.js',
     '· 3 model calls',

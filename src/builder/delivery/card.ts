@@ -1,10 +1,8 @@
+import { builderSays } from '#builder/says'
 import './card.late.css'
 import { startBuildTicker, stopBuildTicker } from '#builder/activity'
-import { cardRepliesIn } from '#builder/delivery/card-replies'
 import { barOf, countsOf, isActive, isRunning, troubleRows, waitReason, workRows } from '#builder/delivery/card-words'
-import { deliveryWordsIn } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
-import { repliesIn } from '#builder/replies'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
@@ -90,12 +88,11 @@ const presses = {
 
 /** One line. Whoever wants to know more opens the steps below it. */
 function cardHtml(chat: Chat, job: BuildJob, isOpen: boolean): Markup {
-  const words = cardRepliesIn(chat)
-  const { tryAgain, goOn } = repliesIn(chat)
+  const words = builderSays(chat)
   const { mark, before, time, after } = barOf(job, words)
   const { done, total } = countsOf(job)
-  const goesOn = job.status === 'error' ? tryAgain : goOn
-  const rows = isOpen ? [...workRows(job, words), ...troubleRows(job, deliveryWordsIn(chat).causes)] : []
+  const goesOn = job.status === 'error' ? words('tryAgain') : words('goOn')
+  const rows = isOpen ? [...workRows(job, words), ...troubleRows(job, words)] : []
   return html`<div class="build-box">
     <button type="button" class="build-bar" data-build-card="${isOpen ? 'close' : 'open'}" aria-expanded="${String(isOpen)}">
       <span class="build-mark" aria-hidden="true">${isActive(job) ? html`<span class="build-pulse"></span>` : mark}</span>
@@ -115,7 +112,7 @@ function cardHtml(chat: Chat, job: BuildJob, isOpen: boolean): Markup {
     ${
       isOpen &&
       isDesktop19() &&
-      html`<div class="build-more">${isRunning(job) && html`<button type="button" class="button small" data-build-stop>${words.stop}</button>`}<button type="button" class="button small" data-build-window>${words.window}</button></div>`
+      html`<div class="build-more">${isRunning(job) && html`<button type="button" class="button small" data-build-stop>${words('card.stop')}</button>`}<button type="button" class="button small" data-build-window>${words('card.window')}</button></div>`
     }
     ${
       isRunning(job) &&

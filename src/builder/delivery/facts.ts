@@ -1,7 +1,7 @@
 import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
-import type { DeliveryWords } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
+import type { BuilderSays } from '#builder/says'
 import { specCommandsOf } from '#builder/turn-shape'
 import { isAsChecked } from '#builder/verify'
 import { asksForLanguage } from '#rules/language/languages'
@@ -29,7 +29,7 @@ type Line = string | false | null | undefined
 const told = (lines: readonly Line[]) => lines.filter((line): line is string => Boolean(line))
 
 /** What the user has to know of a project that is handed over, since it isn't as they may think. */
-export function shortcomings(job: BuildJob, request: string, changes: Changes | null, words: DeliveryWords): string[] {
+export function shortcomings(job: BuildJob, request: string, changes: Changes | null, words: BuilderSays): string[] {
   const { gutKept93: gut = [], scopeKept98: kept = [], zipSkipped75: skipped = [], files = {} } = job
   const isChecked = isAsChecked(job)
   const isUpdated = changes && hasChanged(changes)
@@ -37,32 +37,40 @@ export function shortcomings(job: BuildJob, request: string, changes: Changes | 
   const absent = isUpdated ? phrasesIn(request).filter((phrase) => !text.includes(phrase)) : []
   return told([
     faultLeft(job, words),
-    isChecked && job.runtimeChecks20?.concern && words.testsFail(shown(job.runtimeChecks20.concern)),
-    ...absent.map((phrase) => words.absent(shown(phrase))),
-    gut.length > 0 && words.cutShort(shown(gut)),
+    isChecked &&
+      job.runtimeChecks20?.concern &&
+      words('result.testsFail', { detail: shown(job.runtimeChecks20.concern) }),
+    ...absent.map((phrase) => words('result.absent', { phrase: shown(phrase) })),
+    gut.length > 0 && words('result.cutShort', { names: shown(gut) }),
     ...leadNowhere(deadEnds(job), words),
-    kept.length > 0 && words.leftOut(shown(kept)),
-    skipped.length > 0 && words.notTaken(shown(skipped)),
+    kept.length > 0 && words('result.leftOut', { names: shown(kept) }),
+    skipped.length > 0 && words('result.notTaken', { names: shown(skipped) }),
   ])
 }
 
 /** The user has taken it all the same. */
 function faultLeft(
   { ready75, runtimeChecks20: tried, verifyError120: errors = {}, verification20 }: BuildJob,
-  words: DeliveryWords,
+  words: BuilderSays,
 ): Line {
   if (!ready75?.approved) return null
   const [path] = verification20?.syntax.failed ?? []
-  if (path) return words.faultIn(shown(path), shown(errors[path] ?? words.unreadable))
-  return tried?.status === 'fail' && `${words.stillFails} ${words.fails(shown(tried.reason), shown(tried.fault ?? ''))}`
+  if (path)
+    return words('result.faultIn', { path: shown(path), fault: shown(errors[path] ?? words('result.unreadable')) })
+  return (
+    tried?.status === 'fail' &&
+    `${words('result.stillFails')} ${words('result.fails', { told: shown(tried.reason), fault: shown(tried.fault ?? '') })}`
+  )
 }
 
 const mostNamed = 3
 
-function leadNowhere(ends: readonly DeadEnd[], words: DeliveryWords): string[] {
-  const lines = ends.map(({ path, ref, kind }) => words.deadEnds[kind](shown(ref), shown(path)))
+function leadNowhere(ends: readonly DeadEnd[], words: BuilderSays): string[] {
+  const lines = ends.map(({ path, ref, kind }) =>
+    words(`result.deadEnds.${kind}`, { ref: shown(ref), path: shown(path) }),
+  )
   const more = lines.length - mostNamed
-  return more > 0 ? [...lines.slice(0, mostNamed), words.moreMissing(more)] : lines
+  return more > 0 ? [...lines.slice(0, mostNamed), words('result.moreMissing', { count: more })] : lines
 }
 
 const quoted = /"([^"]{2,60})"|“([^”]{2,60})”/g
@@ -83,7 +91,7 @@ const mostCommands = 14
 const languages: Readonly<Record<string, string>> = { python: 'Python' }
 
 /** How it was made and looked over, for whoever asks. */
-export function particulars(job: BuildJob, changes: Changes | null, words: DeliveryWords): string[] {
+export function particulars(job: BuildJob, changes: Changes | null, words: BuilderSays): string[] {
   const { convertLang: language, envExample63: names = [], verifyUnsupported: unread = [] } = job
   // What was found of other files says nothing of these.
   const { runtimeChecks20: tried, scopeChecklist20, readBack116: read } = isAsChecked(job) ? job : {}
@@ -94,29 +102,36 @@ export function particulars(job: BuildJob, changes: Changes | null, words: Deliv
   const written = job.works?.find(({ kind }) => kind === 'editing')
   const open = wishes.filter(({ status }) => status !== 'pass')
   return told([
-    tried?.reason && tried.status !== 'fail' && words.tried(shown(tried.reason), tried.status === 'pass'),
-    Boolean(language) && words.converted(languages[language!] ?? language!),
-    Boolean(job.treeSeed) && words.asListed,
-    Boolean(job.zipSeed) && words.fromArchive,
-    changed.length > 0 && words.changed(shown(changed)),
-    added.length > 0 && words.added(shown(added)),
-    removed.length > 0 && words.removed(shown(removed)),
+    tried?.reason &&
+      tried.status !== 'fail' &&
+      words('result.tried', { told: shown(tried.reason), isSeen: tried.status === 'pass' }),
+    Boolean(language) && words('result.converted', { language: languages[language!] ?? language! }),
+    Boolean(job.treeSeed) && words('result.asListed'),
+    Boolean(job.zipSeed) && words('result.fromArchive'),
+    changed.length > 0 && words('result.changed', { names: shown(changed) }),
+    added.length > 0 && words('result.added', { names: shown(added) }),
+    removed.length > 0 && words('result.removed', { names: shown(removed) }),
     // Where nothing could be proven, the test has failed and not the wish.
     open.length < wishes.length &&
       open.length > 0 &&
-      words.unproven(
-        open
+      words('result.unproven', {
+        wishes: open
           .slice(0, mostNamed)
           .map(({ text }) => `“${shown(cut(text, 80))}”`)
           .join(', '),
-      ),
-    ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => words.look(shown(issue))),
-    unread.length > 0 && words.notRead(shown(unread.map(({ path }) => path))),
-    names.length > 0 && words.settings(shown(names)),
+      }),
+    ...(read?.issues ?? []).slice(0, mostNamed).map((issue) => words('result.look', { issue: shown(issue) })),
+    unread.length > 0 && words('result.notRead', { names: shown(unread.map(({ path }) => path)) }),
+    names.length > 0 && words('result.settings', { names: shown(names) }),
     commands.length > 1 &&
-      words.commands(`${commands.slice(0, mostCommands).join(', ')}${commands.length > mostCommands ? ', …' : ''}`),
+      words('result.commands', {
+        names: `${commands.slice(0, mostCommands).join(', ')}${commands.length > mostCommands ? ', …' : ''}`,
+      }),
     // How it was made names them already.
     !files.every((path) => written?.on.includes(path)) &&
-      words.files(files.length, `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`),
+      words('result.files', {
+        count: files.length,
+        names: `${shown(files.slice(0, 30))}${files.length > 30 ? ', …' : ''}`,
+      }),
   ])
 }

@@ -8,13 +8,13 @@ import { addSettingsExample } from '#builder/delivery/settings-example'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { storyOf } from '#builder/delivery/story'
 import { snapshotVersion116 } from '#builder/delivery/versions'
-import { deliveryWordsIn } from '#builder/delivery/words'
 import { buildZipBlob, buildZipName, type DeliveredFiles } from '#builder/delivery/zip'
 import { clearBuildFailure75 } from '#builder/failures'
 import { jobEvent20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { drainBuildQueue144 } from '#builder/queue'
+import { builderSays } from '#builder/says'
 import { scopeGate98 } from '#builder/scope'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
@@ -103,7 +103,7 @@ export async function deliverBuild(
   const message: Message = {
     role: 'assistant',
     content: completionText(facts),
-    details: { title: deliveryWordsIn(chat).details, text: completionDetails(facts) },
+    details: { title: builderSays(chat)('result.details'), text: completionDetails(facts) },
     ...(!said && storyOf(chat, job, 'done', completionDetails(facts))),
     ts: Date.now(),
     ...handed,

@@ -1,8 +1,8 @@
 import { type Hosted, hostedPost75, hostedPut75, takeOffline } from '#builder/delivery/hosted-requests'
 import { hostedPages } from '#builder/delivery/single-page'
-import { type DeliveryWords, english } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
+import { type BuilderSays, builderSays } from '#builder/says'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -149,14 +149,17 @@ async function dropFormer(before: HostedOutcome, outcome: HostedOutcome): Promis
 }
 
 /** What there is to say of the copies of a page, beside the one link that everybody gets. */
-export function hostedLines75(outcome: HostedOutcome | null | undefined, words: DeliveryWords = english): string[] {
+export function hostedLines75(
+  outcome: HostedOutcome | null | undefined,
+  words: BuilderSays = builderSays(null),
+): string[] {
   const { status, note = '', nodeUrl, hostedId, nodeId } = outcome ?? {}
-  if (status === 'both') return [words.copy(nodeUrl ?? '')]
+  if (status === 'both') return [words('result.copy', { address: nodeUrl ?? '' })]
   if (status !== 'none' || hostedId || nodeId) return []
-  return [words.nowhere[whyNowhere[note] ?? 'usual']]
+  return [words(`result.nowhere.${whyNowhere[note] ?? 'usual'}`)]
 }
 
-const whyNowhere: Partial<Record<HostedOutcome['note'], keyof DeliveryWords['nowhere']>> = {
+const whyNowhere: Partial<Record<HostedOutcome['note'], 'tooLarge' | 'noRoom'>> = {
   'too-large-both': 'tooLarge',
   'no-room': 'noRoom',
 }

@@ -1,15 +1,13 @@
 import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/facts'
 import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page'
 import { isOnlyHere } from '#builder/delivery/only-here'
-import { shown } from '#builder/delivery/shown'
+import { named, shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
-import { type DeliveryWords, deliveryWordsIn } from '#builder/delivery/words'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
-import { type Replies, repliesIn } from '#builder/replies'
+import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat } from '#core/records'
-import { literal } from '#rules/language/literal'
 
 /** All that the message of a finished build is written from. */
 export interface Facts {
@@ -24,50 +22,44 @@ export interface Facts {
 }
 
 /** Its buttons, and where it can be opened. */
-function result(page: string, words: DeliveryWords): string {
-  const label = isOnlyHere(page) ? words.ownTab : words.online
+function result(page: string, words: BuilderSays): string {
+  const label = isOnlyHere(page) ? words('result.ownTab') : words('result.online')
   return page ? `[[ZIP]] [${label}](${page})` : '[[ZIP]]'
 }
 
 /** The same message when the page has moved, or is no longer there. */
 export const ledTo = (chat: Pick<Chat, 'messages'>, content: string, page: string): string =>
-  content.replace(/\[\[ZIP\]\](?: \[[^\]]+\]\([^()\s]*\))?/, () => result(page, deliveryWordsIn(chat)))
+  content.replace(/\[\[ZIP\]\](?: \[[^\]]+\]\([^()\s]*\))?/, () => result(page, builderSays(chat)))
 
 /** What the user reads at the end of a build: that it is there, with its buttons, and only what they have to know. */
 export function completionText({ chat, job, said, request, changes, hosted }: Facts): string {
-  const replies = repliesIn(chat)
-  const words = deliveryWordsIn(chat)
+  const words = builderSays(chat)
   const online = isUsedAsPage(job) && (hosted?.workerUrl ?? hosted?.nodeUrl)
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
-  const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words.oldOnline] : [])]
+  const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words('result.oldOnline')] : [])]
   return [
-    said || headline(job, changes, replies, words),
+    said || headline(job, changes, words),
     result(online || '', words),
-    ...startLines(job, replies),
+    ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
     .filter(Boolean)
     .join('\n\n')
 }
 
-function headline(
-  job: BuildJob,
-  changes: Changes | null,
-  { ready, updated, unchanged }: Replies,
-  words: DeliveryWords,
-): string {
-  const name = literal(job.projectName ?? '')
-  if (job.ready75?.approved) return words.asItIs(name)
-  if (!changes) return ready(name)
-  if (hasChanged(changes)) return updated(name)
-  return job.gutKept93?.length ? words.stayed(name) : unchanged(name)
+function headline(job: BuildJob, changes: Changes | null, words: BuilderSays): string {
+  const names = named(job)
+  if (job.ready75?.approved) return words('result.asItIs', names)
+  if (!changes) return words('ready', names)
+  if (hasChanged(changes)) return words('updated', names)
+  return job.gutKept93?.length ? words('result.stayed', names) : words('unchanged', names)
 }
 
 /** How it came about, which is folded. */
 export function completionDetails({ chat, job, changes, hosted }: Facts): string {
-  const words = deliveryWordsIn(chat)
+  const words = builderSays(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
-  const keep = page ? [words.keep(shown(page))] : []
+  const keep = page ? [words('result.keep', { page: shown(page) })] : []
   return [...particulars(job, changes, words), ...keep, ...hostedLines75(hosted, words)]
     .map((line) => `- ${line}`)
     .join('\n')

@@ -1,9 +1,9 @@
 import type { BuildJob } from '#builder/job-record'
 import { programsOf, quoted } from '#builder/programs'
-import type { Replies } from '#builder/replies'
+import type { BuilderSays } from '#builder/says'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
-export function startLines(job: BuildJob, { start: lead, tests }: Replies): string[] {
+export function startLines(job: BuildJob, words: BuilderSays): string[] {
   const programs = programsOf(job)
   if (programs.length === 0) return []
   const commands = programs.flatMap(({ folder, install, start }) => [
@@ -13,9 +13,9 @@ export function startLines(job: BuildJob, { start: lead, tests }: Replies): stri
   ])
   const [first] = programs
   return [
-    lead,
+    words('start'),
     ['```bash', ...commands.filter((command) => command !== '').map(onThisComputer), '```'].join('\n'),
-    ...(first!.test ? [tests(`\`${onThisComputer(first!.test)}\``)] : []),
+    ...(first!.test ? [words('tests', { command: `\`${onThisComputer(first!.test)}\`` })] : []),
   ]
 }
 

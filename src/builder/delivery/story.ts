@@ -1,32 +1,34 @@
-import { type CardReplies, cardRepliesIn } from '#builder/delivery/card-replies'
 import { shown } from '#builder/delivery/shown'
 import type { BuildJob, Work } from '#builder/job-record'
+import { type BuilderSays, builderSays } from '#builder/says'
 import type { Chat, Message } from '#core/records'
 import { fmtDur } from '#rules/time/durations'
 
 const mostNamed = 8
 
 /** "Writing files: index.html, app.js" */
-export function workLine({ kind, on }: Work, words: CardReplies): string {
+export function workLine({ kind, on }: Work, words: BuilderSays): string {
   const more = on.length - mostNamed
   const names = on.slice(0, mostNamed).join(', ') + (more > 0 ? ` +${more}` : '')
-  return names ? `${words.works[kind]}: ${names}` : words.works[kind]
+  return names ? `${words(`card.works.${kind}`)}: ${names}` : words(`card.works.${kind}`)
 }
 
 /** How an order went, from its beginning to its end. It is folded below the message that tells of it. */
 export function storyOf(
   chat: Chat,
   job: BuildJob,
-  ending: keyof CardReplies['took'],
+  ending: 'done' | 'stopped' | 'failed',
   more: string = '',
 ): Pick<Message, 'details'> {
   const { works = [], modelCalls = 0, startedAt = 0, finishedAt } = job
   if (works.length === 0) return {}
-  const words = cardRepliesIn(chat)
+  const words = builderSays(chat)
   const steps = works.map((work, place) => `${place + 1}. ${shown(workLine(work, words))}`).join('\n')
-  const facts = [more, modelCalls > 0 && `- ${words.calls(modelCalls)}`].filter(Boolean).join('\n')
+  const facts = [more, modelCalls > 0 && `- ${words('card.calls', { count: modelCalls })}`].filter(Boolean).join('\n')
   const time = fmtDur((finishedAt || Date.now()) - startedAt)
-  return { details: { title: words.took[ending](time), text: [steps, facts].filter(Boolean).join('\n\n') } }
+  return {
+    details: { title: words(`card.took.${ending}`, { time }), text: [steps, facts].filter(Boolean).join('\n\n') },
+  }
 }
 
 /**

@@ -1,7 +1,7 @@
 import { transitionConversationState20 } from '#builder/conversation'
 import { showPlan32 } from '#builder/proposal'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
-import { stageRepliesIn } from '#builder/stage-replies'
+import { builderSays } from '#builder/says'
 import { advanceBuildApproval20 } from '#builder/start-build'
 import { late } from '#core/late'
 import { save } from '#core/storage'
@@ -58,6 +58,6 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
       // A finished build has no card that could say why.
       return job.notice ? say(chat, job.notice) : nothingDone
     },
-    stageRepliesIn(chat).looking,
+    builderSays(chat)('stage.looking'),
   )
 }

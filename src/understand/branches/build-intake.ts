@@ -7,7 +7,6 @@ import {
 } from '#builder/conversation'
 import { isAtWork } from '#builder/lock'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
-import { repliesIn } from '#builder/replies'
 import {
   type BuildSpec,
   isPurpose,
@@ -19,9 +18,9 @@ import {
   supersedeStaleReqs708,
   wantLedger20,
 } from '#builder/requirements'
+import { builderSays } from '#builder/says'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { offerStage } from '#builder/stage-action'
-import { stageRepliesIn } from '#builder/stage-replies'
 import { recordDescriptionChange35 } from '#builder/start-build'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -69,7 +68,7 @@ export async function listenFirst(asked: Asked): Promise<Dispatch> {
   if (asked.hasAttachments) return inWords
   hold(chat, 'describe_first')
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
-  return say(chat, stageRepliesIn(chat).describe)
+  return say(chat, builderSays(chat)('stage.describe'))
 }
 
 function hold(chat: Chat, reason: string): void {
@@ -94,14 +93,14 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   if (isShown) {
     save(chat)
     if (ledger.revision20 === before)
-      return say(chat, `${repliesIn(chat).added} ${repliesIn(chat).shall}`, offerStage(chat))
-    return whilePlanning(asked, (stop) => afterSpecConfirmed20(chat, understanding, stop, repliesIn(chat).added))
+      return say(chat, `${builderSays(chat)('added')} ${builderSays(chat)('shall')}`, offerStage(chat))
+    return whilePlanning(asked, (stop) => afterSpecConfirmed20(chat, understanding, stop, builderSays(chat)('added')))
   }
   // Whoever describes for minutes and then says "build it" still finds their description here.
   delete chat.holdUntil20
   transitionConversationState20(chat, { stage: 'AWAITING_DESCRIPTION' })
   save(chat)
-  return say(chat, stageRepliesIn(chat).noted)
+  return say(chat, builderSays(chat)('stage.noted'))
 }
 
 export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
@@ -110,14 +109,14 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const hasWaited = leaveQueue(chat)
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
   if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
-    return say(chat, stageRepliesIn(chat).declined, offerStage(chat))
+    return say(chat, builderSays(chat)('stage.declined'), offerStage(chat))
   }
   if (wasRunning) {
     markUnauthorisedJob20(chat, chat.buildJob!)
     guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
   }
   hold(chat, 'cancel_build')
-  return say(chat, stageRepliesIn(chat)[wasRunning || hasWaited ? 'stopped' : 'nothingBuilds'])
+  return say(chat, builderSays(chat)(wasRunning || hasWaited ? 'stage.stopped' : 'stage.nothingBuilds'))
 }
 
 /** A build that waits for another one would begin after all. True when there was one. */
@@ -130,10 +129,10 @@ function leaveQueue({ id }: Chat): boolean {
 
 export async function stopProject({ chat }: Asked): Promise<Dispatch> {
   const hasWaited = leaveQueue(chat)
-  const words = stageRepliesIn(chat)
-  if (!isAtWork(chat)) return say(chat, hasWaited ? words.leftQueue : words.nothingRuns)
+  const words = builderSays(chat)
+  if (!isAtWork(chat)) return say(chat, hasWaited ? words('stage.leftQueue') : words('stage.nothingRuns'))
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
-  return say(chat, words.jobStopped)
+  return say(chat, words('stage.jobStopped'))
 }
 
 /** Never builds anything by itself: it shows a plan, which needs a yes. */
@@ -184,7 +183,7 @@ function notesIn(files: readonly Attachment[]): BuildSpec | null {
 export async function whilePlanning(
   { chat, text, generation }: Asked,
   plan: (stop: AbortSignal) => Promise<Dispatch>,
-  doing = stageRepliesIn(chat).planning,
+  doing = builderSays(chat)('stage.planning'),
 ): Promise<Dispatch> {
   const turn = { chat, text, message: lastUserMessage20(chat) }
   markPending(turn)

@@ -1,6 +1,5 @@
-import { repliesIn } from '#builder/replies'
 import { evaluateWantReadiness20, isPurpose } from '#builder/requirements'
-import { stageRepliesIn } from '#builder/stage-replies'
+import { builderSays } from '#builder/says'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -28,13 +27,13 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
   const language = hasFinishedBuild(chat) && (await import('#builder/seeded')).convertAmbiguous75(text, understanding)
   if (language) {
     const name = languages[language] ?? 'JavaScript'
-    return say(chat, stageRepliesIn(chat).convert(name))
+    return say(chat, builderSays(chat)('stage.convert', { language: name }))
   }
   // Behind a finished build, small models say "enough" to "Thanks, looks great" as well.
   const isTold = understanding.requirements.some(isPurpose)
   const isReady = () => isTold && canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
-  return say(chat, repliesIn(chat).couldBuild)
+  return say(chat, builderSays(chat)('couldBuild'))
 }
 
 /** A browser goes where the message names a place; everything else is searched for. */
