@@ -3,13 +3,14 @@
  * later shares something with them, and a hundred small files are slower and larger than one.
  *
  * - All that the first screen takes in comes as one. `main` itself stays apart: it waits for things that may need the rest.
+ * - What comes right after it, or with it where there are chats, comes as one too: `src/core/soon.ts` says what.
  * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
  */
 export function startFiles(main, stages) {
   let files
-  const names = ['start', ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`)]
+  const names = ['start', 'soon', ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`)]
   return names.map((name, index) => ({
     name: (id, modules) => {
       files ??= sort(main, stages, modules)
@@ -33,6 +34,11 @@ function sort(main, stages, modules) {
     }
   }
   take(modules.getModuleInfo(main)?.importedIds, 'start')
+  const later = Array.from(files.keys(), (id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).flat()
+  take(
+    later.filter((id) => id.endsWith('.soon.ts')),
+    'soon',
+  )
   const steps = modules.getModuleInfo(stages)?.dynamicallyImportedIds ?? []
   for (const [index, id] of steps.entries()) take([id], `answering-${index + 1}`)
   return files

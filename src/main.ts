@@ -1,4 +1,7 @@
+import { STORAGE } from '#core/config'
+import { readDeviceText } from '#core/device-store'
 import { claimMainTab } from '#core/main-tab'
+import { bringSoon } from '#core/soon'
 import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
@@ -8,5 +11,6 @@ import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
-await Promise.all([claimMainTab(), loadDeployment(), openState()])
+const wasHere = readDeviceText(STORAGE) !== null
+await Promise.all([claimMainTab(), loadDeployment(), openState(), wasHere && bringSoon()])
 init()

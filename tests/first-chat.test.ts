@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { ask, saved } from './support/talk'
 
 test.override({ keepsCopy: true })
 
@@ -14,4 +15,26 @@ test('a question is answered, stored, and still there after a reload', async ({ 
   await page.reload()
   await page.locator('.message.assistant strong', { hasText: 'blue' }).waitFor()
   await expect.poll(() => page.locator('.message').count()).toBe(2)
+})
+
+test('what is sent before the whole page has come is sent once, and without its password', async ({ page, models }) => {
+  let bring = () => {}
+  const held = new Promise<void>((goOn) => {
+    bring = goOn
+  })
+  await page.route('**/soon-*.js', async (route) => {
+    await held
+    await route.continue()
+  })
+  await page.goto('/')
+  await ask(page, 'My wifi password is Brook#519')
+  await page.keyboard.press('Enter')
+  await page.keyboard.type(' and it is blue')
+  expect(await page.locator('.message').count()).toBe(0)
+  bring()
+  await page.locator('.message.user', { hasText: 'My wifi password is •••••• and it is blue' }).waitFor()
+  await page.locator('.message.assistant:not(#typing)').waitFor()
+  await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
+  expect((await saved(page)).filter((line) => line.startsWith('user'))).toHaveLength(1)
+  expect(JSON.stringify([await saved(page), models.asked])).not.toContain('Brook')
 })

@@ -1,5 +1,5 @@
 import { skillsInjectionBlock } from '#agents/runtime/skills'
-import { r6TeamFilesForChat20 } from '#agents/step-context'
+import { r6TeamFilesForChat20 } from '#agents/team-files'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { channelInstructions76 } from '#rules/records/channels'

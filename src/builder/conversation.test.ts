@@ -3,9 +3,9 @@ import {
   commitmentLike20,
   ensureConversationState20,
   releaseExpiredHold,
-  setBuildHold20,
   transitionConversationState20,
 } from '#builder/conversation'
+import { setBuildHold20 } from '#builder/hold'
 import { newChat } from '#chats/new-chat'
 
 test('a hold takes back a permission, lapses after 90 seconds, and leaves a shown plan waiting', () => {

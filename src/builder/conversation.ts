@@ -2,13 +2,10 @@ import { lvTaskWorking33 } from '#browser/task/latest'
 import type { Authorization } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import type { BuildSpec } from '#builder/requirements'
-import { builderSays } from '#builder/says'
 import type { StagedPlan } from '#builder/staged'
 import type { Chat } from '#core/records'
 import type { HoldState } from '#rules/asks/requests'
 import type { Understanding } from '#wishes/intents'
-
-const holdMs = 90_000
 
 export type Stage =
   | 'LISTENING'
@@ -88,17 +85,6 @@ export function transitionConversationState20(chat: Chat, patch: Partial<Convers
   if ('holdBuilds' in patch) chat.buildHold = Boolean(next.holdBuilds)
   chat.conv20 = next
   return next
-}
-
-export function setBuildHold20(chat: Chat, on: boolean): Conversation {
-  if (!on) {
-    delete chat.holdUntil20
-    return transitionConversationState20(chat, { holdBuilds: false, stage: 'LISTENING' })
-  }
-  chat.holdUntil20 = Date.now() + holdMs
-  const { buildJob: job } = chat
-  if (job && job.status !== 'done') job.notice = `✋ ${builderSays(chat)('hold')}`
-  return transitionConversationState20(chat, { holdBuilds: true, stage: 'HOLD' })
 }
 
 /** A plan that was shown meanwhile still waits for its yes, whatever the hold did. */

@@ -1,4 +1,3 @@
-import { withoutConfided } from '#chats/confided'
 import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
@@ -17,7 +16,6 @@ import { vxReadErrorText20 } from '#files/read-errors'
 import { html, type Markup, paint } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { isComposing, onPress } from '#kit/page'
-import { unlearn } from '#memory/forget'
 import { isQueued, rewordQueued } from '#relay/offline-queue'
 
 /** What the message is to say and to carry from now on. Files that were picked here have not been sent yet. */
@@ -104,6 +102,7 @@ function pickFiles(take: (file: File) => Promise<void>): void {
 }
 
 async function sendEdit(edited: Message, written: string, { kept, added }: Edit, leave: () => void): Promise<void> {
+  const { withoutConfided } = await import('#chats/secrets.soon')
   const text = openChat()?.build ? written : withoutConfided(written)
   if (!text && kept.length + added.length === 0) return
   // The composer's files are none of the edit's, and stay there.
@@ -168,7 +167,7 @@ export async function sayMore(chat: Chat, message: Message, text: string): Promi
 async function takeBack(chat: Chat, message: Message, text: string): Promise<void> {
   stopWork(chat, message)
   const learnt = text === message.content ? null : timeOf(chat, message)
-  if (learnt) unlearn(chat.id, ...learnt)
+  if (learnt) (await import('#memory/forget')).unlearn(chat.id, ...learnt)
   const undone = takeBackWork(chat, message)
   if (undone !== null) await undone
 }

@@ -161,7 +161,7 @@ async function edit(message: Message, text: string) {
   press(rowOf(message), '[data-edit]')
   rowOf(message).querySelector('textarea')!.value = text
   press(rowOf(message), '[data-edit-send]')
-  await Promise.resolve()
+  await vi.dynamicImportSettled()
 }
 
 test('editing a message runs its turn again, and what followed before comes back with the former version', async () => {
@@ -238,7 +238,7 @@ test('an edit that says nothing is not sent, one with files refers to them, and 
   plain.content = 'Hello'
   renderMessages()
   press(rowOf(withFile), '[data-edit-send]')
-  await Promise.resolve()
+  await vi.dynamicImportSettled()
   expect(withFile).toMatchObject({ content: 'Refer to the following contents', files: [file] })
 })
 

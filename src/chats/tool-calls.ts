@@ -1,4 +1,3 @@
-import { withoutSecrets } from '#chats/confided'
 import {
   type ChatExcerpts,
   listChats103,
@@ -10,6 +9,7 @@ import {
 } from '#chats/model-tools'
 import { holdsOthersWords } from '#chats/others-words'
 import { isPrivateTalk } from '#chats/private-talk'
+import { withoutSecrets } from '#chats/secrets.soon'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

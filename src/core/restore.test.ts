@@ -24,7 +24,7 @@ beforeEach(async () => {
   app = reachLocalRelay({})
   await loadNodes76()
   offered = []
-  late.offerRestore76 = (chats) => void offered.push(chats)
+  late.offerRestore76 = async (chats) => void offered.push(chats)
 })
 
 afterEach(() => vi.unstubAllGlobals())
@@ -144,7 +144,7 @@ test('a browser that has lost its data gets back what the server on its machine 
   localStorage.clear()
   freshState()
   const found: number[] = []
-  late.offerLostBrowser = ({ chats }) => void found.push(chats)
+  late.offerLostBrowser = async ({ chats }) => void found.push(chats)
   await pullHistory76()
   // Nobody has answered yet, and something new is written meanwhile.
   state.notes74 = [note('new')]

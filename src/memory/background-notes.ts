@@ -8,6 +8,7 @@ import { addFact } from '#memory/facts'
 import { saidOutright, withPreference } from '#memory/learn'
 import { hash76 } from '#rules/hash'
 import { cut } from '#rules/text'
+import { isPrivate } from '#wishes/private'
 
 const key = 'vexora_bgnotes103_v1'
 const mostKept = 200
@@ -20,9 +21,7 @@ const shortest = 8
  * Takes up what messages ask to be remembered that nobody has learnt from yet: they were written on another device.
  * A chat from elsewhere is passed over, since its "I" is somebody else.
  */
-export async function runBackgroundNotes103(): Promise<void> {
-  // Its tables are a tenth of what the start would load.
-  const { isPrivate } = await import('#wishes/private')
+export function runBackgroundNotes103(): void {
   const done = readDone()
   const known = new Set(done.map(withoutPlace))
   const chats = savedChats()

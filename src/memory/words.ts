@@ -1,6 +1,7 @@
 import { anyOf } from '#rules/phrases'
 import { redactSecrets } from '#rules/safety/redact'
-import { secretsIn, struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
+import { secretsIn } from '#rules/safety/told-secrets'
 import { holdsSecret as holdsKey } from '#tools/guard/secrets'
 
 /** Words that say nothing about what a sentence is about. */

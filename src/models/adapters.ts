@@ -1,4 +1,4 @@
-import { forModels } from '#chats/confided'
+import { forModels } from '#chats/secrets.soon'
 import { late, onFirstCall } from '#core/late'
 import { askCustom } from '#models/custom'
 import { providerFailure } from '#models/failures'

@@ -1,6 +1,6 @@
-import { noteConfided } from '#chats/confided'
 import { messageKey } from '#chats/message'
 import { isPrivateTalk } from '#chats/private-talk'
+import { noteConfided } from '#chats/secrets.soon'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'

@@ -4,7 +4,7 @@ import { downloadBlob } from '#files/downloads'
 import { libraries } from '#files/libraries'
 import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
-import { membersOf } from '#render/code-archive'
+import { membersOf } from '#render/code-archive.soon'
 import { withQuotes } from '#render/diagrams'
 import { fmt } from '#render/markdown'
 

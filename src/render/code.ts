@@ -1,12 +1,15 @@
 import type { Message } from '#core/records'
+import { soon } from '#core/soon'
 import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
-import { addArchive, type CodeFile } from '#render/code-archive'
+import type { CodeFile } from '#render/code-archive.soon'
 import { renderMermaid68 } from '#render/diagrams'
 import { highlightCode63 } from '#render/highlight'
 import { jsonTree68 } from '#render/json-tree'
 import { safely } from '#rules/text'
+
+const archive = soon(() => import('#render/code-archive.soon'))
 
 /**
  * Gives every preformatted text of a row its card, draws diagrams, and offers the code as one archive where the user has
@@ -28,7 +31,7 @@ export function enhanceCodeBlocks(root: HTMLElement, message: Message): void {
     if (!/[├└│]/.test(text)) files.push({ name: name ?? (wholeName.test(language) ? language : null), language, text })
     makeCard(block, code, language, text)
   }
-  if (message.wantsZip) addArchive(root, message, files)
+  if (message.wantsZip) archive.now?.addArchive(root, message, files)
 }
 
 /** Those whose names aren't written like other words, by what answers call them. */

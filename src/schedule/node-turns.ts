@@ -1,6 +1,6 @@
-import { forModels } from '#chats/confided'
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
+import { forModels } from '#chats/secrets.soon'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { late } from '#core/late'

@@ -1,5 +1,6 @@
 import { offer } from '#core/late'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
+import { checkAppUpdates76 } from '#settings/updates'
 
 const quietAfter = 1500
 
@@ -25,7 +26,7 @@ const settings = {
   closeSettings76: () => frame?.closeSettings76(),
   closeSettingsScreen76: (id: string) => frame?.closeSettingsScreen76(id),
   leaveSettings: () => frame?.leaveSettings() ?? false,
-  checkAppUpdates76: async (quiet: boolean) => (await import('#settings/updates')).checkAppUpdates76(quiet),
+  checkAppUpdates76,
   exportChats76: async () => (await import('#settings/transfer')).exportChats76(),
   importChats76: async (data: unknown) => (await import('#settings/transfer')).importChats76(data),
   revokeShareLinks76: async () => (await import('#settings/chat-data')).revokeShareLinks76(),

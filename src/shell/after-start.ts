@@ -2,12 +2,11 @@ import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
 import { typedText } from '#chats/composer'
 import { guard } from '#core/guard'
-import { late } from '#core/late'
+import { late, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { takeParameter } from '#kit/page'
-import { runBackgroundNotes103 } from '#memory/background-notes'
 import { openPalette103 } from '#shell/palette'
 import { publishLists } from '#shell/publish'
 import { isBusyChat } from '#turn/stop'
@@ -22,6 +21,8 @@ export function checkSearchDeepLink103(): void {
   const query = takeParameter('search')
   if (query !== null) openPalette103('palette', query === '1' ? '' : query)
 }
+
+const { runBackgroundNotes103 } = onFirstCall(() => import('#memory/background-notes'), 'runBackgroundNotes103')
 
 const listsAfter = 5000
 const notesAfter = 20_000

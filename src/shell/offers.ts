@@ -1,16 +1,13 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
 import { findAnew } from '#shell/find'
 import { setAppMode76 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
-import { offerLostBrowser, offerOnceMore, offerRestore76 } from '#shell/restore-offer'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'
 import { hideStorageFull54, showSavingHeld, showStorageFull54 } from '#shell/storage-banners'
 
 const shell = {
   findAnew,
-  offerLostBrowser,
-  offerOnceMore,
-  offerRestore76,
+  ...onFirstCall(() => import('#shell/restore-offer'), 'offerLostBrowser', 'offerOnceMore', 'offerRestore76'),
   sessionSummary,
   setAppMode76,
   spendSessionSummary,

@@ -1,13 +1,13 @@
 import { signInWaitIn } from '#browser/task/latest'
 import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
-import { withoutConfided } from '#chats/confided'
 import { appendChatMessage20 } from '#chats/message'
 import { turnAlreadyReplied81 } from '#chats/replied'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { newestGeneration } from '#core/running'
+import { soon } from '#core/soon'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
@@ -27,9 +27,12 @@ import { stopTurn } from '#turn/stop'
 import { letWait, mustWait } from '#turn/waiting'
 import { restOfDictation } from '#voice/dictation/now'
 
+/** Finds the passwords in a message: without it, none enters a chat. */
+const secrets = soon(() => import('#chats/secrets.soon'))
+
 /** Sends what stands in the composer. Nobody needs to wait for it. */
 export function send(): Promise<void> {
-  const rest = restOfDictation()
+  const rest = restOfDictation() ?? (secrets.now ? null : secrets.come().then(() => true))
   const chatId = state.currentChatId
   // Whoever has gone to another chat meanwhile finds it all there as a draft.
   if (rest === null) return sendWritten()
@@ -65,6 +68,7 @@ export function sendSpoken(text: string): Promise<void> {
  */
 export async function start(order: Order): Promise<void> {
   if (!order.text && order.files.length === 0) return
+  const { withoutConfided } = secrets.now ?? (await secrets.come())
   const chat = chatOf(order)
   // An app that is being built may need the password that it is to ask for.
   if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false)

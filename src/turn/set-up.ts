@@ -1,31 +1,26 @@
-import { releaseExpiredHold } from '#builder/conversation'
 import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { nameByMessage } from '#chats/titles'
-import { writeDeviceText } from '#core/device-store'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { genStart } from '#core/running'
-import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdTurn } from '#core/tabs'
 import { type Attachment, reading } from '#files/attachment'
 import { forgetRecordings } from '#files/unread-recordings'
-import { sessionState20 } from '#kit/notices'
 import { whenShown } from '#kit/page'
-import { recallFacts } from '#memory/recall'
 import type { After, RunningTurn, Turn, TurnInChat, TurnWithFiles } from '#talk/context'
 import { stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
 import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
 import { addChat } from '#turn/first-chat'
-import { isGesture, isOfUser, learnFrom, rememberLanguage, toneRequest } from '#turn/of-user'
+import { isGesture, toneRequest } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
 import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
@@ -116,20 +111,6 @@ export function record(turn: RunningTurn): After<RunningTurn> {
     save()
     return turn
   })
-}
-
-/** What the message tells by itself: of the user, and that the user is here. */
-export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
-  const { chat, text, generation, message } = turn
-  await Promise.all([readyToSay(text), readyToSay(chat)])
-  await guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
-  generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
-  if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
-  guard('Remembering the language', rememberLanguage, undefined)
-  sessionState20().set('connecting')
-  releaseExpiredHold(chat)
-  void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
-  return turn
 }
 
 /** The stored message that this turn answers; the chat's latest one when that has been deleted meanwhile. */

@@ -1,10 +1,12 @@
 import { onFirstCall } from '#core/late'
 import { nextTurn } from '#core/next-turn'
+import { bringSoon } from '#core/soon'
 import { fmtPart } from '#render/markdown'
 import { type Stage, type Turn, Way } from '#talk/context'
-import { findChat, obeySlash, record, register, takeFiles, takeNote } from '#turn/set-up'
+import { findChat, obeySlash, record, register, takeFiles } from '#turn/set-up'
 
 const loads = {
+  takeNote: () => import('#turn/take-note'),
   handOff: () => import('#turn/hand-off'),
   question: () => import('#understand/branches/question'),
   answer: () => import('#turn/answer'),
@@ -16,6 +18,7 @@ const loads = {
   skills: () => import('#tools/skills'),
   links: () => import('#tools/search/links'),
 }
+const { takeNote } = onFirstCall(loads.takeNote, 'takeNote')
 const { sortMessage, giveToBackground, openRequest, waitForBuild, tendProjectFiles } = onFirstCall(
   loads.handOff,
   ...(['sortMessage', 'giveToBackground', 'openRequest', 'waitForBuild', 'tendProjectFiles'] as const),
@@ -46,6 +49,7 @@ export const stages: Stage[] = new Way<Turn>()
 
 /** Before the first message, so that nobody waits for it after Send, and an answer lands though the connection has gone. */
 export async function prepareToAnswer(): Promise<void> {
+  await bringSoon()
   // One after another, or the page would stand still until all have run.
   for (const load of Object.values(loads)) {
     await load().catch(() => undefined)

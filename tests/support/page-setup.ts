@@ -1,9 +1,10 @@
 import * as streams from 'node:stream/web'
 import 'fake-indexeddb/auto'
-import { afterAll, afterEach, beforeEach, expect } from 'vitest'
+import { afterAll, afterEach, beforeAll, beforeEach, expect } from 'vitest'
 import { databases, deviceKeys } from '#core/device-keys'
 import { late } from '#core/late'
 import { paintNow } from '#core/shows'
+import { bringSoon } from '#core/soon'
 import { everyTongue } from './every-tongue'
 
 // Browsers have them, jsdom does not.
@@ -30,6 +31,9 @@ for (const name of ['setTimeout', 'setInterval'] as const) {
 afterAll(() => {
   for (const timer of timers) clearTimeout(timer)
 })
+
+/** As for whoever was here before. */
+beforeAll(bringSoon)
 
 beforeEach(() => {
   // A frame that the last test has asked for never comes when its timers were no real ones.

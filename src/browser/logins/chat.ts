@@ -9,7 +9,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import type { LoginOrder } from '#rules/asks/login-asks'
 import { userBeside } from '#rules/pages/said-login'
 import { isSameSite, normalizeVaultHost20, type VaultQuestion } from '#rules/pages/saved-logins'
-import { struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
 import { shortenTitle } from '#rules/text'
 import { vaultAuditList57 } from '#tools/sign-ins'
 

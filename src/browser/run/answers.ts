@@ -6,7 +6,7 @@ import { takeAnswer } from '#browser/task/questions'
 import { lvRt5 } from '#browser/task/runs'
 import { addInstruction } from '#browser/task/steering'
 import type { Message } from '#core/records'
-import { struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
 
 /** What the user says in the chat to a task that waits for it. */
 

@@ -13,7 +13,8 @@ import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { userBeside } from '#rules/pages/said-login'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
-import { mayBeLogin, struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
+import { mayBeLogin } from '#rules/safety/told-secrets'
 import { permsLoad6 } from '#tools/permission-store'
 
 const signingInMs = 60_000

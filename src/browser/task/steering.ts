@@ -1,7 +1,7 @@
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5, type TaskGoal } from '#browser/task/record'
 import type { BrowserTask } from '#chats/browser-cards'
-import { withoutSecrets } from '#chats/confided'
+import { withoutSecrets } from '#chats/secrets.soon'
 import type { Message } from '#core/records'
 import { cut, oneLine } from '#rules/text'
 

@@ -1,6 +1,6 @@
 import { addressIn } from '#rules/pages/address-in-text'
 import { users } from '#rules/safety/secret-names'
-import { struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
 
 /** Who signs in, by a message whose password was struck out: "as ann with ••••••", "annl / ••••••", "user: ann, pass: ••••••" */
 export function userBeside(text: string): string {

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import harmless from './no-secrets.txt?raw'
-import { confidedIn, strikeOut } from './told-secrets'
+import { strikeOut } from './struck'
+import { confidedIn } from './told-secrets'
 import told from './told-secrets.txt?raw'
 
 const rows = (table: string) =>

@@ -1,5 +1,4 @@
 import { addressIn } from '#rules/pages/address-in-text'
-import { escapePattern } from '#rules/phrases'
 import { besideNames } from '#rules/safety/named-secrets'
 import {
   bank,
@@ -17,6 +16,7 @@ import {
   usesThem,
 } from '#rules/safety/secret-names'
 import { has, isPlain, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
+import { struck } from '#rules/safety/struck'
 import { inLines, signingIn } from '#rules/safety/told-logins'
 
 /**
@@ -77,9 +77,6 @@ export function loginAlone(text: string): string[] {
 export const mayBeLogin = (text: string): boolean =>
   text.includes(struck) && !has(network, text) && !has(safes, text) && !(has(codes, text) && has(locked, text))
 
-/** Stands in the place of a secret. */
-export const struck = '••••••'
-
 /** "My locker code is ••••••", and nothing else: whoever only tells it wants it kept. */
 export function onlyTells(text: string): boolean {
   const isTold = new RegExp(
@@ -96,26 +93,6 @@ export const namesSecret = (text: string): boolean =>
 
 /** No note is a place for them. */
 export const isOfBank = (text: string): boolean => has(bank, text)
-
-/** A plain word or number is struck out where it stands alone, and not from the middle of others. `out` holds them in turn. */
-export function strikeOut(text: string, secrets: Iterable<string>): { rest: string; out: string[] } {
-  // The longest first, or a part of it would stay.
-  const sorted = [...secrets].sort((one, other) => other.length - one.length)
-  const forms = sorted.map((secret) => {
-    const isWord = /^[\p{L}\d]+$/u.test(secret)
-    return isWord ? `(?<!${besideIt})${secret}(?!${besideIt})` : escapePattern(secret)
-  })
-  const out: string[] = []
-  if (forms.length === 0) return { rest: text, out }
-  const hide = (secret: string) => {
-    out.push(secret)
-    return struck
-  }
-  return { rest: text.replace(new RegExp(forms.join('|'), 'gu'), hide), out }
-}
-
-/** Chinese has no blanks. */
-const besideIt = '(?!\\p{Script=Han})[\\p{L}\\d]'
 
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =

@@ -1,10 +1,6 @@
 import { markUnauthorisedJob20 } from '#builder/authorise'
-import {
-  ensureConversationState20,
-  type Stage,
-  setBuildHold20,
-  transitionConversationState20,
-} from '#builder/conversation'
+import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
+import { setBuildHold20 } from '#builder/hold'
 import { isAtWork } from '#builder/lock'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import {

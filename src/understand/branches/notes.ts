@@ -15,7 +15,7 @@ import {
 import { recordRepliesTo } from '#memory/record-replies'
 import { memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
-import { struck } from '#rules/safety/told-secrets'
+import { struck } from '#rules/safety/struck'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'

@@ -4,7 +4,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { runBackgroundNotes103 } from '#memory/background-notes'
 import { clearMemory } from '#memory/forget'
-import { learnFrom, rememberLanguage } from '#turn/of-user'
+import { learnFrom, rememberLanguage } from '#turn/take-note'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

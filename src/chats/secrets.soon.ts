@@ -1,0 +1,41 @@
+import { confide, keepLatest, spared } from '#chats/confided'
+import { strikeOut } from '#rules/safety/struck'
+import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
+
+/** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
+export function withoutConfided(text: string, isAtSignIn = false): string {
+  if (spared.has(text)) return text
+  const { rest, out } = strikeOut(text, isAtSignIn ? [...confidedIn(text), ...loginAlone(text)] : confidedIn(text))
+  // It need not be read again with each question.
+  noteRead(rest)
+  if (out.length === 0) return text
+  confide(rest, out)
+  return rest
+}
+
+/** What a model is told of a message, or of a part of it. One from before they were struck out may hold some still. */
+export function withoutSecrets(text: string): string {
+  const isSpared = [...spared].some((message) => message.includes(text))
+  return isSpared ? text : strikeOut(text, confidedIn(text)).rest
+}
+
+/** Those of messages from before they were struck out, which may be in a summary or a title by now. */
+const said = new Set<string>()
+const known = new Set<string>()
+const most = 200
+
+/** With each message that is read again. */
+export function noteConfided(text: string): void {
+  if (known.has(text) || spared.has(text)) return
+  noteRead(text)
+  for (const secret of confidedIn(text)) said.add(secret)
+  keepLatest(said, most)
+}
+
+function noteRead(text: string): void {
+  known.add(text)
+  keepLatest(known, most)
+}
+
+/** All that a model reads passes here. */
+export const forModels = (text: string): string => (said.size > 0 ? strikeOut(text, said).rest : text)

@@ -1,0 +1,51 @@
+import { releaseExpiredHold } from '#builder/conversation'
+import { withoutPasted } from '#chats/others-words'
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { readyToSay } from '#core/says'
+import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
+import { sessionState20 } from '#kit/notices'
+import { noteLearnt } from '#memory/background-notes'
+import { addFact } from '#memory/facts'
+import { maybeLearn } from '#memory/learn'
+import { recallFacts } from '#memory/recall'
+import type { RunningTurn } from '#talk/context'
+import { isOfUser } from '#turn/of-user'
+import { isPrivate } from '#wishes/private'
+
+/** What the message tells by itself: of the user, and that the user is here. */
+export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
+  const { chat, text, generation, message } = turn
+  await Promise.all([readyToSay(text), readyToSay(chat)])
+  guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
+  generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
+  if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
+  guard('Remembering the language', rememberLanguage, undefined)
+  sessionState20().set('connecting')
+  releaseExpiredHold(chat)
+  void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
+  return turn
+}
+
+/** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
+export function learnFrom(chat: Chat, text: string, message: Message): void {
+  if (isTemporary(chat) || !isOfUser(message) || isPrivate(text)) return
+  maybeLearn(withoutPasted(message), chat)
+  noteLearnt(chat, message)
+}
+
+const languageFact = 'Preferred language:'
+
+/** Taken from the browser on the first turn, once for each device; nobody is asked. What was forgotten stays forgotten. */
+export function rememberLanguage(): void {
+  if (readDeviceText('vexora-voice-lang20') !== null) return
+  if (state.facts.some((fact) => fact.startsWith(languageFact))) return
+  const tag = navigator.language || 'en'
+  const code = tag.split('-')[0]!
+  const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
+  addFact(`${languageFact} ${name}`)
+  writeDeviceText('vexora-voice-lang20', tag)
+}
