@@ -1,4 +1,5 @@
 import { isRecord } from '#core/readers'
+import { openChat, state } from '#core/state'
 import { jsonRequest, servicesFor } from '#models/adapter-services'
 import { providerFailure } from '#models/failures'
 import { byName } from '#models/latest-answer'
@@ -7,8 +8,8 @@ import type { AdapterServices, Answer, ModelCall, ModelMessage, ProviderFailure,
 import { deadline, TIMED_OUT } from '#relay/deadline'
 import type { RelayOptions } from '#relay/request'
 import { PATIENCE } from '#rules/wire/patience'
-import { permissionReplies } from '#tools/permission-replies'
 import { countUse } from '#tools/permission-store'
+import { toolsSays } from '#tools/says'
 
 /** These answer when the usual services don't. */
 const names = { tokenharbor: 'Token Harbor', zai: 'Z.ai', gemini: 'Gemini' }
@@ -156,14 +157,20 @@ async function settleSharing(
   }
   if (internal) throw refusal('internal call: backup not pre-allowed', 'PERM_INTERNAL')
   const name = names[service]
-  const words = permissionReplies(generation?.chatId)
+  const words = toolsSays(state.chats[generation?.chatId ?? ''] ?? openChat())
   const shared = messagesOf(payload)
     .map(({ content }) => content)
     .join('\n')
-  const isAllowed = await permAsk6(service, words.talk(name), words.talkDetail(name), undefined, {
-    shared,
-    chatId: generation?.chatId,
-  })
+  const isAllowed = await permAsk6(
+    service,
+    words('permission.talk', { name }),
+    words('permission.talkDetail', { name }),
+    undefined,
+    {
+      shared,
+      chatId: generation?.chatId,
+    },
+  )
   if (!isAllowed) throw refusal('sharing not allowed', 'PERM_DENIED')
 }
 

@@ -3,8 +3,8 @@ import { raise } from '#kit/layers'
 import { html, paint } from '#kit/markup'
 import { closeMenu } from '#kit/menus'
 import { byId, findId, isComposing } from '#kit/page'
-import type { PermissionReplies } from '#tools/permission-replies'
 import type { Rule } from '#tools/permission-store'
+import type { ToolsSays } from '#tools/says'
 
 export interface Answer {
   isAllowed: boolean
@@ -25,7 +25,7 @@ interface Question {
   decided(): boolean | undefined
   /** What wanted to know has been stopped. */
   signal?: AbortSignal | undefined
-  words: PermissionReplies
+  words: ToolsSays
 }
 
 /** A press in the first moment was meant for what stood there before. */
@@ -48,13 +48,13 @@ export function showPermissionPopup({
   const [note, buttons] = [byId<HTMLInputElement>('permNote6'), byId('permButtons6')]
   byId('permTitle6').textContent = title
   byId('permDetail6').textContent = detail
-  byId('permAlways6').textContent = isForSite ? words.alwaysHere : words.always
+  byId('permAlways6').textContent = isForSite ? words('permission.alwaysHere') : words('permission.always')
   byId('permAlways6').classList.toggle('hidden', isEachTime)
-  byId('permNever6').textContent = isForSite ? words.neverHere : words.never
-  byId('permOnce6').textContent = words.once
-  byId('permDenyNote6').textContent = words.deny
-  note.placeholder = words.wish
-  note.setAttribute('aria-label', words.wish)
+  byId('permNever6').textContent = isForSite ? words('permission.neverHere') : words('permission.never')
+  byId('permOnce6').textContent = words('permission.once')
+  byId('permDenyNote6').textContent = words('permission.deny')
+  note.placeholder = words('permission.wish')
+  note.setAttribute('aria-label', words('permission.wish'))
   note.value = ''
   popup.classList.remove('hidden')
   buttons.inert = true

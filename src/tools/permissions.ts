@@ -2,14 +2,14 @@ import { addToComposer, typedText } from '#chats/composer'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import { notify20 } from '#kit/notices'
 import { inLine } from '#rules/in-line'
 import { gateShare20 } from '#tools/gate'
 import { permDenialStore131, permPendingNote132 } from '#tools/permission-notes'
 import { type Answer, showPermissionPopup } from '#tools/permission-popup'
-import { permissionReplies } from '#tools/permission-replies'
 import { asksAlways, changePermissions, countUse, PERM_LOCKED6, permsLoad6, setRule } from '#tools/permission-store'
+import { toolsSays } from '#tools/says'
 import { sharingTarget } from '#tools/sharing-targets'
 import { recordVaultAudit57, vaultScopeKey57 } from '#tools/sign-ins'
 
@@ -85,8 +85,8 @@ async function ask(
   if (merged?.effect === 'allow' && !forceAsk) return allow('always')
   if (isVetoed) return tellSecret(name, chatId)
 
-  const words = permissionReplies(chatId)
-  const question = title || words.share(name)
+  const words = toolsSays(chatId ? state.chats[chatId] : openChat())
+  const question = title || words('permission.share', { name })
   const note = (outcome?: string) =>
     guard(
       'Noting a permission',
@@ -108,7 +108,7 @@ async function ask(
 
 /** Nobody was asked, so without a word the service would seem to be broken. */
 function tellSecret(name: string, chatId?: string): false {
-  notify20('fail', permissionReplies(chatId).secret(name))
+  notify20('fail', toolsSays(chatId ? state.chats[chatId] : openChat())('permission.secret', { name }))
   return false
 }
 

@@ -11,14 +11,15 @@ import { lvRt5 } from '#browser/task/runs'
 import type { BrowserTask } from '#chats/browser-cards'
 import { vexoChatOfMsg70 } from '#chats/message'
 import type { Message } from '#core/records'
+import { openChat, state } from '#core/state'
 import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { SHARED } from '#rules/pages/browser-profiles'
 import { normalizeVaultHost20 } from '#rules/pages/saved-logins'
 import type { SignedIn } from '#rules/wire/live-view-routes'
-import { permissionReplies } from '#tools/permission-replies'
 import { asksAlways, permsLoad6 } from '#tools/permission-store'
 import { permAsk6 } from '#tools/permissions'
+import { toolsSays } from '#tools/says'
 
 const signingInMs = 60_000
 
@@ -51,13 +52,19 @@ async function signIn(message: Message): Promise<void> {
   const isOver = () => task.ended || task.gen32 !== gen32 || run?.stopped || task.status !== 'needs-you'
   const scope = normalizeVaultHost20(host)
   const chatId = vexoChatOfMsg70(message) ?? undefined
-  const words = permissionReplies(chatId)
-  const isAllowed = await permAsk6('vault', words.login(host), words.loginDetail(detailFor(task)), scope, {
-    // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
-    agreed: rule === 'allow' && !asksAlways('web'),
-    chatId,
-    signal: run?.stop.signal,
-  })
+  const words = toolsSays(chatId ? state.chats[chatId] : openChat())
+  const isAllowed = await permAsk6(
+    'vault',
+    words('permission.login', { site: host }),
+    words('permission.loginDetail', { task: detailFor(task) }),
+    scope,
+    {
+      // The button has been pressed, and that is enough for whoever allows it, unless each sign-in is to be asked about.
+      agreed: rule === 'allow' && !asksAlways('web'),
+      chatId,
+      signal: run?.stop.signal,
+    },
+  )
   if (isOver()) return
   if (!isAllowed) return tell(sentences.declined)
 

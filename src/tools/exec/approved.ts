@@ -11,11 +11,10 @@ import type { Attachment } from '#files/attachment'
 import { chatWithFallbacksFor } from '#models/ask'
 import { execNodeFresh24 } from '#relay/nodes'
 import { judgeRunResult } from '#rules/builds/build'
-import { checkCommand } from '#tools/exec/check'
+import { refusedIn } from '#tools/exec/check'
 import { followShell, leaveShell, noteRead, noteShell } from '#tools/exec/follow'
 import { bothEnds, settledLines } from '#tools/exec/helpers'
 import { execBaseName20, isSandboxed, whyNoCommands } from '#tools/exec/place'
-import { commandRepliesIn } from '#tools/exec/replies'
 import { newRunId, type RunResult, runInSandbox } from '#tools/exec/run'
 import {
   interruptShell,
@@ -26,6 +25,7 @@ import {
   sessionStart84,
 } from '#tools/exec/shell'
 import { guardResult } from '#tools/guard/calls'
+import { toolsSays } from '#tools/says'
 
 /** What the user has said yes to. */
 export interface ApprovedCommand {
@@ -48,12 +48,12 @@ export async function runApprovedTerminal20(
   generation?: Generation,
 ): Promise<void> {
   const { command, target } = approved
-  const words = commandRepliesIn(chat)
-  const { refusal, reason } = checkCommand(command)
-  if (refusal) return void (await postAssistant20(chat, words.refused(refusal, reason)))
-  if (!(await execNodeFresh24())) return void (await postAssistant20(chat, words.noServer))
+  const words = toolsSays(chat)
+  const refused = refusedIn(chat, command)
+  if (refused) return void (await postAssistant20(chat, refused))
+  if (!(await execNodeFresh24())) return void (await postAssistant20(chat, words('command.noServer')))
   const off = whyNoCommands()
-  if (off) return void (await postAssistant20(chat, words.off(off)))
+  if (off) return void (await postAssistant20(chat, words('command.off', { why: off })))
 
   const inShell = target === 'shell'
   if (inShell) await leaveShell(chat)
@@ -143,20 +143,20 @@ async function answerFor(
   generation?: Generation,
 ): Promise<string> {
   const { error, reason, out, code } = result
-  const words = commandRepliesIn(chat)
+  const words = toolsSays(chat)
   const stopped = ('cancelled' in result && result.cancelled) || generation?.stopped
   if (error === 'disabled') {
     const server = 'base' in result ? execBaseName20(result.base) : ''
-    return reason ? words.off(reason) : words.switchedOff(server)
+    return reason ? words('command.off', { why: reason }) : words('command.switchedOff', { server })
   }
-  if (error === 'not allowed') return words.declined(reason ?? '')
-  if (error && !('base' in result)) return words.notRun(reason ?? '')
-  if (stopped) return words.stopped
+  if (error === 'not allowed') return words('command.declined', { why: reason ?? '' })
+  if (error && !('base' in result)) return words('command.notRun', { why: reason ?? '' })
+  if (stopped) return words('command.stopped')
   if (error && !out && 'base' in result) {
-    return words.cutOff(execBaseName20(result.base), result.timeoutMs ?? 30_000)
+    return words('command.cutOff', { server: execBaseName20(result.base), ms: result.timeoutMs ?? 30_000 })
   }
-  if ('asks' in result && result.asks) return words.asks
-  if ('stillRunning' in result && result.stillRunning) return words.goesOn
+  if ('asks' in result && result.asks) return words('command.asks')
+  if ('stillRunning' in result && result.stillRunning) return words('command.goesOn')
   const whole = 'fullOut' in result && result.truncated ? bothEnds(result.fullOut ?? out, longestRead) : out
   return modelAnswer(chat, command, { out: ('shown' in result && result.shown) || whole, code }, generation)
 }
@@ -183,8 +183,8 @@ async function modelAnswer(
     generation,
   })
   if (text.trim() && !failure) return text
-  const { ran, nothing } = commandRepliesIn(chat)
-  return `${ran(`\`${readableCommand(command)}\``, code)}\n${fenced(out || nothing)}`
+  const says = toolsSays(chat)
+  return `${says('command.ran', { command: `\`${readableCommand(command)}\``, code: code ?? 'unknown' })}\n${fenced(out || says('command.nothing'))}`
 }
 
 /** As Markdown the output would lose half of its signs. */

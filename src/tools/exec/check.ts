@@ -1,5 +1,7 @@
+import type { Told } from '#core/says'
 import { oc2SplitCommands130 } from '#tools/exec/helpers'
 import { gateRun20 } from '#tools/gate'
+import { toolsSays } from '#tools/says'
 
 interface Checked {
   /** The commands that it is made of. */
@@ -11,16 +13,18 @@ interface Checked {
 }
 
 /** For each reason of the safety gate, a way that works. */
-const ways: Readonly<Record<string, string>> = {
-  'target looks like a secret path':
-    'What a command shows goes to a model too, so files with keys stay closed here. A copy without the keys can be shown',
-  'piped into a shell': 'Save the script to a file first, then run that file',
-  'privilege escalation is never run': 'Leave out sudo: packages can be installed here without it',
-  'recursive delete of a system location': 'Name the folders or files that are to go',
-  'recursive delete under /': 'Name them by their place in the folder of this chat, as in rm -r build',
-  'redirect into a system directory': 'Write to a file in the folder of this chat',
-  'ownership or permission change of an absolute path': 'Name the file by its place in the folder of this chat',
-}
+const ways = {
+  'target looks like a secret path': 'secrets',
+  'piped into a shell': 'piped',
+  'privilege escalation is never run': 'sudo',
+  'recursive delete of a system location': 'system',
+  'recursive delete under /': 'root',
+  'redirect into a system directory': 'redirect',
+  'ownership or permission change of an absolute path': 'ownership',
+} as const
+const isListed = (reason: string): reason is keyof typeof ways => Object.hasOwn(ways, reason)
+const wayAround = (told: Told, reason: string) =>
+  isListed(reason) ? toolsSays(told)(`command.way.${ways[reason]}`) : ''
 
 /** It's asked when a command comes up and again in the moment of running, and what is judged is what is run. */
 export function checkCommand(command: string): Checked {
@@ -28,5 +32,11 @@ export function checkCommand(command: string): Checked {
   const { decision, reason } = gateRun20(command)
   if (decision !== 'BLOCK') return { parts, refusal: null, reason: '' }
   const why = reason.replace('latched BLOCK: ', '') || 'the safety gate refused it'
-  return { parts, refusal: ways[why] ? `${why}. ${ways[why]}` : why, reason: why }
+  return { parts, refusal: [why, wayAround('', why)].filter(Boolean).join('. '), reason: why }
+}
+
+/** Why a command isn't run, and what would work instead; null where nothing speaks against it. */
+export function refusedIn(told: Told, command: string): string | null {
+  const { refusal, reason } = checkCommand(command)
+  return refusal && toolsSays(told)('command.refused', { why: refusal, way: wayAround(told, reason) })
 }

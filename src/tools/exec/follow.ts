@@ -7,8 +7,8 @@ import { save } from '#core/storage'
 import { pause } from '#relay/deadline'
 import { settledLines } from '#tools/exec/helpers'
 import type { ShellRecord } from '#tools/exec/record'
-import { commandRepliesIn, toldAnew } from '#tools/exec/replies'
 import { interruptShell, SESSION84_STORED_OUT_CAP, sessionMsg84, sessionPoll84, typeIntoShell } from '#tools/exec/shell'
+import { toolsSays } from '#tools/says'
 
 const followed = new Map<string, { stop: AbortController; over: Promise<void> }>()
 const breath = 1000
@@ -71,12 +71,12 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   const shown = shownRun(chatId, messageId)
   if (!shown || stop.signal.aborted) return false
   const { chat, message, run } = shown
-  const words = commandRepliesIn(chat)
+  const words = toolsSays(chat)
   if (polled.ok && polled.stillRunning && !polled.rehydrated) {
     const now = polled.asks ? 'asking' : 'running'
     if (run.state !== now) {
       run.state = now
-      message.content = toldAnew(message.content, now === 'asking' ? words.asks : words.goesOn)
+      message.content = toldAnew(chat, message, now === 'asking' ? words('command.asks') : words('command.goesOn'))
       save(chat)
     }
     // From here on it waits for the user, who may take an hour.
@@ -84,9 +84,9 @@ async function lookAgain(chatId: string, messageId: string, stop: AbortControlle
   }
   delete run.state
   run.code = polled.ok && !polled.rehydrated ? polled.code : null
-  message.content = toldAnew(message.content, words.ended(run.code))
+  message.content = toldAnew(chat, message, words('command.ended', { code: run.code ?? 'unknown' }))
   // Where the page was loaded anew meanwhile, nobody has written an answer.
-  if (!message.content.trim()) message.content = words.ended(run.code)
+  if (!message.content.trim()) message.content = words('command.ended', { code: run.code ?? 'unknown' })
   if (polled.ok) noteShell(chat, message, polled)
   save(chat)
   return false
@@ -123,4 +123,10 @@ export async function answerProgram(chat: Chat, message: Message, text: string):
 export async function stopProgram(chat: Chat, message: Message): Promise<void> {
   await interruptShell(chat.id)
   followShell(chat.id, messageKey(message))
+}
+
+/** Puts another sentence in the place of the one that says how far a command is. */
+function toldAnew(chat: Chat, message: Message, now: string): string {
+  const says = toolsSays(chat, message)
+  return message.content.replace(says('command.goesOn'), () => now).replace(says('command.asks'), () => now)
 }

@@ -1,5 +1,6 @@
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import { openChat } from '#core/state'
 import { deadline } from '#relay/deadline'
 import { relayHeaders65 } from '#relay/headers'
 import { execBase76 } from '#relay/nodes'
@@ -16,7 +17,7 @@ import {
 } from '#tools/exec/helpers'
 import { sendable, tooLong } from '#tools/exec/place'
 import { secretIn } from '#tools/gate'
-import { permissionReplies } from '#tools/permission-replies'
+import { toolsSays } from '#tools/says'
 
 export interface RunOptions {
   /** Until the caller gives up. */
@@ -118,6 +119,12 @@ export async function runInSandbox(
 /** The popup shows the beginning of a command. All of it is searched for secrets. */
 async function mayShare(command: string): Promise<boolean> {
   if (!late.permAsk6) return true
-  const words = permissionReplies()
-  return late.permAsk6('e2b', words.command, words.commandDetail(cut(command, 120)), undefined, { shared: command })
+  const words = toolsSays(openChat())
+  return late.permAsk6(
+    'e2b',
+    words('permission.command'),
+    words('permission.commandDetail', { command: cut(command, 120) }),
+    undefined,
+    { shared: command },
+  )
 }

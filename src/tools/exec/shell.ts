@@ -1,6 +1,7 @@
 import { randomDigits } from '#core/ids'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
+import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
 import { blobToDataUrl } from '#files/downloads'
 import { pause } from '#relay/deadline'
@@ -12,8 +13,8 @@ import { checkCommand } from '#tools/exec/check'
 import { bothEnds, oc2ExternalDirWarnings130, settledLines } from '#tools/exec/helpers'
 import { sendable, sessionNodeLabel84, tooLong } from '#tools/exec/place'
 import { isLive, ownShell, type ShellRecord, sessionDrop84, sessionGet84, sessionPut84 } from '#tools/exec/record'
-import { permissionReplies } from '#tools/permission-replies'
 import { permsLoad6 } from '#tools/permission-store'
+import { toolsSays } from '#tools/says'
 
 export const SESSION84_POLL_MS = 1000
 export const SESSION84_TURN_BUDGET_MS = 30_000
@@ -75,11 +76,17 @@ export async function sessionStart84(
     return refuse('noserver', none)
   }
   const nodeLabel = sessionNodeLabel84(node)
-  const words = permissionReplies(chatId)
+  const words = toolsSays(state.chats[chatId])
   const options = { agreed, chatId }
   if (
     late.permAsk6 &&
-    !(await late.permAsk6('session84', words.shell, words.shellDetail(nodeLabel), undefined, options))
+    !(await late.permAsk6(
+      'session84',
+      words('permission.shell'),
+      words('permission.shellDetail', { server: nodeLabel }),
+      undefined,
+      options,
+    ))
   ) {
     return refuse('not allowed', 'I did not keep a shell open — sharing it with the shell server was declined.')
   }

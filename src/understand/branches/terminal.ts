@@ -14,12 +14,12 @@ import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
 import { runApprovedTerminal20 } from '#tools/exec/approved'
-import { checkCommand } from '#tools/exec/check'
+import { refusedIn } from '#tools/exec/check'
 import { deletesNamedFiles, execConsentAlways20, terminalApprovalKey20, terminalDanger20 } from '#tools/exec/danger'
 import { isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
-import { type CommandReplies, commandRepliesIn } from '#tools/exec/replies'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
+import { type ToolsSays, toolsSays } from '#tools/says'
 import { skillKey } from '#tools/skill-names'
 import { quotedCommand, sentScript } from '#understand/commands'
 
@@ -28,17 +28,17 @@ const validMs = 90_000
 /** Shows the command and where it would run. It runs at once when the user has typed it, and otherwise after a yes. */
 export async function showCommand(asked: Asked): Promise<Outcome> {
   const { chat, understanding, fromUser } = asked
-  const words = commandRepliesIn(chat)
+  const words = toolsSays(chat)
   const command = commandOf(asked)
-  if (!command) return say(chat, words.which)
-  const { refusal, reason } = checkCommand(command)
-  if (refusal) return say(chat, words.refused(refusal, reason))
+  if (!command) return say(chat, words('command.which'))
+  const refused = refusedIn(chat, command)
+  if (refused) return say(chat, refused)
   const deletes = terminalDanger20(command) === 'dangerous'
   const place = sessionNode84() ?? execBase76()
   // Where a command is the user's own, it could reach more than it shows.
-  if (deletes && !isSandboxed(place) && !deletesNamedFiles(command)) return say(chat, words.broad)
+  if (deletes && !isSandboxed(place) && !deletesNamedFiles(command)) return say(chat, words('command.broad'))
   const off = whyNoCommands()
-  if (off) return say(chat, words.off(off))
+  if (off) return say(chat, words('command.off', { why: off }))
 
   const pending = pendingOf(chat, command, understanding.terminal ?? {})
   const shown = shownText(pending, words)
@@ -79,8 +79,8 @@ function pendingOf(
 }
 
 /** Without a build, the project is only the chat itself, which everybody sees. */
-function shownText({ command, cwd, project, jobId }: PendingCommand, { runs }: CommandReplies): string {
-  return `${runs(jobId ? project : '', cwd)}\n\n\`${readableCommand(command)}\``
+function shownText({ command, cwd, project, jobId }: PendingCommand, says: ToolsSays): string {
+  return `${says('command.runs', { project: jobId ? project : '', folder: cwd })}\n\n\`${readableCommand(command)}\``
 }
 
 /** Only what stands in the message by itself counts: a model may have read a command into it. */
@@ -111,19 +111,19 @@ export async function approveCommand(asked: Asked): Promise<Outcome> {
   if (!pending || (skill && skill.at > pending.createdAt)) return approveSkill(asked)
   settleSkill(chat)
   const { command, cwd, project, target, env, hash, jobId, expiresAt } = pending
-  const words = commandRepliesIn(chat)
+  const words = toolsSays(chat)
   const job = jobOf(chat)
   const refusals: [applies: boolean, event: string, line: string][] = [
-    [!(expiresAt >= Date.now()), 'Terminal approval expired', words.expired],
+    [!(expiresAt >= Date.now()), 'Terminal approval expired', words('command.expired')],
     [
       jobId !== null && jobId !== undefined && job?.jobId20 !== jobId,
       'Terminal approval was for another job',
-      words.otherBuild,
+      words('command.otherBuild'),
     ],
     [
       terminalApprovalKey20(command, cwd, project, target, env) !== hash,
       'Terminal approval no longer matches',
-      words.otherCommand,
+      words('command.otherCommand'),
     ],
   ]
   const refusal = refusals.find(([applies]) => applies)
@@ -141,19 +141,19 @@ async function run({ chat, files, generation }: Asked, pending: PendingCommand):
   // From here on nothing of the message has to be sent again, whatever becomes of the page.
   markSendState20(chat, lastUserMessage20(chat))
   note(chat, 'allow', `Terminal approved: ${cut(pending.command, 80)}`)
-  setFeedLive83(commandRepliesIn(chat)[pending.target === 'shell' ? 'inShell' : 'inSandbox'])
+  setFeedLive83(toolsSays(chat)(pending.target === 'shell' ? 'command.inShell' : 'command.inSandbox'))
   await runApprovedTerminal20(chat, { ...pending, files }, generation)
   return { handled: true }
 }
 
 async function approveSkill({ chat }: Asked): Promise<Outcome> {
   const skill = chat.pendingSkill20
-  if (!skill || !late.runSkill20) return say(chat, commandRepliesIn(chat).noneWaits)
+  if (!skill || !late.runSkill20) return say(chat, toolsSays(chat)('command.noneWaits'))
   const isValid = skill.at + validMs >= Date.now()
   settle(chat)
   settleSkill(chat, isValid ? 'yes' : 'no')
   save()
-  if (!isValid) return say(chat, commandRepliesIn(chat).expired)
+  if (!isValid) return say(chat, toolsSays(chat)('command.expired'))
   return late.runSkill20(skill.name, skill.argsText, chat, { isApproved: true })
 }
 
