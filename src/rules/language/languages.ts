@@ -52,19 +52,19 @@ const understood = {
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
     wetter kurs aktie uhrzeit
     montag dienstag mittwoch donnerstag freitag samstag sonntag`,
-  es: `el la los las que de me mi mis y a en por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
+  es: `el la los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
       tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta
     lunes martes miércoles jueves viernes sábado domingo`,
-  fr: `le la les de des du que me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
+  fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche`,
-  it: `il lo la i gli le un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
+  it: `il lo la i gli le va vado vai un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
