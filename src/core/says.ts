@@ -19,8 +19,8 @@ export interface Say<Key extends string = string> {
   retell(group: string, text: string): string
 }
 
-/** To whom it is said: what they have written, or the chat that they write in. */
-export type Told = string | Pick<Chat, 'messages'> | null | undefined
+/** To whom it is said: what they have written, the chat that they write in, or the language that they speak. */
+export type Told = string | Pick<Chat, 'messages'> | { tongue: string } | null | undefined
 
 /** By their files: `../../packing/says/de.json`. */
 type Rooms = Readonly<Record<string, Sentences>>
@@ -98,6 +98,7 @@ function firstIn(sentences: Sentences, keys: readonly string[], text: string): {
 function tongueFor(told: Told, message?: Message): string {
   if (!told) return 'en'
   if (typeof told === 'string') return tongueOf(told)
+  if ('tongue' in told) return told.tongue
   return (message ? tongueBefore(message, told.messages) : latestTongue(told.messages)) ?? 'en'
 }
 
@@ -110,7 +111,8 @@ function wordsIn(tongue: string): Rooms | undefined {
 
 /** Whoever is about to say something that is kept waits for the words of that language, and of what was said last. */
 export async function readyToSay(told: Told): Promise<void> {
-  const last = told && typeof told !== 'string' && told.messages.findLast(({ role }) => role === 'assistant')
+  const last =
+    told && typeof told === 'object' && 'messages' in told && told.messages.findLast(({ role }) => role === 'assistant')
   await Promise.all([takeWords(tongueFor(told)), last && takeWords(tongueFor(told, last))])
 }
 

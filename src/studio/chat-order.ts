@@ -7,9 +7,9 @@ import { sizeInFile } from '#files/picture-size'
 import { cut } from '#rules/text'
 import { findModel, genModelsFor133 } from '#studio/catalogue'
 import { lookForMakers, makerOf } from '#studio/makers'
-import { lineIn, tongueOfOrder } from '#studio/making-words'
 import { shapeToKeep } from '#studio/ordered'
 import { captionOf, orderFor } from '#studio/run'
+import { studioSays } from '#studio/says'
 import { allows, ratioLike } from '#studio/settings'
 import { shapeIn } from '#studio/shape-words'
 import { genPickedModel133, genResolvedSettings134 } from '#studio/stores'
@@ -25,11 +25,8 @@ export async function orderInChat(
   said: string = words,
 ): Promise<Message> {
   const prompt = cut(words.trim(), 4000)
-  const tongue = tongueOfOrder(prompt, chat)
-  if (!prompt) {
-    const asked = `What should the ${surface === 'video' ? 'video' : 'picture'} show?`
-    return postAssistant20(chat, lineIn(tongue, asked))
-  }
+  const says = studioSays(chat)
+  if (!prompt) return postAssistant20(chat, says(`ask.${surface}`))
   await lookForMakers()
   const model = modelFor(surface, files.length > 0)
   const media = await keep(files, model, isTemporary(chat))
@@ -44,8 +41,8 @@ export async function orderInChat(
     createdAt: Date.now(),
   }
   const isWithoutFiles = files.length > 0 && media.length === 0
-  const caption = captionOf({ kind: surface, prompt }, tongue)
-  const note = isWithoutFiles ? `\n\n${lineIn(tongue, 'Made from your words alone.')}` : ''
+  const caption = captionOf({ kind: surface, prompt }, says)
+  const note = isWithoutFiles ? `\n\n${says('wordsAlone')}` : ''
   const message = await postAssistant20(chat, caption + note)
   orderFor(plane, chat, message)
   return message

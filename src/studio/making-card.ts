@@ -7,7 +7,7 @@ import { shouldQueue } from '#relay/connection'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
 import { makerOf } from '#studio/makers'
-import { makingWords, tongueOfOrder, whyInWords } from '#studio/making-words'
+import { notMade, studioSays } from '#studio/says'
 import type { RunRecord } from '#studio/types'
 
 declare module '#core/records' {
@@ -26,18 +26,16 @@ addPieces({
     const run = runOf(message.making)
     const row = run?.rows[0]
     if (!run || !row) return null
-    const tongue = tongueOfOrder(run.prompt, chat, message)
-    const words = makingWords(tongue)
+    const words = studioSays(chat, message)
     if (row.status === 'running') {
       const look = `--ratio: ${run.ratio || 1}; background: ${genArtFor138(run.id, run.kind)}`
-      const doing = shouldQueue() ? words.waits : words[run.kind === 'video' ? 'video' : 'picture']
-      return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>${words.cancel}</button></div>`
+      const doing = shouldQueue() ? words('waits') : words(`making.${run.kind}`)
+      return html`<div class="making" style="${look}"><span role="status">${doing}</span><span class="gen-run-clock136" data-gen-started="${run.createdAt}"></span><button type="button" class="button quiet" data-stop-making>${words('cancel')}</button></div>`
     }
-    const why = row.status === 'canceled' ? words.stopped : whyInWords(tongue, row.error) || words.failed
     const connect =
       makerOf(run.model) === null &&
-      html`<button type="button" class="button" data-connect-maker>${words.connect}</button>`
-    return html`<div class="card card-line"><span>${why}</span>${connect}<button type="button" class="button" data-make-again>${words.again}</button></div>`
+      html`<button type="button" class="button" data-connect-maker>${words('connect')}</button>`
+    return html`<div class="card card-line"><span>${notMade(words, row)}</span>${connect}<button type="button" class="button" data-make-again>${words('again')}</button></div>`
   },
 })
 

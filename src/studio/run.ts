@@ -9,13 +9,13 @@ import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/naming'
-import { tongueOf } from '#rules/language/languages'
 import { messageOf, oneLine, shorten } from '#rules/text'
 import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { findModel, getGenModel133 } from '#studio/catalogue'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140, type SubmitOptions } from '#studio/client'
 import { nameOfModel } from '#studio/makers'
 import { statusOf } from '#studio/read-runs'
+import { studioSays } from '#studio/says'
 import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
 import {
   genActiveSetBatch139,
@@ -202,20 +202,8 @@ function settle(id: string, offset: number, status: RowStatus, url = '', error =
 }
 
 /** What a model reads of the picture later, and people above it. */
-export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>, tongue = tongueOf(prompt)): string {
-  const shown = shorten(oneLine(prompt), 140)
-  const own = captions[tongue]
-  if (own) return own[kind === 'video' ? 1 : 0].replace('…', () => shown)
-  return `${kind === 'video' ? 'Video' : 'Image'} for: “${shown}”`
-}
-
-const captions: Readonly<Record<string, readonly [image: string, video: string]>> = {
-  de: ['Bild: „…“', 'Video: „…“'],
-  es: ['Imagen: «…»', 'Vídeo: «…»'],
-  fr: ['Image : « … »', 'Vidéo : « … »'],
-  it: ['Immagine: «…»', 'Video: «…»'],
-  pt: ['Imagem: “…”', 'Vídeo: “…”'],
-  zh: ['图片：“…”', '视频：“…”'],
+export function captionOf({ kind, prompt }: Pick<RunRecord, 'kind' | 'prompt'>, words = studioSays(prompt)): string {
+  return words(`caption.${kind}`, { prompt: shorten(oneLine(prompt), 140) })
 }
 
 function shownAs({ kind, prompt, url }: Pick<GalleryItem, 'kind' | 'prompt' | 'url'>): Partial<Message> {

@@ -39,7 +39,7 @@ declare module '#core/records' {
   interface Message {
     /** An episode of a podcast that can be heard here. */
     episode117?: string
-    /** What stands on its button, where the chat is in another language than English. */
+    /** What stands on its button. */
     listen?: string
   }
 }

@@ -15,7 +15,6 @@ import type { Episode, Failed } from '#voice/podcast/catalogue'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
 import { subscriptionCode117 } from '#voice/podcast/publish'
 import { podcastRenderEpisode117 } from '#voice/podcast/render'
-import { type PodcastReplies, podcastRepliesTo } from '#voice/podcast/replies'
 import {
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
@@ -26,6 +25,7 @@ import {
   seriesFor,
 } from '#voice/podcast/write'
 import { readAloud } from '#voice/read-aloud/engine'
+import { type VoiceSays, voiceSays } from '#voice/says'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
 import { isRecording } from '#voice/wishes'
 import type { Understanding } from '#wishes/intents'
@@ -38,24 +38,24 @@ function wishOf({ podcast117 }: Understanding): PodcastWish {
   return Object.fromEntries(names.map((name) => [name, podcast117?.[name] ?? ''])) as PodcastWish
 }
 
-const whyNot = ({ faults }: PodcastReplies, { error, cause = 'other' }: Failed) => faults?.[cause] ?? error
+const whyNot = (words: VoiceSays, { error, cause = 'other' }: Failed) => words(`podcast.faults.${cause}`, { error })
 
 export async function tendPodcast(asked: Asked): Promise<Dispatch> {
   const { chat, said, understanding } = asked
-  const words = podcastRepliesTo(said)
+  const words = voiceSays(said)
   const action = understanding.podcast117?.action
   const wish = wishOf(understanding)
   if (action === 'list') return say(chat, podcastListText117(words))
   if (action === 'create_series') {
     const made = podcastCreateSeriesArgs117(wish.series)
-    return say(chat, made.ok ? words.seriesMade(made.series.title) : whyNot(words, made))
+    return say(chat, made.ok ? words('podcast.seriesMade', { title: made.series.title }) : whyNot(words, made))
   }
   if (action === 'create_episode') return makeEpisode(asked, wish)
-  if (!action) return say(chat, words.ways)
+  if (!action) return say(chat, words('podcast.ways'))
   const called = wish.episode || wish.title
   const found = findEpisode(called, wish.series, chat)
   if (found) return acts[action](chat, found.episode, found.series, words)
-  return say(chat, called ? words.unknown(called) : words.none)
+  return say(chat, called ? words('podcast.unknown', { title: called }) : words('podcast.none'))
 }
 
 /** The one of that title; else the one that the last answer speaks of, or the newest. */
@@ -76,20 +76,20 @@ function findEpisode(title: string, seriesTitle: string, chat: Chat) {
 
 /** Where the user hasn't said what it is to say, it says what was talked about. */
 async function makeEpisode({ chat, text, said, generation }: Asked, wish: PodcastWish): Promise<Dispatch> {
-  const words = podcastRepliesTo(said)
+  const words = voiceSays(said)
   const stop = generation.controller.signal
   const { series, topic } = wish
   const hasTalk = topic !== '' || chat.messages.some(({ role }) => role === 'assistant')
-  if (!wish.script && !hasTalk) return say(chat, words.about)
+  if (!wish.script && !hasTalk) return say(chat, words('podcast.about'))
   const repeats = repeatsTopic(topic, seriesFor(series))
   if (repeats) return say(chat, whyNot(words, repeats))
-  if (!wish.script && state.currentChatId === chat.id) setFeedLive83(words.writes)
+  if (!wish.script && state.currentChatId === chat.id) setFeedLive83(words('podcast.writes'))
   const written = wish.script ? { title: '', script: wish.script } : await scriptFromTalk(chat, text, stop)
   if (stop.aborted) return { handled: true }
-  if (!written) return say(chat, words.notWritten)
+  if (!written) return say(chat, words('podcast.notWritten'))
   const voice = wish.voice ? resolveVoiceId117(wish.voice) : state.voice76
-  if (!voice) return say(chat, words.noVoice(wish.voice))
-  if (!podcastSelected117() || series) makeSeries(series || words.series)
+  if (!voice) return say(chat, words('podcast.noVoice', { name: wish.voice }))
+  if (!podcastSelected117() || series) makeSeries(series || words('podcast.series'))
   const made = podcastCreateEpisodeArgs117({
     seriesTitle: series,
     title: wish.title || written.title,
@@ -98,7 +98,7 @@ async function makeEpisode({ chat, text, said, generation }: Asked, wish: Podcas
     voice,
   })
   if (!made.ok) return say(chat, whyNot(words, made))
-  await say(chat, words.written(made.episode.title))
+  await say(chat, words('podcast.written', { title: made.episode.title }))
   return acts.render(chat, made.episode, made.series, words)
 }
 
@@ -108,32 +108,36 @@ function makeSeries(title: string): void {
 }
 
 /** An episode with the button that plays it. */
-const heard = (episode117: string, { listen }: PodcastReplies) => ({ episode117, ...(listen && { listen }) })
+const heard = (episode117: string, words: VoiceSays) => ({ episode117, listen: words('podcast.listen') })
 
-type Act = (chat: Chat, episode: Episode, series: PodcastSeries, words: PodcastReplies) => Promise<Dispatch>
+type Act = (chat: Chat, episode: Episode, series: PodcastSeries, words: VoiceSays) => Promise<Dispatch>
 
 const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
   async render(chat, { episode_id: id }, _, words) {
-    if (state.currentChatId === chat.id) setFeedLive83(words.speaks)
+    if (state.currentChatId === chat.id) setFeedLive83(words('podcast.speaks'))
     const made = await podcastRenderEpisode117(id)
     if (!made.ok) return say(chat, whyNot(words, made))
-    return say(chat, words.ready(made.title), heard(id, words))
+    return say(chat, words('podcast.ready', { title: made.title }), heard(id, words))
   },
   async play(chat, { episode_id: id, title, audioBytes, audioUrl }, _, words) {
-    if (!audioBytes && !audioUrl) return say(chat, words.noSound)
-    return say(chat, words.here(title), heard(id, words))
+    if (!audioBytes && !audioUrl) return say(chat, words('podcast.noSound'))
+    return say(chat, words('podcast.here', { title }), heard(id, words))
   },
   async publish(chat, { episode_id: id }, series, words) {
     const done = await podcastPublishEpisode117(id)
     if (!done.ok) return say(chat, whyNot(words, done))
     const { feedUrl } = subscriptionCode117(series, RELAY65)
     const isOnlyHere = /^https?:\/\/(?:localhost|127\.|\[::1\])/.test(feedUrl)
-    const lines = [words.published(done.title), `${words.feed} <${feedUrl}>`, ...(isOnlyHere ? [words.onlyHere] : [])]
+    const lines = [
+      words('podcast.published', { title: done.title }),
+      `${words('podcast.feed')} <${feedUrl}>`,
+      ...(isOnlyHere ? [words('podcast.onlyHere')] : []),
+    ]
     return say(chat, lines.join('\n'))
   },
   async unpublish(chat, { episode_id: id }, _, words) {
     const done = await podcastUnpublishEpisode117(id)
-    return say(chat, done.ok ? words.unpublished(done.title) : whyNot(words, done))
+    return say(chat, done.ok ? words('podcast.unpublished', { title: done.title }) : whyNot(words, done))
   },
 }
 
@@ -180,7 +184,7 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
     )
   }
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
-  if (!preset) return say(chat, podcastRepliesTo(said).noVoice(voice ?? ''))
+  if (!preset) return say(chat, voiceSays(said)('podcast.noVoice', { name: voice ?? '' }))
   const answer = chat.messages.findLast(
     (message) => isAnswer(message) && message.content.trim() && ![readsNow, now].includes(message.content),
   )

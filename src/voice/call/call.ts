@@ -3,6 +3,7 @@ import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { nextTurn } from '#core/next-turn'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { spokenLanguage } from '#rules/language/spoken'
@@ -53,6 +54,7 @@ export async function openCall43(): Promise<boolean> {
     speakerOn43: true,
     heard: '',
   })
+  void readyToSay({ tongue: call.language })
   setState43('connecting', 'Connecting…')
   others?.postMessage('begins')
   trustRecognition()

@@ -1,4 +1,5 @@
 import { spokenText } from '#chats/answer-text'
+import { type VoiceSays, voiceSays } from '#voice/says'
 import './call.late.css'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
@@ -12,10 +13,9 @@ import { renew } from '#kit/renew'
 import { madeFileHere } from '#relay/made-file'
 import { resolveImageDisplay76 } from '#render/file-cards'
 import { oneLine } from '#rules/text'
-import { makingWords, tongueOfOrder, whyInWords } from '#studio/making-words'
+import { notMade, studioSays } from '#studio/says'
 import { endCall43, openCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { camera, shareScreen43, toggleCamera43 } from '#voice/call/camera'
-import { lineWords } from '#voice/call/line-words'
 import { microphone } from '#voice/call/microphone'
 import { callSound } from '#voice/call/player'
 import {
@@ -121,6 +121,7 @@ const isDeaf = () => call.state43 === 'connected' && microphone.micFailed72
 const isConnected = () => ['connected', 'listening', 'speaking'].includes(call.state43)
 
 function callMarkup(): Markup {
+  const says = voiceSays(openChat())
   const { state43, line, heard, imagineMode62 } = call
   const episode = latestReadyEpisode117()
   // With push to talk, nothing else would tell what to do.
@@ -142,9 +143,9 @@ function callMarkup(): Markup {
       </button>
       <video id="voiceCamPreview43" class="${camera.stream ? '' : 'hidden'}" data-own muted playsinline aria-label="Your camera preview"></video>
     </div>
-    <p id="voiceStatus43" class="${mark}" role="status"><span id="voiceStatusText43">${lineWords(isWaiting ? 'Hold the microphone and speak' : line)}</span></p>
+    <p id="voiceStatus43" class="${mark}" role="status"><span id="voiceStatusText43">${isWaiting ? says('call.hold') : says.retell('line', line)}</span></p>
     <div id="voiceTranscript62" tabindex="0" role="log" aria-label="What was said"><ul id="voiceTranscriptList62">${transcript()}</ul><p id="voiceHeard43" dir="auto">${heard}</p></div>
-    <div class="call-next">${next()}</div>
+    <div class="call-next">${next(says)}</div>
     <div class="call-controls">
       ${control('voiceCamBtn43', 'Camera', camera.stream ? 'camera' : 'camera-off', Boolean(camera.stream), cameraHint(), cameraMark())}
       ${control('voiceSpeakerBtn43', 'Speaker', call.speakerOn43 ? 'speak' : 'speak-off', call.speakerOn43)}
@@ -166,21 +167,21 @@ function callMarkup(): Markup {
 }
 
 /** What the user may do next, where that isn't simply to speak. */
-function next(): Markup | false {
+function next(says: VoiceSays): Markup | false {
   if (call.state43 === 'paused') {
-    return html`<div id="voicePaused43">${icon('pause')} ${lineWords('Voice is paused')} <button type="button" id="voiceResume43" class="button primary" data-call="resume">${lineWords('Resume')}</button></div>`
+    return html`<div id="voicePaused43">${icon('pause')} ${says('call.paused')} <button type="button" id="voiceResume43" class="button primary" data-call="resume">${says('call.resume')}</button></div>`
   }
   if (!canHear()) {
-    return html`<button type="button" class="button primary" data-call="connect">${lineWords('Connect a speech server')}</button>`
+    return html`<button type="button" class="button primary" data-call="connect">${says('call.connect')}</button>`
   }
   if (isDeaf()) {
-    return html`<button type="button" class="chip" data-call="ahead">${icon('retry')} ${lineWords('Try again')}</button>`
+    return html`<button type="button" class="chip" data-call="ahead">${icon('retry')} ${says('call.again')}</button>`
   }
   const hint = 'Go ahead starts listening — while Vexora is speaking, it stops the reply so you can speak.'
   return (
     ['connected', 'speaking'].includes(call.state43) &&
-    html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} ${lineWords('Try again')}</button>`}
-      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} ${lineWords('Go ahead')}</button>`
+    html`${canHearAgain() && html`<button type="button" class="chip" data-call="again" title="Tries again to write down what you said">${icon('retry')} ${says('call.again')}</button>`}
+      <button type="button" id="voiceGoAhead62" class="chip" data-call="ahead" title="${hint}">${icon('mic')} ${says('call.goAhead')}</button>`
   )
 }
 
@@ -230,10 +231,8 @@ function pictureIn(message: Message): Markup | null {
   const run = making && state.genRuns136.list.find(({ id }) => id === making)
   if (run) {
     const [row] = run.rows
-    const tongue = tongueOfOrder(run.prompt, openChat(), message)
-    const words = makingWords(tongue)
-    const doing = words[run.kind === 'video' ? 'video' : 'picture']
-    return html`<span class="call-picture">${row?.status === 'running' ? doing : whyInWords(tongue, row?.error ?? '') || words.failed}</span>`
+    const says = studioSays(openChat(), message)
+    return html`<span class="call-picture">${row!.status === 'running' ? says(`making.${run.kind}`) : notMade(says, row!)}</span>`
   }
   if (videoUrl) {
     return html`<video class="call-picture" controls playsinline preload="metadata" src="${madeFileHere(videoUrl)}"></video>`

@@ -4,13 +4,13 @@ import { state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'
 import { keepSound, keepWords } from '#voice/call/left-over'
 import { micFailText72, microphone, openMicStream43 } from '#voice/call/microphone'
-import { spokenNews } from '#voice/call/own-words'
 import { canRecognise, recognise } from '#voice/call/recognition'
 import { SpokenReply } from '#voice/call/reply'
 import { added, isHum } from '#voice/call/sentences'
 import { call, isActive, isHandsFree, isLive43, setState43 } from '#voice/call/state'
 import { keepLatest, type Listener, type Listening, lastSecond, type Said, Take } from '#voice/call/take'
 import { CallTurn } from '#voice/call/turn'
+import { voiceSays } from '#voice/says'
 import { canWriteDown, lineFor } from '#voice/transcribe/call'
 import { addToText } from '#voice/transcribe/chunks'
 
@@ -277,7 +277,8 @@ export function endReply(): void {
 }
 
 export function tellInCall(text: string): void {
-  floor.news.push(spokenNews(text, call.language))
+  const reminder = voiceSays({ tongue: call.language })('call.reminder')
+  floor.news.push(text.replace(/^Reminder(?=: )/, reminder))
 }
 
 function tellNews(): void {

@@ -8,10 +8,12 @@ import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import type { Failure } from '#models/types'
 import { whyNoMaker } from '#studio/makers'
+import { notMade, studioSays } from '#studio/says'
 import type { RunRecord } from '#studio/types'
-import { spokenFailure, spokenMaking } from '#voice/call/own-words'
 import { call } from '#voice/call/state'
+import { voiceSays } from '#voice/says'
 import { fileOf } from '#voice/transcribe/call'
 
 /** Where a message of the call stands in its chat, which is also what the call leaves behind. */
@@ -77,12 +79,12 @@ export class CallTurn {
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
     let isUnknown = false
     const said = replies.map((reply) => {
-      if (reply.failure) return spokenFailure(reply.content, reply.failure.kind, call.language)
+      if (reply.failure) return spokenFailure(reply.content, reply.failure)
       const run = runOf(reply)
       if (!run) return spokenText(reply)
       // Whether anything makes it is known a moment later.
       isUnknown ||= run.status === 'running' && whyNoMaker(run.kind) !== ''
-      return isUnknown ? '' : spokenMaking(run, call.language)
+      return isUnknown ? '' : spokenMaking(run)
     })
     const texts = [...said, isBeingWritten ? generation.partial : '']
     const text = texts.filter(Boolean).join('\n\n')
@@ -178,4 +180,16 @@ function forget({ chatId, key, address }: (typeof recorded)[number]): void {
   const message = state.chats[chatId]?.messages.find((one) => messageKey(one) === key)
   if (message?.voiceAudio63 === address) delete message.voiceAudio63
   URL.revokeObjectURL(address)
+}
+
+/** The chat has it too, and more exactly. */
+function spokenFailure(text: string, { kind }: Failure): string {
+  return voiceSays({ tongue: call.language })(kind === 'settings' ? 'call.settings' : 'call.unanswered', { text })
+}
+
+/** Of a picture or video that was ordered: that it comes, or why it doesn't. */
+function spokenMaking({ kind, status, rows }: RunRecord): string {
+  const spoken = { tongue: call.language }
+  const isComing = status === 'running' || status === 'completed'
+  return isComing ? voiceSays(spoken)(`call.${kind}`) : notMade(studioSays(spoken), rows[0]!)
 }

@@ -22,6 +22,7 @@ import {
   updateCover117,
 } from '#voice/podcast/catalogue'
 import { gone, podcastFindEpisode117, retryOf } from '#voice/podcast/render'
+import { type VoiceSays, voiceSays } from '#voice/says'
 
 /** The series that the screen shows, and in which an episode is written that names none. */
 let podcastSelectedSeries117 = ''
@@ -117,21 +118,14 @@ export function removeSeries(id: string): () => void {
   }
 }
 
-const inEnglish = {
-  noSeries: 'No podcast series yet — tell me a series title and I will make one.',
-  states: { published: 'published', ready: 'ready to publish', draft: 'draft' },
-  noEpisodes: 'no episodes yet',
-}
-
-export function podcastListText117(words: Partial<typeof inEnglish> = {}): string {
-  const { noSeries, states, noEpisodes } = { ...inEnglish, ...words }
+export function podcastListText117(words: VoiceSays = voiceSays(null)): string {
   const { series } = state.podcastCatalog117
-  if (series.length === 0) return noSeries
+  if (series.length === 0) return words('podcast.noSeries')
   return series
     .flatMap(({ title, episodes }) => [
       `“${title || 'Untitled series'}”`,
-      ...episodes.map((one) => `  • ${one.title || 'Untitled episode'} — ${states[one.status]}`),
-      ...(episodes.length === 0 ? [`  (${noEpisodes})`] : []),
+      ...episodes.map((one) => `  • ${one.title || 'Untitled episode'} — ${words(`podcast.states.${one.status}`)}`),
+      ...(episodes.length === 0 ? [`  (${words('podcast.noEpisodes')})`] : []),
     ])
     .join('\n')
 }
