@@ -1,16 +1,18 @@
 import { userZone } from '#core/zone'
-import { tongueOf } from '#rules/language/languages'
+import { isForeign, tongueOf } from '#rules/language/languages'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
 import { dayInWords, type Listener, momentInWords, whenInWords } from '#rules/time/when-words'
 
-/** Whoever has said this hears times in the same language, and all else of the app is English. */
-export function listener(said = ''): Listener {
-  const tongue = tongueOf(said)
+/** How times, days and numbers are written for whoever has said this: as in the sentences around them. */
+export function localeOf(said = ''): string {
+  const tongue = isForeign(said) ? 'en' : tongueOf(said)
   const [own = ''] = navigator.languages
   const usual = tongue === 'en' ? 'en-GB' : tongue
-  return { now: Date.now(), zone: userZone(), locale: own.startsWith(tongue) ? own : usual }
+  return own.startsWith(tongue) ? own : usual
 }
+
+export const listener = (said = ''): Listener => ({ now: Date.now(), zone: userZone(), locale: localeOf(said) })
 
 /** When something comes: "tomorrow at 9:00", "every Monday at 18:30". Empty for what has no time. */
 export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRule | null)[], said?: string): string {

@@ -1,4 +1,6 @@
+import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { remembered } from '#rules/remembered'
 import { addDays, dayOf, dayText, partsIn } from '#rules/time/calendar'
 
 /** Days as the user lives them, as texts such as "2026-06-10", which sort by time. */
@@ -18,11 +20,15 @@ export function daysAfter(day: string, days: number): string {
   return from ? dayText(addDays(from, days)) : ''
 }
 
-const form = new Intl.DateTimeFormat(undefined, { dateStyle: 'medium', timeZone: 'UTC' })
+const formOf = remembered(
+  (language) => new Intl.DateTimeFormat(language || undefined, { dateStyle: 'medium', timeZone: 'UTC' }),
+)
+
+/** As people write it who have said this. */
+export const dayFor = (said: string, day: string): string => dayInWords(day, said && localeOf(said))
 
 /** In the form of the device, or of the language that is given. */
-export function dayInWords(day: string, language?: string): string {
+export function dayInWords(day: string, language = ''): string {
   const found = dayOf(day)
-  const own = language ? new Intl.DateTimeFormat(language, { dateStyle: 'medium', timeZone: 'UTC' }) : form
-  return found ? own.format(Date.UTC(found.y, found.mo - 1, found.d)) : ''
+  return found ? formOf(language).format(Date.UTC(found.y, found.mo - 1, found.d)) : ''
 }

@@ -1,5 +1,5 @@
 import type { Goal, ListOf } from '#core/records'
-import { dayInWords, todayKey104, validDay } from '#memory/days'
+import { todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
 import { timedId } from '#rules/ids'
 import { titlesMatch104 } from '#rules/language/titles'
@@ -130,12 +130,6 @@ export function overlapOf(store: Store, goal: Goal): Goal | undefined {
   const isActive = ({ status, parentId }: Goal) => status === 'active' && !parentId
   if (!isActive(goal)) return undefined
   return store.list.find((other) => other.id !== goal.id && isActive(other) && titlesMatch104(goal.title, other.title))
-}
-
-export function goalSummary104({ title, status, timeframe, entries }: Goal): string {
-  const count = entries.length
-  const notes = count > 0 && `${count} progress ${count === 1 ? 'note' : 'notes'}`
-  return [title, `(${status})`, timeframe && `by ${dayInWords(timeframe)}`, notes].filter(Boolean).join(' ')
 }
 
 const about = ({ description }: Goal) => `About: ${description || '(no description)'}`

@@ -1,7 +1,8 @@
-import { dayInWords } from '#memory/days'
+import { localeOf } from '#core/when'
+import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
 import { amountText, metricName, numberIn, speaksOf, sumsOf, unitOf } from '#memory/life-sums'
-import { type LogReplies, logRepliesTo } from '#memory/log-replies'
+import { memorySays } from '#memory/says'
 import { measureOf, rounded } from '#rules/records/measures'
 import type { Period } from '#rules/time/periods'
 
@@ -25,31 +26,37 @@ export function answerFrom(
   { metric, about, period, how }: LifeQuestion,
   said = '',
 ): string {
-  const words = logRepliesTo(said)
+  const says = memorySays(said)
   const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period?.name ?? ''
-  const name = metricName(metric || about, words)
+  const name = metricName(metric || about, said)
   const all = inTime.filter((entry) => isMeant(entry, metric, about))
   const narrow = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
   const found = narrow.length > 0 ? narrow : all
-  if (found.length === 0) return words.noneOf(name, when)
-  if (how) return words.sum(name, when, how === 'most' ? mostOf(found, words) : averageOf(found, words))
-  const lines = sumsOf(found, words).map(({ name, texts, count, isState }) => {
+  if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
+  if (how) return says('log.sum', { name, when, what: how === 'most' ? mostOf(found, said) : averageOf(found, said) })
+  const list = new Intl.ListFormat(localeOf(said))
+  const lines = sumsOf(found, said).map(({ name, texts, count, isState }) => {
     const of = narrow.length > 0 ? ` (${about})` : ''
-    const isOneDay = found[0]!.date === period?.from && found[0]!.date === period.to
-    const day = isOneDay ? '' : words.on + dayInWords(found[0]!.date, words.language)
+    const [{ date }] = found as [LifeEntry]
+    const isOneDay = date === period?.from && date === period.to
+    const amounts = list.format(texts)
     // How something stands names its own day.
-    const from = isState ? '' : count > 1 ? words.from(count) : day
-    return words.sum(name + of, when, texts.join(words.and) + from)
+    const isAll = isState || (count === 1 && isOneDay)
+    const from =
+      count > 1
+        ? says('log.from', { what: amounts, entries: count })
+        : says('log.on', { what: amounts, day: dayFor(said, date) })
+    return says('log.sum', { name: name + of, when, what: isAll ? amounts : from })
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {
-    const amount = amountText(numberIn(entry), unitOf(entry), words)
-    return `- ${dayInWords(entry.date, words.language)}: ${amount}${entry.note && ` — ${entry.note}`}`
+    const amount = amountText(numberIn(entry), unitOf(entry), said)
+    return `- ${dayFor(said, entry.date)}: ${amount}${entry.note && ` — ${entry.note}`}`
   })
   const left = found.length - rows.length
-  const more = rows.length > 0 && left > 0 ? [words.more(left)] : []
-  const missing = metric === 'budget' && about && narrow.length === 0 ? [words.without(about)] : []
+  const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
+  const missing = metric === 'budget' && about && narrow.length === 0 ? [says('log.without', { about })] : []
   return [...missing, ...lines, ...rows, ...more].join('\n')
 }
 
@@ -59,15 +66,17 @@ function alikeOf(found: readonly LifeEntry[]): LifeEntry[] {
   return found.filter((entry) => unitOf(entry) === unit)
 }
 
-function mostOf(found: readonly LifeEntry[], words: LogReplies): string {
+function mostOf(found: readonly LifeEntry[], said: string): string {
   const most = alikeOf(found).reduce((one, other) => (numberIn(other) > numberIn(one) ? other : one))
-  return words.most(amountText(numberIn(most), unitOf(most), words), dayInWords(most.date, words.language))
+  const amount = amountText(numberIn(most), unitOf(most), said)
+  return memorySays(said)('log.most', { amount, day: dayFor(said, most.date) })
 }
 
-function averageOf(found: readonly LifeEntry[], words: LogReplies): string {
+function averageOf(found: readonly LifeEntry[], said: string): string {
   const alike = alikeOf(found)
   const sum = alike.reduce((total, entry) => total + numberIn(entry), 0)
-  return words.average(amountText(rounded(sum / alike.length), unitOf(alike[0]!), words), alike.length)
+  const amount = amountText(rounded(sum / alike.length), unitOf(alike[0]!), said)
+  return memorySays(said)('log.average', { amount, entries: alike.length })
 }
 
 function isMeant(entry: LifeEntry, metric: string, about: string): boolean {

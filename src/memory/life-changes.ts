@@ -12,8 +12,7 @@ import {
   putBack,
 } from '#memory/life-log'
 import { entryText } from '#memory/life-sums'
-import { logRepliesTo } from '#memory/log-replies'
-import { recordRepliesTo } from '#memory/record-replies'
+import { memorySays } from '#memory/says'
 import { currencyOf, regionOf } from '#rules/language/region'
 
 /** Changes of the life log, by hand or in a chat: each is shown at once and can be taken back. */
@@ -34,8 +33,8 @@ export function logEntries(given: readonly Candidate[], said = ''): { entries: L
     entries.push(entry)
   }
   repaint()
-  const logged = entries.map((entry) => entryText(entry, logRepliesTo(said))).join(', ')
-  offerUndo(recordRepliesTo(said)?.saved(logged) ?? `Logged — ${logged}`, takeBack, { said })
+  const logged = entries.map((entry) => entryText(entry, said)).join(', ')
+  offerUndo(memorySays(said)('saved', { kind: 'entry', title: logged }), takeBack, { said })
   return { entries, error: '' }
 }
 
@@ -44,12 +43,12 @@ export function correctLogged(before: LifeEntry, given: Candidate, said = ''): s
   const { entry, error } = correctEntry(before, given)
   if (!entry) return error
   repaint()
-  const now = entryText(entry, logRepliesTo(said))
+  const now = entryText(entry, said)
   const goBack = () => {
     putBack(before)
     repaint()
   }
-  offerUndo(recordRepliesTo(said)?.changed(now) ?? `Changed to ${now}`, goBack, { said })
+  offerUndo(memorySays(said)('entryChanged', { title: now }), goBack, { said })
   return ''
 }
 
@@ -57,12 +56,12 @@ export function deleteLogged(id: string, said = ''): void {
   const entry = lifeLog98List().find((one) => one.id === id)
   if (!entry || !lifeLog98Remove(id)) return void notify20('action', 'That entry is already gone.')
   repaint()
-  const gone = entryText(entry, logRepliesTo(said))
+  const gone = entryText(entry, said)
   const goBack = () => {
     putBack(entry)
     repaint()
   }
-  offerUndo(recordRepliesTo(said)?.deleted(gone) ?? `Deleted — ${gone}`, goBack, { said })
+  offerUndo(memorySays(said)('deleted', { kind: 'entry', title: gone }), goBack, { said })
 }
 
 /** Whoever names none means the one they use. */

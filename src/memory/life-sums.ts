@@ -1,52 +1,33 @@
-import { dayInWords } from '#memory/days'
+import { localeOf } from '#core/when'
+import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
+import { memorySays } from '#memory/says'
 import { convert, dimensionOf, isUnit } from '#rules/records/amounts'
 import { measureOf, rounded } from '#rules/records/measures'
+import { remembered } from '#rules/remembered'
 import { begunLarge } from '#rules/text'
 
 /** What stands in the life log, in words and in sums. Only what is stored counts. */
 
-/** How a language calls what is counted. */
-export interface CountWords {
-  /** Whose numbers and dates are written; without it English numbers, and dates in the form of the device. */
-  language?: string
-  /** By the key of the measure, where it isn't called by its label. */
-  names: Readonly<Record<string, string>>
-  /** Of one, and of several. */
-  units: Readonly<Record<string, readonly [one: string, many: string]>>
-  /** Between an amount and its day. */
-  on: string
-}
-
-export const english: CountWords = {
-  names: { budget: 'Spending' },
-  units: { h: ['hour', 'hours'], mi: ['mile', 'miles'] },
-  on: ' on ',
-}
-
-/** Users name what they count, also "constructor". */
-const own = <T>(table: Readonly<Record<string, T>>, key: string): T | undefined =>
-  Object.hasOwn(table, key) ? table[key] : undefined
-
-const forms = new Map<string, Intl.NumberFormat>()
-
-export function amountText(value: number, unit: string, { language = 'en-GB', units }: CountWords = english): string {
+/** Each number is written as people write it who have `said` this, and so is what it counts. */
+export function amountText(value: number, unit: string, said = ''): string {
   const isPrice = /^[A-Z]{3}$/.test(unit)
   const least = isPrice && !Number.isInteger(value) ? 2 : 0
-  const form = `${language} ${least}`
-  const number =
-    forms.get(form) ?? new Intl.NumberFormat(language, { minimumFractionDigits: least, maximumFractionDigits: 2 })
-  forms.set(form, number)
-  const [one, many] = own(units, unit) ?? [isPrice ? unit : unit.replace(/s$/, ''), unit]
-  return [number.format(value), value === 1 ? one : many].filter(Boolean).join(' ')
+  const name = isPrice || value !== 1 ? unit : unit.replace(/s$/, '')
+  const counted = memorySays(said)('log.unit', { unit, count: value, name })
+  return [formOf(`${localeOf(said)} ${least}`).format(value), counted].filter(Boolean).join(' ')
 }
 
-export function metricName(metric: string, { names }: CountWords = english): string {
-  return own(names, metric) ?? measureOf(metric)?.label ?? begunLarge(metric)
-}
+const formOf = remembered((form) => {
+  const [language, least] = form.split(' ')
+  return new Intl.NumberFormat(language, { minimumFractionDigits: Number(least), maximumFractionDigits: 2 })
+})
 
-export function nameOf(entry: LifeEntry, words?: CountWords): string {
-  return metricName(entry.kind === 'budget' ? 'budget' : entry.metric, words)
+export const metricName = (metric: string, said = ''): string =>
+  memorySays(said)('log.measure', { metric, name: measureOf(metric)?.label ?? begunLarge(metric) })
+
+export function nameOf(entry: LifeEntry, said?: string): string {
+  return metricName(entry.kind === 'budget' ? 'budget' : entry.metric, said)
 }
 
 export function unitOf(entry: LifeEntry): string {
@@ -57,8 +38,8 @@ export function unitOf(entry: LifeEntry): string {
 export const numberIn = (entry: LifeEntry): number => (entry.kind === 'budget' ? entry.amount : entry.value)
 
 /** "Running: 10 km", "Spending: 12.5 EUR". */
-export function entryText(entry: LifeEntry, words?: CountWords): string {
-  return `${nameOf(entry, words)}: ${amountText(numberIn(entry), unitOf(entry), words)}`
+export function entryText(entry: LifeEntry, said?: string): string {
+  return `${nameOf(entry, said)}: ${amountText(numberIn(entry), unitOf(entry), said)}`
 }
 
 interface Sum {
@@ -71,17 +52,17 @@ interface Sum {
 }
 
 /** One for each thing that is counted, in the order of their latest entries. */
-export function sumsOf(entries: readonly LifeEntry[], words: CountWords = english): Sum[] {
+export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
   const groups = new Map<string, LifeEntry[]>()
   for (const entry of entries) {
-    const name = nameOf(entry, words)
+    const name = nameOf(entry, said)
     const group = groups.get(name)
     if (group) group.push(entry)
     else groups.set(name, [entry])
   }
   return Array.from(groups, ([name, group]) => ({
     name,
-    texts: textsOf(group, words),
+    texts: textsOf(group, said),
     count: group.length,
     isState: isState(group[0]!),
   })).reverse()
@@ -89,12 +70,11 @@ export function sumsOf(entries: readonly LifeEntry[], words: CountWords = englis
 
 const isState = (entry: LifeEntry) => entry.kind === 'health' && measureOf(entry.metric)?.isState === true
 
-function textsOf(group: readonly LifeEntry[], words: CountWords): string[] {
+function textsOf(group: readonly LifeEntry[], said: string): string[] {
   const latest = group.at(-1)!
   if (isState(latest)) {
-    return [
-      `${amountText(numberIn(latest), unitOf(latest), words)}${words.on}${dayInWords(latest.date, words.language)}`,
-    ]
+    const what = amountText(numberIn(latest), unitOf(latest), said)
+    return [memorySays(said)('log.on', { what, day: dayFor(said, latest.date) })]
   }
   const totals = new Map<string, number>()
   for (const entry of group) {
@@ -106,7 +86,7 @@ function textsOf(group: readonly LifeEntry[], words: CountWords): string[] {
     const into = same ?? unit
     totals.set(into, (totals.get(into) ?? 0) + (into === unit ? numberIn(entry) : convert(numberIn(entry), unit, into)))
   }
-  return Array.from(totals, ([unit, total]) => amountText(rounded(total), unit, words))
+  return Array.from(totals, ([unit, total]) => amountText(rounded(total), unit, said))
 }
 
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]{3,}|\p{Script=Han}{2,}/gu) ?? []

@@ -1,4 +1,6 @@
 import type { ListOf, Meeting } from '#core/records'
+import { dayFor } from '#memory/days'
+import { type MemorySays, memorySays } from '#memory/says'
 import { timedId } from '#rules/ids'
 import { anyOf } from '#rules/phrases'
 import { emptyMeeting, emptyRecap, type Recap } from '#rules/records/life-records'
@@ -118,32 +120,35 @@ export function isEmptyRecap(recap: Recap): boolean {
   return Object.values(recap).every((list) => list.length === 0)
 }
 
-/** Under their headings, in the order in which they are read. */
-export function recapParts({ recap }: Meeting): [heading: string, lines: string[]][] {
+/** Under their headings, in the order in which they are read, for whoever has said this. */
+export function recapParts({ recap }: Meeting, said = ''): [heading: string, lines: string[]][] {
+  const says = memorySays(said)
   const { decisions, proposals, openQuestions, actions, disagreements, background } = { ...emptyRecap(), ...recap }
   const quoted = (lines: string[]) => lines.map((line) => `“${line}”`)
   const parts: [string, string[]][] = [
-    ['Decisions', quoted(decisions)],
-    ['Proposals', proposals],
-    ['Open questions', openQuestions],
-    ['Actions', actions.map(({ text, owner }) => `${text} (${owner || 'no owner'})`)],
-    ['Disagreements', quoted(disagreements)],
-    ['Background', background],
+    [says('recap.decisions'), quoted(decisions)],
+    [says('recap.proposals'), proposals],
+    [says('recap.openQuestions'), openQuestions],
+    [says('recap.actions'), withOwners(actions, says)],
+    [says('recap.disagreements'), quoted(disagreements)],
+    [says('recap.background'), background],
   ]
   return parts.filter(([, lines]) => lines.length > 0)
 }
 
+const withOwners = (actions: Recap['actions'], says: MemorySays) =>
+  actions.map(({ text, owner }) => `${text} (${owner || says('noOwner')})`)
+
 /** To those who were there, and to no one else. */
-export function composeFollowUp105(meeting: Meeting): string {
-  const { title, date, attendees } = meeting
-  const { decisions, actions, openQuestions } = { ...emptyRecap(), ...meeting.recap }
-  const tasks = actions.map(({ text, owner }) => `${text} (${owner || 'no owner'})`)
-  const lines = [
-    `Follow-up from "${title}"${date ? ` (${date})` : ''}:`,
-    decisions.length > 0 && `Decisions: ${decisions.join('; ')}`,
-    tasks.length > 0 && `Actions: ${tasks.join('; ')}`,
-    openQuestions.length > 0 && `Open questions: ${openQuestions.join('; ')}`,
-  ]
-  const to = attendees.join(', ')
-  return `Send a follow-up email to ${to} about the meeting "${title}":\n\n${lines.filter(Boolean).join('\n')}`
+export function composeFollowUp105({ title, date, attendees, recap }: Meeting, said = ''): string {
+  const says = memorySays(said)
+  const { decisions, actions, openQuestions } = { ...emptyRecap(), ...recap }
+  const parts = [
+    [says('recap.decisions'), decisions],
+    [says('recap.actions'), withOwners(actions, says)],
+    [says('recap.openQuestions'), openQuestions],
+  ] as const
+  const lines = parts.flatMap(([heading, all]) => (all.length > 0 ? `${heading}: ${all.join('; ')}` : []))
+  const about = says('mailAbout', { title, day: dayFor(said, date) })
+  return `${says('mailTo', { names: attendees.join(', '), title })}\n\n${[about, ...lines].join('\n')}`
 }

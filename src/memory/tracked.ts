@@ -1,6 +1,7 @@
 import type { ListOf, TrackedItem } from '#core/records'
-import { dayInWords, daysAfter, todayKey104, validDay } from '#memory/days'
+import { daysAfter, todayKey104, validDay } from '#memory/days'
 import { addLine } from '#memory/log-lines'
+import { memorySays } from '#memory/says'
 import { timedId } from '#rules/ids'
 import { isSameThing, titleForm, titlesMatch104 } from '#rules/language/titles'
 import { emptyTracked, trackedTypes } from '#rules/records/life-records'
@@ -134,15 +135,14 @@ const quietFor = 14
 const blockedFor = 7
 
 /** What the user may want to do about things that rest, as many as are asked for. Nothing is done by itself. */
-export function suggestions104(store: Store, now: number, most = Number.POSITIVE_INFINITY): string[] {
+export function suggestions104(store: Store, now: number, most = Number.POSITIVE_INFINITY, said = ''): string[] {
+  const says = memorySays(said)
   const items = store.list.filter(isOpen)
   const single = items.flatMap((item) => {
     const days = Math.floor((now - lastEntryAt104(item)) / DAY_MS)
     return [
-      days >= quietFor && `"${item.title}" has had no update in ${days} days — drop it or put it off?`,
-      item.status === 'blocked' &&
-        days >= blockedFor &&
-        `"${item.title}" has been blocked for ${days} days — hand it to someone else?`,
+      days >= quietFor && says('rests', { title: item.title, days }),
+      item.status === 'blocked' && days >= blockedFor && says('stuck', { title: item.title, days }),
     ]
   })
   const lines = single.filter((line) => typeof line === 'string')
@@ -151,7 +151,7 @@ export function suggestions104(store: Store, now: number, most = Number.POSITIVE
     for (let other = place + 1; other < forms.length; other += 1) {
       if (lines.length >= most) return lines.slice(0, most)
       if (!isSameThing(form, forms[other]!)) continue
-      lines.push(`"${items[place]!.title}" and "${items[other]!.title}" look like the same thing — combine them?`)
+      lines.push(says('alike', { title: items[place]!.title, other: items[other]!.title }))
     }
   }
   return lines.slice(0, most)
@@ -159,9 +159,4 @@ export function suggestions104(store: Store, now: number, most = Number.POSITIVE
 
 export function lastEntryAt104({ entries, createdAt }: TrackedItem): number {
   return entries.at(-1)?.at || createdAt
-}
-
-export function trackedSummary104({ title, type, status, due, nextAction }: TrackedItem): string {
-  const next = nextAction && nextAction !== title && `next: ${nextAction}`
-  return [title, `(${type}, ${status})`, due && `due ${dayInWords(due)}`, next].filter(Boolean).join(' ')
 }

@@ -122,8 +122,8 @@ export const branches: Branch[] = [
     act: async ({ chat, said }) => {
       const undo = latestUndo()!
       await undo.goBack()
-      const { recordRepliesTo } = await import('#memory/record-replies')
-      return say(chat, undo.back ?? recordRepliesTo(said)?.takenBack(undo.words) ?? `Taken back — ${undo.words}`)
+      const { memorySays } = await import('#memory/says')
+      return say(chat, undo.back ?? memorySays(said)('takenBack', { what: undo.words }))
     },
   },
   {

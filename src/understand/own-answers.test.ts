@@ -36,16 +36,10 @@ test('the record that was chosen gets what the message before it asked for', () 
 })
 
 test('what else the buttons send needs no model either', () => {
-  const create = { action: 'create', goal: 'Marathon', timeframe: '2027-06-30' } as const
-  expect(after('x', { intent: 'goal_action', goal104: create }, 'Create the goal "Marathon" anyway')?.goal104).toEqual({
-    ...create,
-    force: true,
-  })
   expect(after('x', {}, 'Extend Run a marathon by a month')?.goal104).toMatchObject({
     action: 'extend',
     period: 'month',
   })
   expect(after('x', {}, 'Mark Run a marathon done')?.goal104?.action).toBe('complete')
   expect(after('x', {}, 'Mark my words done')).toBeNull()
-  expect(after('x', {}, 'What is the state of "Parcel" that you track?')?.tracked104?.action).toBe('show')
 })

@@ -36,41 +36,14 @@ function chosen(text: string, { messages, conv20 }: Chat): Wish | null {
 
 const isGoal = (title: string) => state.goals104.list.some((goal) => goal.title === title)
 
-const orders: readonly [
-  pattern: RegExp,
-  wish: (title: string, before: Understanding | null, more: string) => Wish | null,
-][] = [
-  [
-    /^Create the goal "(.+)" anyway$/,
-    (goal, before) => ({
-      intent: 'goal_action',
-      goal104: { ...(before?.goal104?.action === 'create' && before.goal104), action: 'create', goal, force: true },
-    }),
-  ],
-  [/^Show me the goal "(.+)"$/, (goal) => ({ intent: 'goal_action', goal104: { action: 'read', goal } })],
+const orders: readonly [pattern: RegExp, wish: (title: string, more: string) => Wish | null][] = [
   [
     /^Mark (.+) done$/,
     (goal) => (isGoal(goal) ? { intent: 'goal_action', goal104: { action: 'complete', goal } } : null),
   ],
   [
     /^Extend (.+) by a (week|month)$/,
-    (goal, _, period) => (isGoal(goal) ? { intent: 'goal_action', goal104: { action: 'extend', goal, period } } : null),
-  ],
-  [
-    /^Track "(.+)" anyway$/,
-    (item, before) => ({
-      intent: 'tracked_action',
-      tracked104: {
-        ...(before?.tracked104?.action === 'create' && before.tracked104),
-        action: 'create',
-        item,
-        force: true,
-      },
-    }),
-  ],
-  [
-    /^What is the state of "(.+)" that you track\?$/,
-    (item) => ({ intent: 'tracked_action', tracked104: { action: 'show', item } }),
+    (goal, period) => (isGoal(goal) ? { intent: 'goal_action', goal104: { action: 'extend', goal, period } } : null),
   ],
 ]
 
@@ -111,10 +84,9 @@ export function ownAnswer(text: string, chat: Chat): Wish | null {
   const [, idea] = /^Build this idea: (\S[\s\S]*)$/.exec(text) ?? []
   if (idea && canBuild()) return orderToBuild(idea, chat)
 
-  const before = chat.conv20?.lastUnderstanding20 ?? null
   for (const [pattern, wish] of orders) {
     const [, title, more = ''] = pattern.exec(text) ?? []
-    if (title) return wish(title, before, more)
+    if (title) return wish(title, more)
   }
   return chosen(text.trim(), chat)
 }

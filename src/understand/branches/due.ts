@@ -10,6 +10,8 @@ import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
+const asks = { goal: 'goal-timeframe191', task: 'task-due191' } as const
+
 /**
  * The day that a message names. What it says in plain words counts first, since models reckon badly; a month alone
  * names no day, so the user is asked.
@@ -19,7 +21,7 @@ export async function dueIn(
   message: string,
   title: string,
   proposed: string | undefined,
-  what: { kind: string; thing: string },
+  kind: keyof typeof asks,
 ): Promise<string> {
   const ahead = dayAheadIn(withoutOtherOrders(message, title))
   const said = ahead.date || validDay(proposed ?? '') || parseDuePhrase191(title).date
@@ -29,13 +31,7 @@ export async function dueIn(
   const { month, candidate } = ambiguous
   const says = memorySays(message)
   const day = new Date(candidate).toLocaleDateString(listener(message).locale, inFull)
-  return (await isSure(
-    chat,
-    what.kind,
-    says('due', { month, day, thing: what.thing }),
-    `${says('yes')}, ${day}`,
-    says('noDate'),
-  ))
+  return (await isSure(chat, asks[kind], says('due', { month, day, kind }), `${says('yes')}, ${day}`, says('noDate')))
     ? candidate
     : ''
 }

@@ -3,90 +3,74 @@ import { late } from '#core/late'
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
-import { daysAfter, todayKey104, validDay } from '#memory/days'
+import { dayFor, daysAfter, todayKey104, validDay } from '#memory/days'
 import { writeBriefing104, writeReflection104 } from '#memory/goal-letters'
 import {
   createGoal104,
   deleteGoal104,
   findSimilar104,
-  goalSummary104,
   listGoals104,
   logEntry104,
   subgoalsOf104,
   updateGoal104,
 } from '#memory/goals'
-import { dayFor, recordRepliesTo, sentence } from '#memory/record-replies'
 import { memorySays } from '#memory/says'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { createRecord, inOwnWords, listAll } from '#understand/branches/dated-records'
-import { askWhatToLog, isSure, keep, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import { createRecord } from '#understand/branches/dated-records'
+import { askWhatToLog, isSure, keep, listAll, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
 import { dayAheadIn } from '#understand/days-ahead'
-import { phrase } from '#understand/phrases'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
 
 type Wish = NonNullable<Understanding['goal104']>
 
 const reading = ['list', 'show', 'read']
-const words = { which: 'Which goal do you mean?', are: 'Your goals are:', none: 'No goals are saved yet.' }
 const goals = ['goals104'] as const
 
 export async function tendGoals(asked: Asked): Promise<Dispatch> {
-  const { chat, understanding } = asked
+  const { chat, said, understanding } = asked
   const wish: Wish = understanding.goal104 ?? {}
   const { action = 'show', goal: name = '' } = wish
   const refused = await refuseInTemporary(asked, action, reading)
   if (refused) return refused
   if (action === 'create') return create(asked, wish)
   if (action === 'list' || (action === 'show' && !name)) return list(asked)
-  const found = await theOne(asked, listGoals104(state.goals104), name, words)
+  const found = await theOne(asked, listGoals104(state.goals104), name, 'goal')
   if ('asked' in found) return found.asked
   const { record: goal } = found
   const act = actions[action]
-  return act
-    ? act(goal, wish, asked)
-    : say(
-        chat,
-        `For "${goal.title}" I can read it back, rename it, mark it done, log progress, add a subgoal, or write a briefing — which one?`,
-      )
+  return act ? act(goal, wish, asked) : say(chat, memorySays(said)('goalWays', { title: goal.title }))
 }
 
-function list({ chat, said }: Asked): Promise<Dispatch> {
+function list(asked: Asked): Promise<Dispatch> {
   // Their steps are told with each of them.
-  const lines = listGoals104(state.goals104, { topOnly: true }).map((goal) => summaryOf(goal, said))
-  const says = memorySays(said)
-  return listAll(chat, said, lines, { head: says('goals'), none: says('noGoals'), place: 'Settings under Goals' })
+  const goals = listGoals104(state.goals104, { topOnly: true })
+  return listAll(
+    asked,
+    'goal',
+    goals.map((goal) => lineOf(goal, asked.said)),
+  )
 }
 
-function summaryOf(goal: Goal, said: string): string {
-  const { title, status, timeframe } = goal
-  return inOwnWords(said, title, (own) => status === 'completed' && own.done, timeframe) ?? goalSummary104(goal)
-}
+const lineOf = ({ title, status, timeframe, entries }: Goal, said: string) =>
+  memorySays(said)('goalLine', { title, status, day: dayFor(said, timeframe ?? ''), notes: entries.length })
 
 function create(asked: Asked, wish: Wish): Promise<Dispatch> {
   const title = wish.goal || wish.title || ''
   const order = (goal104: Wish): Order => ({ intent: 'goal_action', goal104 })
   return createRecord(asked, goals, {
+    kind: 'goal',
     title,
-    whatName: 'What should the goal be called?',
     similar: wish.force ? undefined : findSimilar104(state.goals104, title)[0],
     again: order({ ...wish, action: 'create', goal: title, force: true }),
     existing: (found) => order({ action: 'read', goal: found.title }),
-    second: (found) => ({
-      line: `You already have "${found.title}" (${found.status}). Say "create it anyway" if you want a second one.`,
-      again: { label: 'Create it anyway', text: `Create the goal "${title}" anyway` },
-      existing: `Show me the goal "${found.title}"`,
-    }),
     due: wish.timeframe,
-    dueAsk: { kind: 'goal-timeframe191', thing: 'date for this goal' },
     make(timeframe) {
       const made = createGoal104(state.goals104, { title, description: wish.description, timeframe }, Date.now())
       return typeof made === 'string' ? null : made
     },
-    notice: 'Goal saved',
-    failed: 'That goal could not be saved just now.',
     told: (goal) =>
       memorySays(asked.said)('goal', { title: goal.title, day: dayFor(asked.said, goal.timeframe ?? '') }),
   })
@@ -95,27 +79,26 @@ function create(asked: Asked, wish: Wish): Promise<Dispatch> {
 type Act = (goal: Goal, wish: Wish, asked: Asked) => Promise<Dispatch>
 
 const read: Act = (goal, _, { chat, said }) => {
-  const own = recordRepliesTo(said)
-  const steps = subgoalsOf104(state.goals104, goal.id).map((step) =>
-    own ? summaryOf(step, said) : `${step.title} (${step.status})`,
-  )
-  const letters = goal.briefings.length
+  const says = memorySays(said)
+  const steps = subgoalsOf104(state.goals104, goal.id).map((step) => lineOf(step, said))
+  const count = goal.briefings.length
   const lines = [
-    summaryOf(goal, said),
+    lineOf(goal, said),
     goal.description,
-    steps.length > 0 && `${own?.steps ?? 'Subgoals'}: ${steps.join(', ')}`,
+    steps.length > 0 && says('steps', { steps: steps.join(', ') }),
     ...goal.entries.slice(-5).map(({ at, text }) => `- ${dayFor(said, todayKey104(at))}: ${text}`),
-    letters > 0 && !own && `${letters} briefing ${letters === 1 ? 'letter' : 'letters'} saved`,
-    goal.reflection && (own ? goal.reflection : `Reflection: ${goal.reflection}`),
+    count > 0 && says('briefings', { count }),
+    goal.reflection && says('reflection', { text: goal.reflection }),
   ]
   return say(chat, lines.filter(Boolean).join('\n'))
 }
 
 const rename: Act = (goal, { title }, asked) => {
   const { chat, said } = asked
+  const says = memorySays(said)
   const before = goal.title
-  if (!title) return say(chat, recordRepliesTo(said)?.newName(before) ?? `What should "${before}" be called now?`)
-  return done(asked, goal, 'Goal renamed', memorySays(said)('renamed', { before, now: title }), () =>
+  if (!title) return say(chat, says('newName', { title: before }))
+  return done(asked, goal, 'renamed', says('renamed', { before, now: title }), () =>
     updateGoal104(goal, { title }, Date.now()),
   )
 }
@@ -126,28 +109,20 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   rename,
   update_title: rename,
   update_description(goal, { description = '' }, asked) {
-    const changed = recordRepliesTo(asked.said)?.changed(goal.title)
-    const line = changed && sentence(changed)
-    return done(asked, goal, 'Goal changed', line ?? `Done — the description for "${goal.title}" is updated.`, () =>
-      updateGoal104(goal, { description }, Date.now()),
-    )
+    const line = memorySays(asked.said)('described', { title: goal.title })
+    return done(asked, goal, 'described', line, () => updateGoal104(goal, { description }, Date.now()))
   },
   complete(goal, _, asked) {
-    const answer = keep(
-      asked,
-      goals,
-      recordRepliesTo(asked.said)?.changed(goal.title) ?? 'Goal marked done',
-      memorySays(asked.said)('reached', { title: goal.title }),
-      () => updateGoal104(goal, { status: 'completed' }, Date.now()),
-      endCheckIns(goal),
-    )
+    const line = memorySays(asked.said)('reached', { title: goal.title })
+    const reach = () => updateGoal104(goal, { status: 'completed' }, Date.now())
+    const answer = done(asked, goal, 'reached', line, reach, endCheckIns(goal))
     // Nobody waits for it: a model on the user's machine may need a minute.
     void guard('Looking back on a goal', () => writeReflection104(goal.id), undefined)
     return answer
   },
   reopen(goal, _, asked) {
-    const line = recordRepliesTo(asked.said)?.open(goal.title) ?? `Done — "${goal.title}" is open again.`
-    return done(asked, goal, 'Goal opened again', line, () => updateGoal104(goal, { status: 'active' }, Date.now()))
+    const line = memorySays(asked.said)('isOpen', { title: goal.title })
+    return done(asked, goal, 'reopened', line, () => updateGoal104(goal, { status: 'active' }, Date.now()))
   },
   extend(goal, { period = '', timeframe: proposed = '' }, asked) {
     // A title may name a day of its own.
@@ -156,60 +131,46 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const later = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
     const timeframe = named || later
     const day = dayFor(asked.said, timeframe)
-    const line = recordRepliesTo(asked.said)?.due(goal.title, day) ?? `Extended — "${goal.title}" is now due ${day}.`
-    return done(asked, goal, 'Goal extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))
+    const line = memorySays(asked.said)('isDue', { kind: 'goal', title: goal.title, day })
+    return done(asked, goal, 'extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))
   },
   log_progress(goal, { entry }, asked) {
     if (!entry) return askWhatToLog(asked, goal.title)
-    const isOver = goal.status === 'completed' && !recordRepliesTo(asked.said)
-    const line = isOver
-      ? `Logged for "${goal.title}", which is done already.`
-      : memorySays(asked.said)('progress', { title: goal.title })
-    return done(asked, goal, 'Progress logged', line, () => logEntry104(goal, trueTo(asked, entry), Date.now()))
+    const line = memorySays(asked.said)('progress', { title: goal.title, isOver: goal.status === 'completed' })
+    return done(asked, goal, 'progress', line, () => logEntry104(goal, trueTo(asked, entry), Date.now()))
   },
   add_subgoal(goal, { subgoal }, { chat, said }) {
-    const own = recordRepliesTo(said)
+    const says = memorySays(said)
     const { title } = goal
-    if (!subgoal) return say(chat, own?.whatName ?? `What should the subgoal under "${title}" be called?`)
-    if (goal.parentId)
-      return say(chat, own?.wholeStep(title) ?? `"${title}" is already a subgoal — goals only go one level deep.`)
+    if (!subgoal) return say(chat, says('whatName', { kind: 'subgoal', title }))
+    if (goal.parentId) return say(chat, says('wholeStep', { title }))
     let made: ReturnType<typeof createGoal104> = 'too-many'
     change(
       goals,
-      () => (typeof made === 'string' ? '' : (own?.saved(subgoal) ?? 'Subgoal saved')),
+      () => (typeof made === 'string' ? '' : says('saved', { kind: 'subgoal', title: subgoal })),
       () => {
         made = createGoal104(state.goals104, { title: subgoal, parentId: goal.id }, Date.now())
       },
       undefined,
       said,
     )
-    if (typeof made === 'string') return say(chat, own?.notSaved ?? 'That subgoal could not be saved just now.')
-    return say(chat, own?.partOf(subgoal, title) ?? `Saved — "${subgoal}" is now a subgoal of "${title}".`)
+    if (typeof made === 'string') return say(chat, says('notSaved', { kind: 'subgoal' }))
+    return say(chat, says('partOf', { step: subgoal, title }))
   },
   async brief(goal, _, { chat, said }) {
     const letter = goal.briefings.at(-1) ?? (await writeBriefing104(goal.id))
-    if (!letter) return say(chat, phrase(said, 'The briefing could not be written just now — try again in a moment.'))
+    if (!letter) return say(chat, memorySays(said)('noBriefing'))
     const { title, body } = letter
     return say(chat, title, { letter104: { title, body, signoff: '' } })
   },
   async delete(goal, _, asked) {
     const { chat, said } = asked
-    const own = recordRepliesTo(said)
     const says = memorySays(said)
-    const { title } = goal
-    const steps = (count: number) => (count > 0 ? ` and its ${count} ${count === 1 ? 'subgoal' : 'subgoals'}` : '')
-    const count = subgoalsOf104(state.goals104, goal.id).length
-    const question = own?.delete(title) ?? `Delete "${title}"${steps(count)}?`
-    if (!(await isSure(chat, 'goal-delete', question, own?.yesDelete ?? 'Yes, delete it', says('keepIt'))))
-      return say(chat, own ? says('kept') : `Kept — "${title}" is still there.`)
-    return keep(
-      asked,
-      goals,
-      own?.deleted(title) ?? `“${title}” deleted`,
-      own ? sentence(own.deleted(title)) : `Deleted "${title}"${steps(count)}.`,
-      () => deleteGoal104(state.goals104, goal.id),
-      endCheckIns(goal),
-    )
+    const about = { kind: 'goal', title: goal.title, steps: subgoalsOf104(state.goals104, goal.id).length }
+    if (!(await isSure(chat, 'goal-delete', says('delete', about), says('yesDelete'), says('keepIt'))))
+      return say(chat, says('isKept', about))
+    const remove = () => deleteGoal104(state.goals104, goal.id)
+    return keep(asked, goals, says('deleted', about), says('isDeleted', about), remove, endCheckIns(goal))
   },
 }
 
@@ -218,5 +179,11 @@ const endCheckIns =
   () =>
     late.cancelGoalJobs104?.(id)
 
-const done = (asked: Asked, goal: Goal, notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
-  keep(asked, goals, recordRepliesTo(asked.said)?.changed(goal.title) ?? notice, line, work)
+const done = (
+  asked: Asked,
+  { title }: Goal,
+  how: string,
+  line: string,
+  work: () => unknown,
+  also?: Parameters<typeof keep>[5],
+): Promise<Dispatch> => keep(asked, goals, memorySays(asked.said)('goalChanged', { how, title }), line, work, also)

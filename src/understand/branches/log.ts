@@ -1,11 +1,11 @@
 import { isTemporary } from '#core/temporary'
-import { dayInWords } from '#memory/days'
+import { dayFor } from '#memory/days'
 import { answerFrom } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
 import { entryText, numberIn, unitOf } from '#memory/life-sums'
-import { type LogReplies, logRepliesTo } from '#memory/log-replies'
 import { logAsWritten, logOrder, logQuestion, today } from '#memory/log-words'
+import { memorySays } from '#memory/says'
 import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
 import { measureOf, metricNamed } from '#rules/records/measures'
@@ -22,7 +22,6 @@ type Wish = NonNullable<Understanding['life98']>
 export async function tendLog(asked: Asked): Promise<Dispatch> {
   const { chat, text, said, understanding } = asked
   const wish: Wish = understanding.life98 ?? {}
-  const words = logRepliesTo(said)
   const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
   const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
   if (refused) return refused
@@ -39,30 +38,24 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
     return say(chat, answerFrom(lifeLog98List(), question, said))
   }
   const latest = lifeLog98List().toReversed()
-  if (latest.length === 0) return say(chat, words.empty)
+  if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
   const last = lastMeant(text, latest)
-  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, words), entry }))
+  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
-  const found = what && !exact ? await theOne(asked, named, what, words) : { record: { entry: exact ?? last } }
+  const found = what && !exact ? await theOne(asked, named, what, 'entry') : { record: { entry: exact ?? last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
-  return action === 'change' ? correct(asked, entry, words) : remove(asked, entry)
+  return action === 'change' ? correct(asked, entry) : remove(asked, entry)
 }
 
 function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
-  const words = logRepliesTo(said)
+  const says = memorySays(said)
   const period = periodIn(text, today(), tongueOf(text))
   const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
-  if (wanted.length === 0) return say(chat, words.emptyIn(period!.name))
-  return say(
-    chat,
-    listing(
-      words.list(period?.name ?? ''),
-      wanted.map((entry) => lineOf(entry, words)),
-      words.more,
-    ),
-  )
+  if (wanted.length === 0) return say(chat, says('log.emptyIn', { when: period!.name }))
+  const lines = wanted.map((entry) => lineOf(entry, said))
+  return say(chat, listing(said, 'entry', says('log.list', { when: period?.name }), lines))
 }
 
 /** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
@@ -72,24 +65,23 @@ function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
   return latest.slice(0, 10).find((entry) => said.has(numberIn(entry))) ?? latest[0]!
 }
 
-const lineOf = (entry: LifeEntry, words: LogReplies) =>
-  `${entryText(entry, words)}, ${dayInWords(entry.date, words.language)}${entry.note && ` — ${entry.note}`}`
+const lineOf = (entry: LifeEntry, said: string) =>
+  `${entryText(entry, said)}, ${dayFor(said, entry.date)}${entry.note && ` — ${entry.note}`}`
 
 async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
   const { chat, text, said } = asked
-  const words = logRepliesTo(said)
+  const says = memorySays(said)
   const order = logAsWritten(written, text) ?? logOrder(text, what)
-  if (!order) return say(chat, words.how)
+  if (!order) return say(chat, says('log.how'))
   const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
-  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected, words)
+  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected)
   const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
-  if (error) return say(chat, `${error} ${words.notLogged}`)
-  const told = entries.map(
-    (entry) =>
-      entryText(entry, words) +
-      (entry.date === dayText(today()) ? '' : words.on + dayInWords(entry.date, words.language)),
-  )
-  return say(chat, words.logged(told.join('; '), weekOf(entries[0]!, said)))
+  if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notLogged')}`)
+  const told = entries.map((entry) => {
+    const what = entryText(entry, said)
+    return entry.date === dayText(today()) ? what : says('log.on', { what, day: dayFor(said, entry.date) })
+  })
+  return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
 }
 
 /** "No, I slept six hours" is no second night. */
@@ -123,26 +115,28 @@ const withCurrency = (given: Candidate): Candidate =>
       ? { ...given, unit: usualCurrency() }
       : given
 
-async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, words: LogReplies): Promise<Dispatch> {
+async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const says = memorySays(spoken)
   const given = candidateOf(entry)
   const isSpent = entry.kind === 'budget'
   const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
   const [amount, ...others] = said
   const day = dayNamedIn(text, today())
-  if (others.length > 0 || (!amount && !day)) return say(chat, words.instead(entryText(entry, words)))
+  if (others.length > 0 || (!amount && !day)) return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
   const unit = amount?.unit || unitOf(entry)
   const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
   const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
-  if (error) return say(chat, `${error} ${words.notChanged}`)
-  return say(chat, words.changed(lineOf(lifeLog98List().find(({ id }) => id === entry.id)!, words)))
+  if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notChanged')}`)
+  const now = lifeLog98List().find(({ id }) => id === entry.id)!
+  return say(chat, says('log.changed', { what: lineOf(now, spoken) }))
 }
 
 async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
-  const words = logRepliesTo(said)
-  const { sure, yes, no } = words
-  if (!(await isSure(chat, 'log-delete', sure(lineOf(entry, words)), yes, no))) return say(chat, words.kept)
+  const says = memorySays(said)
+  const question = says('log.sure', { what: lineOf(entry, said) })
+  if (!(await isSure(chat, 'log-delete', question, says('log.yes'), says('log.no')))) return say(chat, says('log.kept'))
   deleteLogged(entry.id, said)
-  return say(chat, words.deleted)
+  return say(chat, says('log.deleted'))
 }
 
 /** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */

@@ -12,16 +12,14 @@ import {
   titleOf,
   writeNote,
 } from '#memory/notes'
-import { recordRepliesTo } from '#memory/record-replies'
-import { memorySays } from '#memory/says'
+import { type MemorySays, memorySays } from '#memory/says'
 import { addCourse, addToCourse, courseNamed } from '#memory/study'
 import { struck } from '#rules/safety/struck'
 import { cut } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { isSure, keep, listing, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
-import { phrase } from '#understand/phrases'
+import { isSure, keep, listAll, ownWords, refuseInTemporary, theOne } from '#understand/branches/records'
 import type { Understanding } from '#wishes/intents'
 import { says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
@@ -29,7 +27,6 @@ import { thingsIn } from '#wishes/things'
 type Wish = NonNullable<Understanding['note105']>
 
 const notes = ['notes74'] as const
-const words = { which: 'Which note do you mean?', are: 'Your notes are:', none: 'No notes are saved yet.' }
 const longestName = 60
 
 export async function tendNotes(asked: Asked): Promise<Dispatch> {
@@ -47,14 +44,10 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   if (action === 'create' && text.includes(struck))
     return (await import('#understand/branches/secrets')).keepSecret(asked, name)
   if (action === 'create') return noteDown(asked, name, ownWords(asked, text))
-  if (action === 'read' && course) return say(chat, courseText(course))
+  if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
-  if (action === 'list') {
-    if (live.length === 0) return say(chat, memorySays(asked.said)('noNotes'))
-    const more = recordRepliesTo(asked.said)?.more ?? 'Settings under Memory'
-    return say(chat, listing(memorySays(asked.said)('notes'), live.map(titleOf), more))
-  }
-  const found = await theOne(asked, live, name, words)
+  if (action === 'list') return listAll(asked, 'note', live.map(titleOf))
+  const found = await theOne(asked, live, name, 'note')
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
@@ -64,24 +57,24 @@ const bareName = (name: string) =>
     .replace(/\b(?:my|the|notes?|course|class|meine?|notizen|kurs|apuntes|notas|curso|cours|de|du)\b|笔记|课程/gi, ' ')
     .trim()
 
-const courseText = ({ name, notes, groupDraft, myDraft }: Course) =>
+const courseText = ({ name, notes, groupDraft, myDraft }: Course, words: MemorySays) =>
   [
     `"${name}"`,
-    notes || 'No notes yet.',
-    groupDraft && `Group draft:\n${groupDraft}`,
-    myDraft && `Your draft:\n${myDraft}`,
+    notes || words('noCourseNotes'),
+    groupDraft && `${words('groupDraft')}\n${groupDraft}`,
+    myDraft && `${words('myDraft')}\n${myDraft}`,
   ]
     .filter(Boolean)
     .join('\n')
 
 /** A course that isn't there yet is made for its first note. */
 function noteForCourse({ chat, said }: Asked, given: Course | string, text: string): Promise<Dispatch> {
-  const own = recordRepliesTo(said)
+  const words = memorySays(said)
   let refusal = ''
   let name = ''
   const isKept = change(
     ['studyShelf91'],
-    () => (refusal ? '' : (own?.changed(name) ?? `Added to “${name}”`)),
+    () => (refusal ? '' : words('noteChanged', { how: 'course', title: name })),
     () => {
       const shelf = state.studyShelf91
       const course = typeof given === 'string' ? addCourse(shelf, given, Date.now()) : given
@@ -95,32 +88,29 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
     undefined,
     said,
   )
-  if (refusal) return say(chat, phrase(said, refusal))
-  if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
-  if (own) return say(chat, memorySays(said)('added', { title: name }))
-  return say(chat, `Added to your notes for "${name}". You can see them in Settings under Study notes.`)
+  if (refusal) return say(chat, words.retell('notNoted', refusal))
+  return say(chat, isKept ? words('addedToCourse', { title: name }) : words('notSaved', { kind: 'note' }))
 }
 
 /** The words of the user, under their first line unless they were given a name. */
 async function noteDown({ chat, said }: Asked, name: string, text: string): Promise<Dispatch> {
-  const own = recordRepliesTo(said)
+  const words = memorySays(said)
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   const missing = notYetOn(title, text)
-  if (text && !missing) return say(chat, memorySays(said)('there', { title }))
+  if (text && !missing) return say(chat, words('there', { title }))
   let outcome: ReturnType<typeof writeNote> = { refusal: 'no-text' }
-  const tell = () => ('refusal' in outcome ? '' : (own?.saved(titleOf(outcome.note)) ?? 'Note saved'))
+  const tell = () => ('refusal' in outcome ? '' : words('saved', { kind: 'note', title: titleOf(outcome.note) }))
   const write = () => {
     outcome = writeNote(state.notes74, { title, text: missing }, Date.now())
   }
   const isKept = change(notes, tell, write, undefined, said)
   const now = outcome as ReturnType<typeof writeNote>
-  if ('refusal' in now)
-    return say(
-      chat,
-      now.refusal === 'no-text' ? (own?.whatText ?? 'What should the note say?') : noteRefusals[now.refusal],
-    )
-  if (!isKept) return say(chat, own?.notSaved ?? 'That note could not be saved on this device.')
-  return say(chat, memorySays(said)(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) }))
+  if ('refusal' in now) {
+    const isMute = now.refusal === 'no-text'
+    return say(chat, isMute ? words('whatText', { kind: 'note' }) : words.retell('notNoted', noteRefusals[now.refusal]))
+  }
+  if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
+  return say(chat, words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) }))
 }
 
 /** Of the things for a list, those that don't stand there: whoever says "bread" twice wants one bread. */
@@ -158,24 +148,27 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   async read(note, { text: absent }, asked) {
     const { chat, said, understanding } = asked
     if (isSecretNote(note)) return (await import('#understand/branches/secrets')).showSecret(asked, note)
-    const text = note.text || (recordRepliesTo(said)?.empty ?? 'Nothing stands there yet.')
+    const words = memorySays(said)
+    const text = note.text || words('empty')
     const head =
       understanding.isWholeNote && absent
-        ? `${memorySays(said)('absent', { what: absent, title: titleOf(note) })}\n`
+        ? `${words('absent', { what: absent, title: titleOf(note) })}\n`
         : `"${titleOf(note)}"`
     return say(chat, [head, text, note.summary].filter(Boolean).join('\n'))
   },
   async update(note, { text }, asked) {
     const { chat, said, text: message, understanding } = asked
-    const name = titleOf(note)
-    if (text === undefined) return say(chat, recordRepliesTo(said)?.newText(name) ?? `What should "${name}" say now?`)
+    const words = memorySays(said)
+    const title = titleOf(note)
+    if (text === undefined) return say(chat, words('newText', { title }))
     if (!understanding.isWholeNote && isList(note) && bringsMore(note, text, message))
       return noteDown(asked, note.title, text.split('\n').flatMap(asLines).join('\n'))
     // "Add butter to it" brings the butter alone, and the rest of the note has to stay.
     const isMore = !understanding.isWholeNote && adds.test(message) && !text.includes(note.text.trim().split('\n')[0]!)
-    if (isMore && note.text.length + text.length + 2 > longestNote) return say(chat, noteRefusals['note-full'])
-    if (text.length > longestNote) return say(chat, noteRefusals['too-long'])
-    return done(asked, note, 'Note changed', memorySays(said)('changed', { title: name }), () => {
+    if (isMore && note.text.length + text.length + 2 > longestNote)
+      return say(chat, words.retell('notNoted', noteRefusals['note-full']))
+    if (text.length > longestNote) return say(chat, words.retell('notNoted', noteRefusals['too-long']))
+    return done(asked, note, 'changed', words('changed', { title }), () => {
       const isNamedByText = note.title === titleFor(note.text)
       if (isMore) return appendNoteText105(note, text, Date.now())
       Object.assign(note, { text, at: Date.now() })
@@ -184,57 +177,44 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list'>, A
   },
   async rename(note, { text = '' }, asked) {
     const { chat, said } = asked
+    const words = memorySays(said)
     const [before, now] = [titleOf(note), cut(text.trim(), longestName)]
-    if (!now) return say(chat, recordRepliesTo(said)?.newName(before) ?? `What should "${before}" be called now?`)
+    if (!now) return say(chat, words('newName', { title: before }))
     const isTaken = liveNotes(state.notes74).some(
       (one) => one !== note && one.title.trim().toLowerCase() === now.toLowerCase(),
     )
-    if (isTaken)
-      return say(chat, phrase(said, `There is another note called "${now}" — which name shall "${before}" have?`))
-    return done(asked, note, 'Note renamed', memorySays(said)('renamed', { before, now }), () =>
+    if (isTaken) return say(chat, words('nameTaken', { name: now, title: before }))
+    return done(asked, note, 'renamed', words('renamed', { before, now }), () =>
       Object.assign(note, { title: now, at: Date.now() }),
     )
   },
   move(note, { where }, asked) {
     if (!where) return askWhere(asked, titleOf(note))
-    const moved = recordRepliesTo(asked.said) && `${titleOf(note)} → ${where}`
-    return done(asked, note, 'Note moved', moved ?? `Moved "${titleOf(note)}" to ${where}.`, () =>
+    return done(asked, note, 'moved', memorySays(asked.said)('moved', { title: titleOf(note), where }), () =>
       Object.assign(note, { structure: cut(where, 120), at: Date.now() }),
     )
   },
   copy(note, { where }, asked) {
     if (!where) return askWhere(asked, titleOf(note))
-    const copied = recordRepliesTo(asked.said) && `${titleOf(note)} → ${where}`
-    return done(asked, note, 'Note copied', copied ?? `Copied "${titleOf(note)}" to ${where}.`, () =>
+    return done(asked, note, 'copied', memorySays(asked.said)('copied', { title: titleOf(note), where }), () =>
       copyNote(state.notes74, note, where, Date.now()),
     )
   },
   async trash(note, _, asked) {
     const { chat, said } = asked
     const words = memorySays(said)
-    if (
-      !(await isSure(
-        chat,
-        'note-trash105',
-        words('throwAway', { title: titleOf(note) }),
-        words('yesThrow'),
-        words('keepIt'),
-      ))
-    )
+    const title = titleOf(note)
+    if (!(await isSure(chat, 'note-trash105', words('throwAway', { title }), words('yesThrow'), words('keepIt'))))
       return say(chat, words('kept'))
-    return keep(
-      asked,
-      notes,
-      recordRepliesTo(said)?.deleted(titleOf(note)) ?? 'Note thrown away',
-      words('thrown'),
-      () => Object.assign(note, { trashed: true }),
+    return keep(asked, notes, words('deleted', { kind: 'note', title }), words('thrown'), () =>
+      Object.assign(note, { trashed: true }),
     )
   },
 }
 
-function askWhere({ chat, said }: Asked, name: string): Promise<Dispatch> {
-  return say(chat, recordRepliesTo(said)?.newPlace(name) ?? `Where should "${name}" go?`)
+function askWhere({ chat, said }: Asked, title: string): Promise<Dispatch> {
+  return say(chat, memorySays(said)('newPlace', { title }))
 }
 
-const done = (asked: Asked, note: Note, notice: string, line: string, work: () => unknown): Promise<Dispatch> =>
-  keep(asked, notes, recordRepliesTo(asked.said)?.changed(titleOf(note)) ?? notice, line, work)
+const done = (asked: Asked, note: Note, how: string, line: string, work: () => unknown): Promise<Dispatch> =>
+  keep(asked, notes, memorySays(asked.said)('noteChanged', { how, title: titleOf(note) }), line, work)

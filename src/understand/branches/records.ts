@@ -3,14 +3,12 @@ import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
 import { findRecords } from '#memory/find-record'
-import { recordRepliesTo } from '#memory/record-replies'
 import { memorySays } from '#memory/says'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import type { Order } from '#wishes/wish'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 
@@ -21,16 +19,9 @@ interface Titled {
   title: string
 }
 
-/** How one kind of record is spoken of. */
-export interface Words {
-  /** "Which goal do you mean?" */
-  which: string
-  /** "Your goals are:" */
-  are: string
-  /** "No goals are saved yet." */
-  none: string
-  missing?: (reference: string) => string
-}
+type Kind = 'goal' | 'task' | 'note' | 'idea' | 'meeting'
+/** An entry is one of the life log. */
+type AnyKind = Kind | 'entry'
 
 export const quoted = (records: readonly Titled[]): string =>
   records
@@ -46,10 +37,9 @@ export async function theOne<T extends Titled>(
   { chat, text, said }: Asked,
   records: readonly T[],
   reference: string,
-  words: Words,
+  kind: AnyKind,
 ): Promise<{ record: T } | { asked: Dispatch }> {
-  const nothing = (name: string) => `I have nothing called "${name}". `
-  const { which, are, none, missing: unknown = nothing } = words.missing ? words : (recordRepliesTo(said) ?? words)
+  const says = memorySays(said)
   const [first, ...others] = findRecords(records, reference)
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
   const titles = new Set(found.map(({ title }) => title))
@@ -58,9 +48,12 @@ export async function theOne<T extends Titled>(
   // "What did we decide?" can only be about the one that there is.
   if (!reference.trim() && records.length === 1) return { record: records[0]! }
   const near = found.length > 0 ? found : records
-  const missing = reference && found.length === 0 ? unknown(reference) : ''
-  if (records.length === 0) return { asked: await say(chat, `${missing}${none}`) }
-  const question = found.length > 0 ? `${which} ${quoted(near)}` : `${missing}${which} ${are} ${quoted(near)}.`
+  const missing = (then: string) =>
+    reference && found.length === 0 ? says('missing', { name: reference, then }) : then
+  if (records.length === 0) return { asked: await say(chat, missing(says('none', { kind }))) }
+  const which = says('which', { kind })
+  const question =
+    found.length > 0 ? `${which} ${quoted(near)}` : missing(`${which} ${says('are', { kind })} ${quoted(near)}.`)
   const names = [...new Set(near.map(({ title }) => title))]
   const ways = names.slice(0, 5).map((title) => ({ label: title, text: `${text.trim()} — I mean "${title}"` }))
   return { asked: await offer(chat, question, ways) }
@@ -113,24 +106,20 @@ export function offer(chat: Chat, line: string, ways: readonly ReplyOption[]): P
   return say(chat, line, options104 && { options104 })
 }
 
-/** For what is there already in other words. English has its own sentence for each kind. */
-export function offerSecond({ chat, said }: Asked, title: string, again: Order, existing: Order): Promise<Dispatch> {
-  const own = recordRepliesTo(said)!
-  return offer(chat, own.similar(title), [
-    { label: own.anyway, text: own.anyway, order: again, isYes: true },
-    { label: own.useIt, text: own.useIt, order: existing },
-  ])
-}
-
 export function askWhatToLog({ chat, said }: Asked, title: string): Promise<Dispatch> {
-  return say(chat, recordRepliesTo(said)?.whatToLog(title) ?? `What should I log for "${title}"?`)
+  return say(chat, memorySays(said)('whatToLog', { title }))
 }
 
-/** Ten lines, and how many more there are: by the place where they are found, or in other words. */
-export function listing(head: string, lines: readonly string[], where: string | ((left: number) => string)): string {
+/** All that there are of one kind. */
+export function listAll({ chat, said }: Asked, kind: Kind, lines: readonly string[]): Promise<Dispatch> {
+  const says = memorySays(said)
+  return say(chat, lines.length > 0 ? listing(said, kind, says(`list.${kind}`), lines) : says(`nothing.${kind}`))
+}
+
+/** Ten lines, and how many more there are. */
+export function listing(said: string, kind: AnyKind, head: string, lines: readonly string[]): string {
   const left = lines.length - mostNamed
-  const rest = typeof where === 'string' ? `…and ${left} more in ${where}.` : where(left)
-  const more = left > 0 ? [rest] : []
+  const more = left > 0 ? [memorySays(said)('more', { kind, left })] : []
   return [head, ...lines.slice(0, mostNamed).map((line) => `- ${line}`), ...more].join('\n')
 }
 
@@ -163,5 +152,5 @@ export function keep(
   also?: Parameters<typeof change>[3],
 ): Promise<Dispatch> {
   if (change(names, notice, work, also, said)) return say(chat, line)
-  return say(chat, recordRepliesTo(said)?.notSaved ?? 'That could not be saved on this device.')
+  return say(chat, memorySays(said)('notStored'))
 }

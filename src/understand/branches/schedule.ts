@@ -5,7 +5,6 @@ import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { recordRepliesTo, sentence } from '#memory/record-replies'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/tracked'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
@@ -224,7 +223,7 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
   const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
   const says = memorySays(said)
-  const single = recordRepliesTo(said)?.delete(cut(one.title, 60))
+  const single = own && says('delete', { kind: 'task', steps: 0, title: cut(one.title, 60) })
   const sure =
     (others.length > 0
       ? own?.remove(titles.join(', ') + (reminders.length > 5 ? `… (${reminders.length})` : ''))
@@ -238,7 +237,7 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
     if (own) {
       const all = others.length > 0 ? `${one.title} + ${others.length}` : one.title
       if (goBack) offerUndo(own.dropped(all), goBack, { back: own.again(all), said })
-      return say(chat, sentence(own.dropped(all)))
+      return say(chat, `${own.dropped(all)}.`)
     }
     if (goBack) offerUndo(`Removed ${what}`, goBack, { back: `Set again: ${what}.` })
     return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
@@ -265,7 +264,7 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
     const same = taskOfCopy(copy.localId)
     if (same) await changeTask(same, title, same.copy?.rule ?? null)
   }
-  offerUndo(recordRepliesTo(said)?.changed(title) ?? `“${title}” changed`, undo, {
+  offerUndo(own ? memorySays(said)('entryChanged', { title }) : `“${title}” changed`, undo, {
     back: own?.again(title) ?? `“${title}” again.`,
     said,
   })
@@ -447,7 +446,9 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     const { title } = task
     if (systemOwned105(task.copy ?? {}))
       return say(chat, phrase(said, 'That task is set by the app itself, so it cannot be removed from chat.'))
-    const question = recordRepliesTo(said)?.delete(cut(title, 80)) ?? `Remove "${cut(title, 80)}"?`
+    const question = own
+      ? says('delete', { kind: 'task', steps: 0, title: cut(title, 80) })
+      : `Remove "${cut(title, 80)}"?`
     if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', says('keepIt'))))
       return say(chat, own ? says('kept') : 'Kept it — nothing removed.')
     const goBack = wayBack([task])

@@ -3,7 +3,6 @@ import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
-import { recordRepliesTo } from '#memory/record-replies'
 import { memorySays } from '#memory/says'
 import { titleOfSecret } from '#memory/secret-notes'
 import { struck } from '#rules/safety/struck'
@@ -28,13 +27,13 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   const refusals: NoteRefusal[] = []
   const isKept = change(
     ['notes74'],
-    () => (refusals.length > 0 ? '' : (recordRepliesTo(said)?.saved(titles) ?? 'Note saved')),
+    () => (refusals.length > 0 ? '' : words('saved', { kind: 'note', title: titles })),
     () => refusals.push(...told.flatMap((note) => keep(note) ?? [])),
     undefined,
     said,
   )
-  if (refusals[0]) return say(chat, noteRefusals[refusals[0]])
-  if (!isKept) return say(chat, recordRepliesTo(said)?.notSaved ?? 'That note could not be saved on this device.')
+  if (refusals[0]) return say(chat, words.retell('notNoted', noteRefusals[refusals[0]]))
+  if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
   return say(chat, words('secretKept', { title: titles }))
 }
 
