@@ -1,5 +1,5 @@
 import { shape } from '#core/readers'
-import { isTemporary } from '#core/temporary'
+import { mayBeTemporary } from '#core/temporary'
 import { userZone } from '#core/zone'
 import { deadline } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
@@ -68,13 +68,13 @@ export function connectorUpload(
 ): Promise<ConnectorAnswer> {
   const body = new FormData()
   for (const [name, value] of Object.entries({ service, op, params: JSON.stringify(params) })) body.append(name, value)
-  if (isTemporary()) body.append('isTemporary', 'true')
+  if (mayBeTemporary()) body.append('isTemporary', 'true')
   body.append('file', file)
   return ask('/api/connectors/upload', { method: 'POST', body }, PATIENCE.page.connectorUpload, signal)
 }
 
 /** The server notes nothing of a temporary chat. */
-export const ofChat = (): Pick<ServiceOrder, 'isTemporary'> => (isTemporary() ? { isTemporary: true } : {})
+export const ofChat = (): Pick<ServiceOrder, 'isTemporary'> => (mayBeTemporary() ? { isTemporary: true } : {})
 
 /** The key goes to the server, which keeps it; only its end comes back. */
 export function addKey(service: string, key: string, extras?: Extras): Promise<ConnectorAnswer> {

@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { runningGenerations } from '#core/running'
 import { openChat, session, state } from '#core/state'
 
 /**
@@ -8,6 +9,11 @@ import { openChat, session, state } from '#core/state'
  */
 export function isTemporary(chat: Pick<Chat, 'ephemeral'> | null = openChat()): boolean {
   return chat ? chat.ephemeral === true : session.isTemporary
+}
+
+/** For what can't know for which chat it is done: the user may have gone elsewhere while a temporary one is answered. */
+export function mayBeTemporary(): boolean {
+  return isTemporary() || runningGenerations().some(({ chatId }) => isTemporary(state.chats[chatId]))
 }
 
 /** All but the temporary ones. */

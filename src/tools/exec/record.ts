@@ -1,5 +1,7 @@
 import { readDevice, readDeviceText, writeDevice } from '#core/device-store'
 import { shape } from '#core/readers'
+import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { recordOf } from '#rules/record'
@@ -42,10 +44,21 @@ export function sessionStore84(): Shells {
     Object.fromEntries(
       Object.entries(recordOf(stored)).flatMap(([id, value]) => {
         const shell = readShell(value)
-        return shell ? [[id, shell]] : []
+        return shell ? [[id, { ...shell, ...unkept.get(shell.sessionId) }]] : []
       }),
     ),
   )
+}
+
+/** What was run in temporary chats, by the ids of their shells. Of these, only so much is kept that they can be ended. */
+const unkept = new Map<string, Pick<ShellRecord, keyof typeof nothingRun>>()
+const nothingRun = { cwd: '', env: {}, history: [] as string[], lastOutput: '' }
+
+function kept(shell: ShellRecord): ShellRecord {
+  const { chatId, sessionId, cwd, env, history, lastOutput } = shell
+  if (!isTemporary(state.chats[chatOfShell(chatId)])) return shell
+  unkept.set(sessionId, { cwd, env, history, lastOutput })
+  return { ...shell, ...nothingRun }
 }
 
 const readShell = shape<ShellRecord>(() => ({
@@ -54,7 +67,7 @@ const readShell = shape<ShellRecord>(() => ({
 }))
 
 export function sessionSave84(shells: Shells): void {
-  writeDevice(SESSION84_STORE_KEY, shells)
+  writeDevice(SESSION84_STORE_KEY, Object.fromEntries(Object.entries(shells).map(([id, shell]) => [id, kept(shell)])))
 }
 
 export function sessionGet84(chatId: string): ShellRecord | null {
@@ -73,7 +86,7 @@ export function openShells(): ShellRecord[] {
 
 export function sessionPut84(chatId: string, shell: ShellRecord): void {
   sessionSave84({ ...sessionStore84(), [chatId]: shell })
-  void sessionRecordPost84(shell)
+  void sessionRecordPost84(kept(shell))
 }
 
 export function sessionDrop84(chatId: string): void {

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
 import '#vault/offers'
+import { createChat, switchChat } from '#chats/chat'
 import { changeConnector } from '#connectors/records'
 import { openChat, session } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
@@ -152,8 +153,10 @@ test('of what was read for a temporary chat nothing stays, here or on the server
   accounts.mails.push({ id: '9', from: 'Eve <eve@lake.example>', subject: 'Secret', text: 'Nobody knows.', at: noon })
   session.isTemporary = true
   await around.say('Who wrote to me today?')
-  await around.say('Show my latest mail')
-  session.isTemporary = false
+  const shown = around.say('Show my latest mail', openChat()!.id)
+  // Whoever goes on elsewhere meanwhile leaves as little behind.
+  switchChat(createChat())
+  await shown
   const { content } = await around.say('What have you read in my accounts lately?')
   expect(content).toBe('Nothing has been read from your services yet — the record is empty.')
   around.world.says('graph.facebook.com', { behaves: 'breaks' })

@@ -1,7 +1,7 @@
 import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
 import { serviceTile112 } from '#connectors/modules'
 import { openBox } from '#core/box'
-import { isTemporary } from '#core/temporary'
+import { mayBeTemporary } from '#core/temporary'
 import { isRecord } from '#rules/record'
 
 /** What a service has answered, as it was then. It lies on this device alone. */
@@ -44,7 +44,7 @@ export async function orRecall(
   signal?: AbortSignal | null,
 ): Promise<Reading> {
   const id = JSON.stringify([service, ...question])
-  const leavesNothing = isTemporary()
+  const leavesNothing = mayBeTemporary()
   const answer = await ask()
   // Nobody waits for it.
   if (answer.ok && !leavesNothing) void keep({ id, service, result: answer.result, at: Date.now() })
