@@ -84,3 +84,21 @@ test('which model is meant is chosen by a button or by its name, and a later yes
   expect((await around.say('Yes', id)).content).toBe('Fog is a low cloud.')
   expect(state.vaultModels87).toEqual([])
 })
+
+test.each([
+  ['I have a groq key, can you use it?', 'use | | Groq', /^Which exact model on Groq\?/],
+  ['Ich habe einen Schlüssel von Groq, nimm den', 'use | | von Groq', /^Welches Modell von Groq genau\?/],
+  [
+    'Add my own model: gpt-4o-mini from openai',
+    'use | gpt-4o-mini | OpenAI',
+    /^OpenAI is connected in \[Settings → Models\]/,
+  ],
+  [
+    'Use my llama server at http://192.168.1.50:8080/v1',
+    'use | | http://192.168.1.50:8080/v1',
+    /is connected in \[Settings → Models\]\(vexora:\/\/models\)/,
+  ],
+])('“%s” goes on from the service that was named', async (message, written, answer) => {
+  around.models.reply(`\`\`\`model\n${written}\n\`\`\``)
+  expect((await around.say(message)).content).toMatch(answer)
+})

@@ -86,7 +86,8 @@ async function removed(chat: Chat, asked: string, service: string): Promise<Line
 /** Nothing to say when the chat has been given the model: it answers this very message. */
 function use(chat: Chat, asked: string, service: string): Line | null {
   const words = wordsIn(chat)
-  if (!asked) return words.which
+  // "I have a Groq key" names the service alone, which is enough to go on.
+  if (!asked && !own.vaultProvider87(service)) return service ? words.unknownService(service) : words.which
   const [model, ...others] = savedAs(asked, service)
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))

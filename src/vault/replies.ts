@@ -23,7 +23,7 @@ const english = {
   switchedOff:
     "That model is built into Vexora, but its service isn't switched on right now, so it can't answer. Try again later, or pick another model.",
   unknownService: (service: string) =>
-    `I haven't checked ${service} yet, so I can't add a key for it. If you have the service's own docs page, share it and I will check it.`,
+    `${service} is connected in [Settings → Models](vexora://models): put in its address and your key there, and its models are in your picker.`,
   whichService: (model: string) =>
     `Which service is ${model} from? Tell me the service name and I will walk you through adding it.`,
   whichExactly: (service: string, example: string, id: string) =>
@@ -72,7 +72,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     switchedOff:
       'Dieses Modell gehört zu Vexora, aber sein Dienst ist gerade nicht eingeschaltet. Versuch es später oder nimm ein anderes Modell.',
     unknownService: (service) =>
-      `${service} habe ich noch nicht geprüft, deshalb kann ich dafür keinen Schlüssel annehmen. Wenn du die Dokumentation des Dienstes hast, schick sie mir, dann sehe ich nach.`,
+      `${service} verbindest du in [Settings → Models](vexora://models): Trag dort Adresse und Schlüssel ein, dann stehen seine Modelle zur Auswahl.`,
     whichService: (model) => `Von welchem Dienst ist ${model}? Sag mir seinen Namen, dann gehen wir es durch.`,
     whichExactly: (service, example, id) => `Welches Modell von ${service} genau? Zum Beispiel ${example} (${id}).`,
     use: (model) => `Nimm bitte ${model}`,
@@ -120,7 +120,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     switchedOff:
       'Ese modelo viene con Vexora, pero su servicio no está activado ahora. Inténtalo más tarde o elige otro modelo.',
     unknownService: (service) =>
-      `Todavía no he comprobado ${service}, así que no puedo añadir una clave. Si tienes la documentación del servicio, envíamela y lo miro.`,
+      `${service} se conecta en [Settings → Models](vexora://models): pon allí su dirección y tu clave, y podrás elegir sus modelos.`,
     whichService: (model) => `¿De qué servicio es ${model}? Dime su nombre y te guío.`,
     whichExactly: (service, example, id) => `¿Qué modelo de ${service} exactamente? Por ejemplo, ${example} (${id}).`,
     use: (model) => `Usa el modelo ${model}`,
@@ -168,7 +168,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     switchedOff:
       "Ce modèle fait partie de Vexora, mais son service n'est pas activé en ce moment. Réessaie plus tard ou choisis un autre modèle.",
     unknownService: (service) =>
-      `Je n'ai pas encore vérifié ${service}, je ne peux donc pas ajouter de clé. Si tu as la documentation du service, envoie-la-moi et je regarde.`,
+      `${service} se connecte dans [Settings → Models](vexora://models) : entres-y son adresse et ta clé, et tu pourras choisir ses modèles.`,
     whichService: (model) => `De quel service vient ${model} ? Donne-moi son nom et je te guide.`,
     whichExactly: (service, example, id) => `Quel modèle de ${service} exactement ? Par exemple ${example} (${id}).`,
     use: (model) => `Utilise le modèle ${model}`,
@@ -216,7 +216,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     switchedOff:
       'Quel modello fa parte di Vexora, ma il suo servizio ora non è attivo. Riprova più tardi o scegli un altro modello.',
     unknownService: (service) =>
-      `Non ho ancora controllato ${service}, quindi non posso aggiungere una chiave. Se hai la documentazione del servizio, mandamela e guardo.`,
+      `${service} si collega in [Settings → Models](vexora://models): inserisci lì l’indirizzo e la tua chiave, e potrai scegliere i suoi modelli.`,
     whichService: (model) => `Di quale servizio è ${model}? Dimmi il nome e ti guido.`,
     whichExactly: (service, example, id) => `Quale modello di ${service} esattamente? Per esempio ${example} (${id}).`,
     use: (model) => `Usa il modello ${model}`,
@@ -264,7 +264,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     switchedOff:
       'Esse modelo faz parte do Vexora, mas o serviço dele não está ativado agora. Tente mais tarde ou escolha outro modelo.',
     unknownService: (service) =>
-      `Ainda não verifiquei ${service}, então não posso adicionar uma chave. Se você tiver a documentação do serviço, envie e eu olho.`,
+      `${service} é conectado em [Settings → Models](vexora://models): coloque lá o endereço e a sua chave, e os modelos dele ficam disponíveis.`,
     whichService: (model) => `De que serviço é ${model}? Diga o nome e eu ajudo.`,
     whichExactly: (service, example, id) => `Qual modelo de ${service} exatamente? Por exemplo, ${example} (${id}).`,
     use: (model) => `Use o modelo ${model}`,
@@ -307,7 +307,7 @@ const replies: Readonly<Record<string, ModelReplies>> = {
     whichSaved: (names, action) => `有多个已保存的模型符合：${names}。要${action === 'use' ? '使用' : '移除'}哪一个？`,
     switchedOff: '这个模型是 Vexora 自带的，但它的服务现在没有开启。请稍后再试，或选择其他模型。',
     unknownService: (service) =>
-      `我还没有核查过 ${service}，所以不能为它添加密钥。如果你有该服务的文档页面，请发给我，我来看看。`,
+      `请在[Settings → Models](vexora://models)中连接 ${service}：在那里填写它的地址和你的密钥，就可以选用它的模型。`,
     whichService: (model) => `${model} 属于哪个服务？告诉我服务名称，我会一步步帮你添加。`,
     whichExactly: (service, example, id) => `具体是 ${service} 的哪个模型？例如 ${example}（${id}）。`,
     use: (model) => `使用 ${model}`,

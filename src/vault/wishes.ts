@@ -36,7 +36,7 @@ const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
 
 /** "use | my model nova-5 | from Groq", also where a model leaves out the bars. */
 const modelSaid =
-  /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)(?:\s+(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
+  /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)\s*(?:(?<=\s)(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
 /** "Who wrote to me today?", "What do I have tomorrow?" and nothing else beside it. */
 function acrossIn(clause: string, chat?: Chat): Across | null {
