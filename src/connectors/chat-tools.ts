@@ -10,7 +10,7 @@ import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
 import { openOperations } from '#connectors/legs/leg'
 import { type Ask, joined, lookFor, type Read } from '#connectors/looks'
 import { legsOfTile, moduleWith, serviceTile112, type TileLeg } from '#connectors/modules'
-import { entriesIn, linesForModel } from '#connectors/read-lines'
+import { entriesIn, linesForModel, oncePerSeries } from '#connectors/read-lines'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { copyOf, isReadable } from '#connectors/saved-copy'
@@ -207,7 +207,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   if (chat) chat.accountsRead = true
   const age = answer.savedAt && agoInWords(answer.savedAt, Date.now())
   const isOld = age ? `[${name} can't be reached now. This is what it said ${age}: tell the user so.]` : ''
-  const { result: all, note } = copy ?? { result: answer.result, note: isOld }
+  const { result: all, note } = copy ?? { result: oncePerSeries(answer.result), note: isOld }
   const text = typeof all === 'string' ? all : answer.ok ? await textOfFile(all, run.controller.signal) : ''
   // Whoever asks what a file says wants no file.
   const isWanted = !text || says(run.question, 'fetch')

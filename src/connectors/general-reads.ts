@@ -42,14 +42,14 @@ const asQuery =
   (words: string): Search[] =>
     fewerWords(words).map((about) => ({ about, params: { [name]: about } }))
 
-/** Also the days of "card payments in December", unless a model writes as Gmail searches. */
+/** "Card payments in December" are mails of those days, and then of any. A model may also write as Gmail searches. */
 function inMails(words: string, question: string): Search[] {
-  const all = asQuery('q')(words)
-  if (/\w:\S/.test(words)) return all
   const [zone, about] = [userZone(), oneLine(withoutPeriods(words))]
   const today = partsIn(Date.now(), zone)
   const period = periodIn(words, today) ?? periodIn(question, today)
-  return period && about ? [{ about: words, params: { q: mailQuery({ about, period }, zone) } }, ...all] : all
+  if (!period || !about || /\w:\S/.test(words)) return asQuery('q')(words)
+  const onDays = fewerWords(about).map((about) => ({ about, params: { q: mailQuery({ about, period }, zone) } }))
+  return [...onDays, { about, params: { q: about } }]
 }
 
 /** The days that a question names, or else those of the model's words; otherwise all that is coming. */

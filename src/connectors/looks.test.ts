@@ -59,6 +59,16 @@ test('what lies behind fifty stand-ups is found by its name, and what comes next
   expect(asked.filter((one) => one.startsWith('gcal'))).toHaveLength(1)
 })
 
+test('a stand-up that comes each day is one line, and hides nothing of a month', async () => {
+  const daily = standups.map((one) => ({ ...one, recurringEventId: 'standup' }))
+  services = { 'gcal.listEvents': () => ({ items: [...daily.slice(0, 31), concert] }) }
+  const month = await look('Google Calendar', 'next month')
+  expect(month.match(/• .*/g)).toEqual([
+    expect.stringMatching(/^• Standup — .* — also on 2027-01-02, .* and 22 more days until 2027-01-31$/),
+    expect.stringContaining('Konzert'),
+  ])
+})
+
 test('whatever name was told to a model is the service that is read', async () => {
   services = {
     'outlook-mail.searchMessages': () => ({ messages: [{ id: 'm1', subject: 'Printer offer', from: 'Chen' }] }),

@@ -37,7 +37,7 @@ export async function lookFor(read: GeneralRead, words: string, question: string
     const opened = inFull && (await ask(inFull.op, inFull.inputs, inFull.service))
     return joined([
       await found.tell(about && `Found with “${about}”:`),
-      ...(opened ? [await opened.tell(`“${one}” says:`)] : []),
+      ...(opened?.result !== undefined ? [await opened.tell(`“${one}” says:`)] : []),
       ...(listed ? [await listed.tell('What comes first there:', firstOf(listed.result, fewOthers))] : []),
     ])
   }
@@ -56,6 +56,8 @@ function wholeOne(
   const words = about.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
   const isCalledSo = (entry: Record<string, unknown>) =>
     words.some((word) => nameOf(entry).toLowerCase().includes(word))
+  // The text of a single mail has come with it.
+  if (entries.length === 1 && entries[0]!.body) return []
   const one = entries.find(isCalledSo) ?? (entries.length <= fewFound ? entries[0] : undefined)
   return one ? [nameOf(one), opens(one)] : []
 }

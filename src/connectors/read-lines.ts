@@ -88,8 +88,42 @@ function unreadNote(result: unknown): string {
   return names && `(${names} could not be read just now. Tell the user so, and never that nothing is planned.)`
 }
 
+/**
+ * The same answer with one entry for all the days on which something comes again: a daily stand-up would fill a month, and
+ * hide what else is in it.
+ */
+export function oncePerSeries(result: unknown): unknown {
+  const { items } = recordOf(result)
+  if (!Array.isArray(items) || !items.some((item) => recordOf(item).recurringEventId)) return result
+  const series = new Map<string, string[]>()
+  const first = items.map(recordOf).flatMap((event) => {
+    const at = startOf(event)
+    // One that was put off to another hour stands by itself.
+    const id = event.recurringEventId ? `${textOf(event.recurringEventId)} ${at.slice(11)}` : ''
+    const days = series.get(id)
+    if (days) {
+      days.push(at.slice(0, 10))
+      return []
+    }
+    const againOn: string[] = []
+    if (id) series.set(id, againOn)
+    return [{ ...event, againOn }]
+  })
+  return { ...recordOf(result), items: first }
+}
+
+const startOf = ({ start }: Record<string, unknown>) => textOf(recordOf(start).dateTime ?? recordOf(start).date)
+const mostDays = 8
+
+/** "also on 2027-01-05, 2027-01-12 and 9 more days until 2027-03-16" */
+function daysAgain(days: readonly string[]): string {
+  const more = days.length > mostDays ? ` and ${days.length - mostDays} more days until ${days.at(-1)}` : ''
+  return days.length > 0 ? `also on ${days.slice(0, mostDays).join(', ')}${more}` : ''
+}
+
 /** "Budget review — Friday 2027-01-01, 10:30 to 11:30 — with Ben Carter" */
 function eventLine({
+  againOn,
   summary,
   start,
   end,
@@ -117,7 +151,7 @@ function eventLine({
     `${weekdayIn(from)} ${from.replace(' ', ', ')}${to && until}`,
     guests.length > 0 && `with ${guests.slice(0, 10).join(', ')}`,
     recordOf(within).name && `in the calendar “${textOf(recordOf(within).name)}”`,
-    recurringEventId && 'repeated',
+    recurringEventId && (daysAgain(listOf(againOn).map(textOf)) || 'repeated'),
     status === 'tentative' && 'not settled yet',
   ]
     .filter(Boolean)

@@ -3,7 +3,7 @@ import { isAnythingConnected } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
-import { dayOfList } from '#schedule/day-of-list'
+import { spanOfList } from '#schedule/day-of-list'
 import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#vault/pending'
 import { type Across, isKnown } from '#vault/reads/kinds'
 import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#vault/writes/meant'
@@ -43,7 +43,7 @@ function acrossIn(clause: string, chat?: Chat): Across | null {
   const { marks } = said(clause)
   if (marks.has('goes')) return latestAnswer(chat)?.across ?? null
   if ((marks.has('wrote') && marks.has('anyone') && marks.has('toMe')) || marks.has('inbox')) return 'messages'
-  return marks.has('agenda') && dayOfList(clause) ? 'plans' : null
+  return marks.has('agenda') && spanOfList(clause) ? 'plans' : null
 }
 
 const acrossNamed = ({ way = '' }: Found): Across =>

@@ -13,6 +13,8 @@ const shown =
   organizer(email,displayName),hangoutLink,htmlLink,recurrence,recurringEventId,iCalUID`.replace(/\s+/g, '')
 const inList = { fields: `nextPageToken,timeZone,items(${shown})` }
 const mostEvents = 2000
+/** A daily stand-up alone takes five of them each week. */
+const mostComing = 250
 
 const calendarIn = (api: Api, { calendarId }: Parameters) =>
   idNamed(calendarId || 'primary', /^primary$|@/, () => calendars(api))
@@ -42,14 +44,14 @@ async function calendarsShown(api: Api) {
 
 /** Of one calendar, or of all that the user looks at. */
 async function events(api: Api, asked: Parameters) {
-  const most = Math.min(asNumber(asked.maxResults) || (asked.timeMax ? mostEvents : 50), mostEvents)
+  const most = Math.min(asNumber(asked.maxResults) || (asked.timeMax ? mostEvents : mostComing), mostEvents)
   if (asked.calendarId) return eventsIn(api, await calendarIn(api, asked), asked, most, api.zone)
   const { holders, zone } = await calendarsShown(api)
   return itemsWithin(holders, (id) => eventsIn(api, id, asked, most, zone), most)
 }
 
 /**
- * All of a span; of what has no end, the next fifty. Repeated events are listed each time that they happen, and one of
+ * All of a span; of what has no end, the next few hundred. Repeated events are listed each time that they happen, and one of
  * another zone as the user's own clocks show it.
  */
 async function eventsIn(api: Api, calendar: string, asked: Parameters, most: number, timeZone: unknown) {

@@ -58,7 +58,8 @@ async function eventsIn(api: Api, calendar: string, { timeMin, timeMax, q }: Par
   const isMeant = (event: unknown) => words.length === 0 || holdsWords(searchForm(textIn(event)), words)
   return {
     items: found.filter(isMeant).map(eventOf).filter(span.holds),
-    ...(found.length === mostEvents && { incomplete_results: true }),
+    // There is no end to what comes later.
+    ...((found.length === mostEvents || !timeMax) && { incomplete_results: true }),
   }
 }
 

@@ -131,7 +131,7 @@ export function aheadIn(text: string, today: Day, tongue = 'en'): Period | null 
 }
 
 /** "In March", which is the next one. */
-export function monthAheadIn(text: string, today: Day): Pick<Period, 'from' | 'to'> | null {
+export function monthAheadIn(text: string, today: Day, tongue = 'en'): Period | null {
   const said = plain(text)
   const month = monthNames().find(({ text }) =>
     [' in', ' im', ' en', ' em', ' a'].some((lead) => holds(said, lead + text)),
@@ -139,7 +139,7 @@ export function monthAheadIn(text: string, today: Day): Pick<Period, 'from' | 't
   if (!month) return null
   const { mo } = month
   const y = today.y + (mo < today.mo ? 1 : 0)
-  return { from: dayText({ y, mo, d: 1 }), to: dayText({ y, mo, d: daysInMonth(y, mo) }) }
+  return wholeMonth(y, mo, Object.hasOwn(joins, tongue) ? tongue : 'en')
 }
 
 const relative = (step: number, span: Span | 'day', language: string) =>
@@ -158,8 +158,10 @@ function spanOf(span: Span, back: number, today: Day, language = 'en'): Period {
 }
 
 /** The latest month of that name. */
-function monthOf(mo: number, today: Day, language: string): Period {
-  const y = today.y - (mo > today.mo ? 1 : 0)
+const monthOf = (mo: number, today: Day, language: string): Period =>
+  wholeMonth(today.y - (mo > today.mo ? 1 : 0), mo, language)
+
+function wholeMonth(y: number, mo: number, language: string): Period {
   const name = new Intl.DateTimeFormat(language, { month: 'long', year: 'numeric', timeZone: 'UTC' })
   return {
     from: dayText({ y, mo, d: 1 }),

@@ -10,7 +10,7 @@ import { literal } from '#rules/language/literal'
 import { whenWord } from '#rules/records/mails'
 import { cut } from '#rules/text'
 import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
-import { aheadIn, periodIn } from '#rules/time/periods'
+import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-of-list'
 import { comingWithin, openTasks } from '#schedule/tasks'
 import type { Asked } from '#talk/asked'
@@ -58,7 +58,8 @@ function spanIn(kind: Across, text: string, said: string): Span & { name: string
   const [now, zone] = [Date.now(), userZone()]
   const [today, tongue] = [partsIn(now, zone), tongueOf(said)]
   const startOf = (day: string, later: number) => instantIn({ ...addDays(dayOf(day)!, later), h: 0, mi: 0 }, zone)
-  const period = kind === 'plans' ? aheadIn(text, today, tongue) : periodIn(text, today, tongue)
+  const ahead = () => aheadIn(text, today, tongue) ?? (dayOfList(text) ? null : monthAheadIn(text, today, tongue))
+  const period = kind === 'plans' ? ahead() : periodIn(text, today, tongue)
   const day = kind === 'plans' && !period ? dayOfList(text) : null
   if (day) return { ...day, isDay: true, name: dayWordsOf(day.from, said) }
   const { from, to, name } = period ?? periodIn('today', today, tongue)!

@@ -81,6 +81,12 @@ test('what a family plans stands in its own calendar, and is found, moved and to
   expect(asked.content).toMatch(/^Was meinst du: .*„Familie“ oder „Arbeit“/)
 })
 
+test('any month can be asked for, and says its name', async () => {
+  around.models.reply('```everywhere\nplans | March\n```')
+  const { content } = await around.say('What do I have in March?')
+  expect(content).toMatch(/^Nothing is planned in March 20\d\d, by Google Calendar/)
+})
+
 test('a calendar that can’t be read is named, and nobody hears that nothing is planned', async () => {
   accounts.calendars.push('Family')
   accounts.silent.push('Family')

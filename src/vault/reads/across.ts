@@ -15,6 +15,8 @@ export interface Connected extends Source {
   service: string
   name: string
   may: 'allow' | 'ask' | 'deny' | 'unknown'
+  /** In entries. */
+  mostTold: number
 }
 
 export interface Told {
@@ -40,11 +42,12 @@ export function connectedFor(kind: Across): Connected[] {
     const { service = tile, op } = source
     const { perm } = moduleWith(service, op)!.opSpec(service, op)!
     const may = permissionValue(connectorRecord(tile), perm)
-    return { ...source, tile, service, name: serviceName(service), may }
+    return { ...source, tile, service, name: serviceName(service), may, mostTold: mostTold[kind] }
   })
 }
 
-const mostTold = 10
+/** A daily stand-up would leave no room for the rest of a week. */
+const mostTold = { messages: 10, plans: 60, figures: 10 } as const satisfies Record<Across, number>
 
 /** Asks all of them at once. One that fails hides nothing of the others. */
 export async function askAll(asked: readonly Connected[], span: Span, signal: AbortSignal): Promise<Told[]> {
@@ -85,8 +88,8 @@ async function askOne(source: Connected, span: Span, account: string, signal: Ab
     return [
       {
         ...told,
-        entries: entries.slice(0, mostTold),
-        isPart: entries.length > mostTold,
+        entries: entries.slice(0, source.mostTold),
+        isPart: entries.length > source.mostTold,
         ...(savedAt && { savedAt }),
       },
       ...[...silent].map((place) => ({ service, name: `${told.name}, ${place}`, ...troubled(missing) })),
