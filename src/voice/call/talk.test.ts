@@ -9,6 +9,8 @@ import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { session, state } from '#core/state'
 import type { Transcript } from '#files/transcripts'
 import { noteUndo } from '#kit/undo'
+// What is loaded on its first use would come too late for a clock that is moved by hand.
+import '#memory/forget'
 import { state as fleet } from '#relay/nodes'
 import { retryDue117 } from '#schedule/speech-retries'
 import { endCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
