@@ -1,6 +1,6 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import { parse } from '@babel/parser'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
 import { fill } from '#rules/language/fill'
 import { savedChat } from '../../tests/support/saved-state'
@@ -113,4 +113,17 @@ test('what comes in English is told in the language of its place, and a button i
   expect(says.heard('Pack ihn', 'pack')).toEqual({})
   expect(says.heard('Dein Koffer (home) schweigt.', 'why.silent')).toEqual({ who: 'Dein Koffer', place: 'home' })
   expect(says.heard('Pack ihn aus', 'pack')).toBeNull()
+})
+
+test('after a reload, a question is still known that was asked in another language than the answer', async () => {
+  vi.resetModules()
+  const { readyToSay } = await import('#core/says')
+  const { builderSays } = await import('#builder/says')
+  const asked = 'Soll ich das bauen?'
+  const chat = savedChat('c', ['Bau mir bitte eine Seite für meine Bäckerei', asked, 'Yes, please build it for me'])
+  expect(builderSays.heard(asked, 'shall')).toBeNull()
+  await readyToSay(chat)
+  expect(builderSays.heard(asked, 'shall')).toEqual({})
+  expect(builderSays(chat, chat.messages[1])('shall')).toBe(asked)
+  expect(builderSays(chat)('shall')).toBe('Shall I build it?')
 })
