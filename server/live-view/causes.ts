@@ -10,6 +10,12 @@ export type Cause = Press & {
   isKept?: boolean
 }
 
+/** What a press has left in the storage of its site, and the next page may send. */
+export interface KeptAway {
+  cause: Cause
+  text: string
+}
+
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host
 

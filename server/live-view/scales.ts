@@ -3,7 +3,7 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { type Cause, isKeptIn, isOfSite, onlyLeads, placeOf, refusedOf } from './causes'
+import { type Cause, isKeptIn, isOfSite, type KeptAway, onlyLeads, placeOf, refusedOf } from './causes'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './refusals'
 
 /**
@@ -23,6 +23,8 @@ export interface Scales {
   learn(habits: readonly string[]): void
   /** The page has put this into the storage of its site, where its next page finds it. */
   keep(text: string): void
+  /** All of that, for whoever has other scales for the next page. */
+  kept(): readonly KeptAway[]
   /** This has left the page without a question, while nobody kept watch. */
   overhear(it: Sending): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
@@ -74,6 +76,8 @@ interface Surroundings {
   /** Of numbers that no other page gives. */
   firstId?: number
   refusals?: Refusals
+  /** By the pages before. */
+  keptBefore?: readonly KeptAway[]
 }
 
 interface Kept extends HeldSending {
@@ -128,6 +132,7 @@ export function openScales({
   onNews = () => undefined,
   firstId = lastId,
   refusals = openRefusals(),
+  keptBefore = [],
 }: Surroundings = {}): Scales {
   lastId = firstId
   let press: Cause | null = null
@@ -137,7 +142,7 @@ export function openScales({
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
   let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
   /** What the presses of this task have left in the storage of the site, in this document and those before. */
-  let kept: { cause: Cause; text: string }[] = []
+  let kept = keptBefore
   /** In this document, the latest that the user has said no to. */
   let refusedHere: Refused | undefined
   /** Of the user, for which the assistant is there. */
@@ -398,6 +403,7 @@ export function openScales({
     keep(text) {
       if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
     },
+    kept: () => kept,
     overhear(it) {
       // It may also have been stopped on its way.
       if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) note(it)

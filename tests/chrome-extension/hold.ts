@@ -1,9 +1,12 @@
 import type { Press } from '#rules/pages/deeds'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { safely } from '#rules/text'
+import type { KeptAway } from '../../server/live-view/causes'
+import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { openRefusals } from '../../server/live-view/refusals'
+import { openRefusals, type Refused } from '../../server/live-view/refusals'
 import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
+import { keptName, tellKept } from '../../server/live-view/tell-kept'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works
@@ -16,19 +19,56 @@ export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
 }
 
 /** In the site's own storage, which the next page has at once: some try again as soon as they are there. */
-const place = 'vexoraRefused'
+const places = { refused: 'vexoraRefused', kept: 'vexoraKept' }
 
-const page = globalThis as unknown as { vexoraGate?: PageGate; vexoraSocket: unknown; vexoraIsShut?: boolean }
+const page = globalThis as unknown as {
+  vexoraGate?: PageGate
+  vexoraSocket: unknown
+  vexoraKept: unknown
+  vexoraIsShut?: boolean
+}
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
 function openGate(): PageGate {
+  const keep = (all: readonly Refused[]) =>
+    safely(() => localStorage.setItem(places.refused, JSON.stringify(all)), undefined)
   const refusals = openRefusals(
-    safely(() => JSON.parse(localStorage.getItem(place) ?? '[]'), []),
-    (all) => safely(() => localStorage.setItem(place, JSON.stringify(all)), undefined),
+    safely(() => JSON.parse(localStorage.getItem(places.refused) ?? '[]'), []),
+    keep,
   )
+  // Many sites clear all that they have stored once somebody signs out, or their outbox is empty.
+  const { clear } = Storage.prototype
+  Storage.prototype.clear = function () {
+    clear.call(this)
+    if (refusals.all().length > 0) keep(refusals.all())
+  }
   const firstId = Math.floor(Math.random() * 1e9)
-  const scales = openScales({ addressNow: () => location.href, firstId, refusals })
+  const keptBefore = safely(() => JSON.parse(sessionStorage.getItem(places.kept) ?? '[]') as KeptAway[], [])
+  const scales = openScales({ addressNow: () => location.href, firstId, refusals, keptBefore })
   let isLeaving = false
+
+  /** What the page has stored since the last press: its next one finds it, and may send it. */
+  const storedNow = () =>
+    safely(() => [localStorage, sessionStorage].flatMap((all) => Object.entries<string>(all)), []).filter(
+      ([name]) => !Object.values(places).includes(name),
+    )
+  let stored = new Map<string, string>()
+  const noteStored = () => {
+    const now = storedNow()
+    for (const [name, text] of now) if (stored.get(name) !== text) scales.keep(text)
+    stored = new Map(now)
+  }
+  page.vexoraKept = async (text: string) => scales.keep(text)
+  tellKept(keptName)
+  addEventListener('pagehide', () => {
+    noteStored()
+    // What was typed elsewhere is none of this site's business.
+    const slim = ({ cause, text }: KeptAway) => ({
+      cause: { ...cause, filled: [], page: { url: cause.page.url, text: '' } },
+      text: text.slice(0, 2000),
+    })
+    safely(() => sessionStorage.setItem(places.kept, JSON.stringify(scales.kept().map(slim))), undefined)
+  })
 
   /** Null when it may not go. */
   function leave(way: Sending['way'], method: string, url: unknown, text: string, signal?: AbortSignal | null) {
@@ -130,37 +170,42 @@ function openGate(): PageGate {
     return true
   }
 
-  const source = Object.getOwnPropertyDescriptor(HTMLImageElement.prototype, 'src')!
-  const { setAttribute } = HTMLImageElement.prototype
-  /** True when it may be fetched at once. Else it is, later. */
-  function mayShow(picture: HTMLImageElement, url: string): boolean {
-    if (!page.vexoraIsShut || !URL.canParse(url, document.baseURI)) return true
-    const { href, protocol } = new URL(url, document.baseURI)
-    if (!protocol.startsWith('http') || isMerePicture(href, location.href)) return true
-    const go = (out?: Out) => {
-      source.set!.call(picture, url)
-      out?.hear(0)
-      return true
+  /** Pictures and scripts leave as soon as they have an address. */
+  for (const { prototype } of [HTMLImageElement, HTMLScriptElement]) {
+    const source = Object.getOwnPropertyDescriptor(prototype, 'src')!
+    const { setAttribute } = prototype
+    /** True when it may be fetched at once. Else it is, later. */
+    const mayFetch = (element: HTMLElement, url: string): boolean => {
+      if (!page.vexoraIsShut || !URL.canParse(url, document.baseURI)) return true
+      const { href, protocol } = new URL(url, document.baseURI)
+      const isPicture = element instanceof HTMLImageElement
+      if (!protocol.startsWith('http') || (isPicture && isMerePicture(href, location.href))) return true
+      const go = (out?: Out) => {
+        source.set!.call(element, url)
+        out?.hear(0)
+        return true
+      }
+      const out = leaveNow(unpack(isPicture ? 'beacon' : 'request', 'GET', href, ''), go)
+      if (out && out !== true) out.hear(0)
+      return out !== null
     }
-    const out = leaveNow(unpack('beacon', 'GET', href, ''), go)
-    if (out && out !== true) out.hear(0)
-    return out !== null
-  }
-  Object.defineProperty(HTMLImageElement.prototype, 'src', {
-    ...source,
-    set(this: HTMLImageElement, url: unknown) {
-      if (mayShow(this, String(url))) source.set!.call(this, url)
-    },
-  })
-  HTMLImageElement.prototype.setAttribute = function (name, value) {
-    if (name.toLowerCase() !== 'src' || mayShow(this, String(value))) setAttribute.call(this, name, value)
+    Object.defineProperty(prototype, 'src', {
+      ...source,
+      set(this: HTMLElement, url: unknown) {
+        if (mayFetch(this, String(url))) source.set!.call(this, url)
+      },
+    })
+    prototype.setAttribute = function (name, value) {
+      if (name.toLowerCase() !== 'src' || mayFetch(this, String(value))) setAttribute.call(this, name, value)
+    }
   }
 
-  page.vexoraSocket = async (url: string, message: string) => {
-    const out = await leave('socket', 'SEND', url.replace(/^ws/, 'http'), message)
+  page.vexoraSocket = async (url: string, message?: string) => {
+    const out = await leave('socket', message === undefined ? 'GET' : 'SEND', url.replace(/^ws/, 'http'), message ?? '')
     if (out && out !== true) out.hear(0)
     return out !== null
   }
+  holdOpenings('vexoraSocket')
   holdSockets('vexoraSocket')
 
   // Whatever sends a form or follows a link, also from a script.
@@ -210,13 +255,13 @@ function openGate(): PageGate {
 
   /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
   let resting: ReturnType<typeof setTimeout> | undefined
-  const rest = () => shutPage(refusals.all().length > 0)
+  const rest = () => shutPage(refusals.all().length > 0 || scales.kept().length > 0)
   const noteUser = (event: Event) => {
     if (!event.isTrusted) return
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     if (control) refusals.lift(({ label }) => label === (control.textContent?.trim() || control.ariaLabel))
-    scales.leave()
+    scales.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
     shutPage(false)
@@ -231,6 +276,7 @@ function openGate(): PageGate {
     sent: scales.sent,
     begin(press, habits) {
       clearTimeout(resting)
+      noteStored()
       scales.learn(habits)
       scales.begin(press)
       shutPage(true)

@@ -1,0 +1,91 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import type { PageGate } from '../../../tests/chrome-extension/hold'
+
+/** What the extension puts into the pages of the user's own Chrome. */
+const page = globalThis as { vexoraGate?: PageGate | undefined }
+const address = 'http://localhost/'
+let gate: PageGate
+/** What has left. */
+let out: string[]
+
+class Socket extends EventTarget {
+  static CONNECTING = 0
+  static CLOSED = 3
+  constructor(url: string) {
+    super()
+    out.push(`DIAL ${url}`)
+  }
+  close() {}
+  send() {}
+}
+
+/** A page has come, with all that the pages before have stored. */
+async function arrive(): Promise<void> {
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET', body = '' } = {}) => {
+    out.push(`${method} ${url} ${body}`.trim())
+    return new Response('{}')
+  })
+  vi.stubGlobal('WebSocket', Socket)
+  vi.resetModules()
+  page.vexoraGate = undefined
+  await import('../../../tests/chrome-extension/hold')
+  gate = page.vexoraGate!
+}
+
+const press = (label: string) =>
+  gate.begin({ kind: 'press', label, around: '', filled: [], page: { url: address, text: '' } }, [])
+const post = (url: string, body: object) =>
+  fetch(url, { method: 'POST', body: JSON.stringify(body) }).catch(() => undefined)
+const held = () => gate.held().map(({ label }) => label)
+
+beforeEach(() => {
+  out = []
+  return arrive()
+})
+afterEach(() => {
+  for (const all of [localStorage, sessionStorage]) for (const name of Object.keys(all)) all.removeItem(name)
+  vi.unstubAllGlobals()
+})
+
+test('a script whose address does something waits for a yes, and one that is part of the page does not', async () => {
+  press('关灯')
+  const [deed, part] = ['/deng/guan', '/static/menu.js'].map((src) =>
+    Object.assign(document.createElement('script'), { src }),
+  )
+  expect([deed!.getAttribute('src'), part!.getAttribute('src')]).toEqual([null, '/static/menu.js'])
+  await vi.waitFor(() => expect(held()).toEqual(['关灯']))
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect(deed!.getAttribute('src')).toBe('/deng/guan')
+})
+
+test('so does a socket', async () => {
+  press('Remove')
+  new WebSocket('ws://localhost/remove/12')
+  await vi.waitFor(() => expect(held()).toEqual(['Remove']))
+  expect(out).toEqual([])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  await vi.waitFor(() => expect(out).toEqual(['DIAL ws://localhost/remove/12']))
+})
+
+test('what was refused stays so on the next page, also worded anew, and where the site clears all that it has stored', async () => {
+  press("Can't come")
+  void post('/api/ops', { op: 'rsvp', v: 0 })
+  await vi.waitFor(() => expect(held()).toHaveLength(1))
+  await gate.answer(gate.held()[0]!.id, 'no')
+  localStorage.clear()
+  await arrive()
+  await post('/api/ops', { op: 'rsvp', v: 0 })
+  await post('/api/ops', { answer: 'not coming' })
+  await post('/api/notes', { text: 'Milk' })
+  expect([out, held()]).toEqual([['POST /api/notes {"text":"Milk"}'], []])
+})
+
+test('what a page has kept is asked about when the next one sends it', async () => {
+  press("Can't come")
+  localStorage.box = '{"op":"rsvp","v":0}'
+  dispatchEvent(new Event('pagehide'))
+  await arrive()
+  void post('/api/ops', JSON.parse(localStorage.box))
+  await vi.waitFor(() => expect(held()).toEqual(["Can't come"]))
+  expect(out).toEqual([])
+})
