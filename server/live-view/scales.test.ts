@@ -102,3 +102,20 @@ test('what is saved a moment after a press is told by that press, also when a li
   send('/vote', '{"day":"sun","on":true}')
   expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
 })
+
+test('what was refused stays unsent in other words, as long as nobody presses anything but a link', async () => {
+  const elements = [{ text: 'List', href: 'https://a.example/list' }]
+  begin("Can't come")
+  send('/ops', '{"op":"rsvp"}')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  send('/ops', '{"answer":"no"}')
+  begin('List', { page: { ...page, elements } })
+  send('/ops', '{"answer":"never"}')
+  await new Promise((goOn) => setTimeout(goOn, 400))
+  scales.arrive()
+  send('/ops', '{"answer":"not at all"}')
+  expect([out, scales.held()]).toEqual([[], []])
+  begin('Bring salad')
+  send('/ops', '{"dish":"salad"}')
+  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'Bring salad' }]))
+})

@@ -311,7 +311,9 @@ export function openScales({
    */
   function staysToo(now: Cause, it: Sending, content: string, waiting: Waiting): boolean {
     const no = press ? refusedHere : left?.refusedHere
-    const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press) && onlyLeads(now)
+    const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
+    const isAgain = no !== undefined && isStillThere && wayOf(no.content) === wayOf(content)
+    const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain) && onlyLeads(now)
     if (!no || !(isLastWord || now.at === no.at)) return false
     const same = { ...no, content }
     refusals.add(same)
