@@ -2,10 +2,13 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
+import { readyToSay } from '#core/says'
 import { repaint } from '#core/shows'
 import { save, stored } from '#core/storage'
+import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
 import { pickFormat149 } from '#memory/delivery'
+import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
@@ -19,8 +22,8 @@ import { type Delivery, postDelivery149 } from '#schedule/format'
 import { gates } from '#schedule/gates'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule/mirror'
-import { reminderLine } from '#schedule/replies'
 import { startRoutine } from '#schedule/routine-turn'
+import { scheduleSays } from '#schedule/says'
 
 /**
  * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then
@@ -88,7 +91,10 @@ async function remind(firing: Firing, chat: Chat): Promise<boolean> {
   const text = firing.text || 'something you asked about.'
   const wasSaid = !isNewsElsewhere(firing)
   const isLate = Date.now() - firing.firedAt > lateMs
-  const body = reminderLine(text, chat, isLate ? firing.firedAt : undefined) + (await noteOf(firing))
+  const telling = tellingOf(text, chat.messages)
+  await readyToSay(telling)
+  const line = scheduleSays(telling)('isDue', { text, when: isLate && momentOf(firing.firedAt, telling) })
+  const body = line + (await noteOf(firing))
   if (!(await post(firing, chat, { title: 'Reminder', body }))) return false
   recordBg102('reminder', `Reminder: ${quoted102(text)}`, chat.id)
   noteRun(firing, 'delivered', firing.text)

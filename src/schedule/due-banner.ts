@@ -1,11 +1,13 @@
 import { switchChat } from '#chats/chat'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
+import { tellingOf } from '#rules/language/languages'
 import { shorten } from '#rules/text'
 import { noticeFiring } from '#schedule/client'
 import { type Firing, isClosed, note } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/landing'
-import { wordsFor } from '#schedule/replies'
+import { scheduleSays } from '#schedule/says'
 
 const id = 'dueElsewhere'
 
@@ -21,7 +23,7 @@ export function showWaiting(firing: Firing): void {
   // Painted anew each minute, it would take the button from under a finger, and be read out again.
   if (known?.firedAt === firing.firedAt) return
   waiting = [...waiting.filter((one) => one !== known), firing]
-  paint()
+  void readyToSay(tellingFor(firing)).then(paint)
 }
 
 /** To be called after each look: what isn't due any more was told, moved or deleted meanwhile. */
@@ -32,6 +34,9 @@ export function endLook(): void {
   waiting = left
   paint()
 }
+
+/** It's told in its own language, or else in that of its chat. */
+const tellingFor = ({ text, chatId }: Firing) => tellingOf(text, state.chats[chatId]?.messages ?? [])
 
 function paint(): void {
   const [firing, ...more] = waiting
@@ -50,14 +55,14 @@ function paint(): void {
     switchChat(firing.chatId)
   }
   const chat = state.chats[firing.chatId]
-  const { words } = wordsFor(firing.text, chat)
-  const text = shorten(firing.text, 120) || words.reminder
+  const says = scheduleSays(tellingFor(firing))
+  const text = shorten(firing.text, 120) || says('reminder')
   showBanner({
     id,
-    text: `⏰ ${words.waits(text, chatTitle102(chat), more.length)}`,
+    text: says('waits', { text, chat: chatTitle102(chat), others: more.length }),
     buttons: [
-      { label: words.close, press: close },
-      { label: words.open, press: open },
+      { label: says('close'), press: close },
+      { label: says('open'), press: open },
     ],
   })
 }

@@ -4,9 +4,12 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
+import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
+import { tellingOf } from '#rules/language/languages'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
 import { describeTask } from '#rules/time/schedule'
@@ -34,8 +37,8 @@ import {
 } from '#schedule/mirror'
 import { bringForward, followedVersion, noteVersion } from '#schedule/relay-past'
 import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
-import { missedLine } from '#schedule/replies'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
+import { scheduleSays } from '#schedule/says'
 import { processTtsRetries117 } from '#schedule/spoken'
 
 /**
@@ -190,7 +193,10 @@ async function tellMissed(firing: Firing, why: string, open: Chat | null): Promi
     const claim = await claimFiring(id, firedAt)
     if (claim === null || claim === 'held' || claim === 'later') return false
     if (claim !== 'told') {
-      const line = missedLine(cut(text, 120), cut(text, 60), chat, firedAt)
+      const telling = tellingOf(text, chat.messages)
+      await readyToSay(telling)
+      const about = { text: cut(text, 120), short: cut(text, 60), when: momentOf(firedAt, telling) }
+      const line = scheduleSays(telling)('missed', about)
       await postAssistant20(chat, line, { id20: messageIdOf(firing), origin107: 'scheduled', untimed: text })
       markChatNew76(chat.id, 'success')
       await stored(chat)

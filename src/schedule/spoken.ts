@@ -2,12 +2,12 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { wholeChat } from '#core/whole-chats'
-import { latestTongue } from '#rules/language/languages'
-import { phraseBook } from '#rules/language/phrase-book'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
+import { scheduleSays } from '#schedule/says'
 import {
   RETRY_DELAYS117,
   retryDue117,
@@ -62,15 +62,10 @@ async function retry(job: SpeechRetry): Promise<void> {
   const chat: Chat | null = (await wholeChat(job.chatId)) ?? openChat()
   const heard = isDone && job.episodeId ? { episode117: job.episodeId } : {}
   const line = `${retryOutcomeLine117(job, isDone)}${isDone ? ` ${what}` : ''}`
-  if (chat) await postAssistant20(chat, lineIn(latestTongue(chat.messages) ?? '', line), heard)
+  if (!chat) return
+  await readyToSay(chat)
+  await postAssistant20(chat, scheduleSays(chat).retell('aloud', line), heard)
 }
-
-const lineIn = phraseBook(`
-It worked on retry — the episode render came through. The episode is ready. | Beim neuen Versuch hat es geklappt: Die Folge ist fertig. | Al reintentarlo ha funcionado: el episodio está listo. | Le nouvel essai a réussi : l'épisode est prêt. | Riprovando ha funzionato: l’episodio è pronto. | Na nova tentativa funcionou: o episódio está pronto. | 重试成功：这一集已经完成。
-It worked on retry — reading that aloud came through. <1> | Beim neuen Versuch ließ es sich vorlesen: <1> | Al reintentarlo se ha podido leer en voz alta: <1> | Le nouvel essai a pu être lu à voix haute : <1> | Riprovando è stato letto ad alta voce: <1> | Na nova tentativa foi lido em voz alta: <1> | 重试后已朗读：<1>
-I tried the episode render four times over the hour and it still did not come through. It will not retry again on its own. | Die Folge ließ sich in einer Stunde viermal nicht aufnehmen. Von selbst versuche ich es nicht weiter. | El episodio no se ha podido grabar en cuatro intentos durante una hora. Ya no lo intentaré por mi cuenta. | L'épisode n'a pas pu être enregistré en quatre essais sur une heure. Je ne réessaierai plus de moi-même. | L’episodio non si è potuto registrare in quattro tentativi in un’ora. Non riproverò da solo. | O episódio não pôde ser gravado em quatro tentativas ao longo de uma hora. Não vou tentar de novo por conta própria. | 一小时内试了四次，这一集仍未录成。我不会再自动重试。
-I tried reading that aloud four times over the hour and it still did not come through. It will not retry again on its own. | Das ließ sich in einer Stunde viermal nicht vorlesen. Von selbst versuche ich es nicht weiter. | No se ha podido leer en voz alta en cuatro intentos durante una hora. Ya no lo intentaré por mi cuenta. | La lecture à voix haute a échoué quatre fois en une heure. Je ne réessaierai plus de moi-même. | Non si è potuto leggere ad alta voce in quattro tentativi in un’ora. Non riproverò da solo. | Não foi possível ler em voz alta em quatro tentativas ao longo de uma hora. Não vou tentar de novo por conta própria. | 一小时内试了四次，仍未能朗读。我不会再自动重试。
-`)
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
   if (kind === 'podcast') {

@@ -19,13 +19,13 @@ import { ruleArgumentsOf } from '#rules/time/reckoning'
 import type { ServiceWatch } from '#rules/time/service-watches'
 import { watchedEvery } from '#rules/time/watches'
 import { keepReminder } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
-import { watchRepliesTo } from '#understand/watch-replies'
 import { addAccess } from '#vault/writes/access'
 import { writeRepliesTo } from '#vault/writes/replies'
 import { correspondents, type Network } from '#vault/writes/talks'
@@ -107,7 +107,7 @@ async function agreedText(
 
 async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Promise<Dispatch> {
   const { auto } = accountRepliesTo(said)
-  const shared = watchRepliesTo(said)
+  const says = scheduleSays(said)
   const title = auto.title(reply.who)
   const watch: ServiceWatch = {
     ...{ service: place, op: inboxes[place].read, params: {}, change: 'any', label: title },
@@ -116,9 +116,9 @@ async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Prom
   const rule = { kind: 'interval', every_minutes: watchedEvery.inbox } as const
   const task = { kind: 'watch', rule, text: title, chatId: chat.id, extra: { chatId: chat.id, watch } }
   const { localId, isKept, isOnServer } = await keepReminder(task, 'watch')
-  if (!isKept) return say(chat, shared.noRoom)
+  if (!isKept) return say(chat, says('noRoom'))
   const who = literal(reply.who)
-  const lines = [auto.done(who), !isOnServer && shared.hereAlone, auto.toEnd(who)]
+  const lines = [auto.done(who), !isOnServer && says('watch.hereAlone'), auto.toEnd(who)]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
 

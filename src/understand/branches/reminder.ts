@@ -21,7 +21,7 @@ import {
 import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { cut, messageOf, textOf } from '#rules/text'
+import { begunLarge, cut, messageOf, textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import {
@@ -41,14 +41,12 @@ import { offerPush } from '#schedule/push-offer'
 import { replacedBy } from '#schedule/put-right'
 import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
 import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { offer, refuseInTemporary } from '#understand/branches/records'
-import { phrase } from '#understand/phrases'
-import { ended, repliesTo } from '#understand/reminder-replies'
-import { taskRepliesTo } from '#understand/task-replies'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -57,7 +55,7 @@ type Kind = 'task' | 'commitment' | 'reminder'
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
   const { chat, text, said, understanding } = asked
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const fact = timesIn(text).length === 0 && factIn(text)
@@ -71,10 +69,9 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)
-    const { passed, ofWhat } = repliesTo(said)
     return Array.isArray(rules) && rules.some(isOver)
-      ? say(chat, passed)
-      : say(chat, ofWhat, { untold: given as RuleArguments })
+      ? say(chat, tell('passed'))
+      : say(chat, tell('ofWhat'), { untold: given as RuleArguments })
   }
   const reminder = words || 'something you asked about.'
   const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
@@ -82,8 +79,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const keepsTime = former?.rule && !timeFields.some((name) => given[name])
   const rules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
   if ('handled' in rules) return rules
-  const place = placeOf(chat, textOf(given.deliverChat).trim())
-  if (typeof place === 'string') return say(chat, phrase(said, place))
+  const place = placeOf(chat, textOf(given.deliverChat).trim(), said)
+  if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
   // A model may order two alarms for one message: each is another one.
   const ownTime = understanding.timeFromWords ? '' : ` ${reminder} ${JSON.stringify(given)}`
@@ -96,11 +93,10 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   )
   const { localId } = saved[0]!
   const isOnServer = saved.every((one) => one.isOnServer)
-  if (!saved.every(({ isKept }) => isKept))
-    return say(chat, own?.noRoom ?? 'That reminder could not be saved: there is no room left on this device.')
+  if (!saved.every(({ isKept }) => isKept)) return say(chat, tell('noRoom'))
   if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
   const goBack = former && (await putInPlaceOf(former, localId))
-  if (goBack === false) return say(chat, own?.away(reminder) ?? away(former!.text ?? ''))
+  if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
   offerToTakeBack(localId, reminder, said, goBack)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
@@ -119,8 +115,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
         : '',
   })
   const answer = await say(chat, line, { reminderId: localId })
-  if (!isOnServer)
-    notify20('fail', own?.onDeviceAlone ?? 'The reminder service did not save it — it is saved on this device only.')
+  if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
   else if (isTimed) offerPush(said)
   return answer
 }
@@ -155,28 +150,23 @@ async function rulesFor(
   const read = times ? readRules(times) : []
   const rules = typeof read === 'string' ? read : read.map((rule) => dueNow(rule, since))
   if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
-  const replies = repliesTo(said)
-  if (!times && kind === 'task') return say(chat, replies.whenEach(reminder))
+  const tell = scheduleSays(said)
+  if (!times && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
   const untimed = { untimed: reminder }
-  if (!times && namesSeconds(text)) return say(chat, replies.noSeconds, untimed)
-  if (!times) return say(chat, namesHourOfToday(text) ? replies.passed : replies.when, untimed)
+  if (!times && namesSeconds(text)) return say(chat, tell('noSeconds'), untimed)
+  if (!times) return say(chat, tell(namesHourOfToday(text) ? 'passed' : 'when'), untimed)
   if (typeof rules === 'string') return say(chat, rules)
-  if (rules.some(isOver)) return say(chat, replies.passed, untimed)
+  if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
   if (!isMore) return rules
   const when = whenOf(rules, said)
-  const own = taskRepliesTo(said)
-  const label = own?.yes(when) ?? `Yes, ${when}`
+  const label = tell('yesThen', { when })
   const order: Order = {
     intent: 'schedule_reminder',
     schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...times } },
     timeFromWords: true,
   }
   const yes = { label, text: label, order, isYes: true }
-  return offer(
-    chat,
-    own?.nearest(when) ?? `I can't keep to all that you said of the time. The nearest I can do is ${when}. Shall I?`,
-    [yes],
-  )
+  return offer(chat, tell('nearest', { when }), [yes])
 }
 
 /** Such a reminder would never come. */
@@ -203,18 +193,15 @@ async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() =
   return false
 }
 
-const away = (title: string) => `The reminder service could not be reached, so “${title}” stays.`
-
 function offerToTakeBack(localId: string, reminder: string, said: string, goBack?: (() => Promise<void>) | null): void {
-  const own = taskRepliesTo(said)
-  const title = cut(reminder, 60)
+  const tell = scheduleSays(said)
   const remove = async () => {
     const task = taskOfCopy(localId)
-    if (task && !(await dropTask(task))) notify20('fail', own?.away(title) ?? away(reminder))
+    if (task && !(await dropTask(task))) notify20('fail', tell('away', { now: 'same', title: reminder }))
     else await goBack?.()
   }
-  const back = own?.unplanned(reminder) ?? `Taken back — “${reminder}” is not planned any more.`
-  offerUndo(own?.planned(title) ?? `“${title}” is planned`, remove, { back, said })
+  const back = tell('unplanned', { title: reminder })
+  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said })
 }
 
 const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'
@@ -282,14 +269,14 @@ function readRules(args: RuleArguments): ScheduleRule[] | string {
 }
 
 /** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
-function placeOf(chat: Chat, reference: string): { chat: Chat; name: string } | string {
+function placeOf(chat: Chat, reference: string, said: string): { chat: Chat; name: string } | string {
   if (!reference) return { chat, name: '' }
   const found = resolveChat103(state.chats, reference)
-  if (found.error === 'not-found')
-    return `I couldn't find a chat called "${reference}" — which chat should that reminder land in?`
+  const tell = scheduleSays(said)
+  if (found.error === 'not-found') return tell('noChat', { name: reference })
   if (found.error) {
     const titles = found.matches.map((id) => state.chats[id]?.title || id)
-    return `More than one chat matches "${reference}": ${titles.join(', ')} — which one should that reminder land in?`
+    return tell('whichChat', { name: reference, titles: titles.join(', ') })
   }
   return { chat: found.chat, name: found.chat === chat ? '' : found.chat.title || reference }
 }
@@ -318,44 +305,47 @@ interface Said {
   laterHour: string
 }
 
+/** As the end of a sentence. */
+export const ended = (text: string): string => `${begunLarge(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`
+
 const joined = (...sentences: (string | false | undefined)[]) => sentences.filter(Boolean).join(' ')
 
 function promised({ said, when, text, place, isOnServer }: Said): string {
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   return joined(
-    own?.onList(text, when) ??
-      `Noted - I will keep "${text}" on your list until you say it is done${when && ` (nudge ${when})`}.`,
-    place && (own?.place(place) ?? `It will land in "${place}".`),
-    !isOnServer && repliesTo(said).hereAlone,
+    tell('onList', { text, when }),
+    place && tell('place', { kind: 'commitment', chat: place }),
+    !isOnServer && tell('hereAlone'),
   )
 }
 
 function planned({ said, when, text, place, extra, isOnServer, isTimed }: Said): string {
-  const replies = repliesTo(said)
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   return joined(
-    replies.planned(when, ended(text)),
-    place && (own?.place(place) ?? `The answer comes in "${place}".`),
+    tell('planned', { when, text: ended(text) }),
+    place && tell('place', { kind: 'task', chat: place }),
     quietHours(extra, said),
-    isTimed && replies.whileOpen,
-    !isOnServer && replies.hereAlone,
+    isTimed && tell('whileOpen'),
+    !isOnServer && tell('hereAlone'),
   )
 }
 
 function reminded({ said, rings, when, text, place, extra, isOnServer, isAnew, laterHour }: Said): string {
-  const replies = repliesTo(said)
+  const tell = scheduleSays(said)
   return joined(
-    (isAnew ? replies.moved : replies.reminded)(when, ended(text)),
-    place && (taskRepliesTo(said)?.place(place) ?? `It will land in "${place}".`),
+    tell(isAnew ? 'moved' : 'reminded', { when, text: ended(text) }),
+    place && tell('place', { kind: 'reminder', chat: place }),
     quietHours(extra, said),
-    !isOnServer && replies.hereAlone,
-    laterHour && replies.evening(laterHour),
-    rings && !isPushOn() && replies.silent,
+    !isOnServer && tell('hereAlone'),
+    laterHour && tell('evening', { hour: laterHour }),
+    rings && !isPushOn() && tell('silent'),
   )
 }
 
-const quietHours = ({ quietHours: hours }: ReminderExtra, said: string) =>
-  hours && (taskRepliesTo(said)?.quiet(hours) ?? `I will not run it between ${hours}.`)
+function quietHours({ quietHours: hours = '' }: ReminderExtra, said: string): string {
+  const [from, to] = hours.split('-')
+  return hours && scheduleSays(said)('quiet', { kind: 'reminder', from, to })
+}
 
 const lines: Readonly<Record<Kind, (said: Said) => string>> = {
   task: planned,

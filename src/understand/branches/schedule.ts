@@ -17,6 +17,7 @@ import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
+import { scheduleSays } from '#schedule/says'
 import {
   changeTask,
   comingWithin,
@@ -37,12 +38,9 @@ import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { accountRepliesTo } from '#understand/account-replies'
 import { isSure, offer } from '#understand/branches/records'
-import { isOver, setReminder } from '#understand/branches/reminder'
+import { ended, isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
-import { phrase } from '#understand/phrases'
-import { ended, repliesTo } from '#understand/reminder-replies'
-import { taskRepliesTo } from '#understand/task-replies'
 import { calendars } from '#vault/writes/meant'
 import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
@@ -51,12 +49,10 @@ import type { Order } from '#wishes/wish'
 type Wish = NonNullable<Understanding['schedule105']>
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
 
-const away = "I couldn't reach the reminder service just now"
-
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const { chat, understanding } = asked
-  const own = taskRepliesTo(asked.said)
+  const tell = scheduleSays(asked.said)
   const order = understanding.reminderOrder
   if (order?.wants === 'list') return listReminders(asked, order.when)
   if (order?.wants === 'clear') return clearReminders(asked)
@@ -70,27 +66,23 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     return service ? watchService(asked, service) : watchPage(asked)
   }
   const act = order ? orders[order.wants] : action && actions[action]
-  if (!act) {
-    const ways = 'I can list them, pause or resume one, remove one, run one now, or watch something for changes'
-    return say(chat, phrase(asked.said, `For scheduled tasks ${ways} — which one?`))
-  }
-  if (!reference) return say(chat, own?.which ?? 'Which scheduled task do you mean?')
+  if (!act) return say(chat, tell('taskWays'))
+  if (!reference) return say(chat, tell('whichTask'))
   const found = await find(reference)
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
   if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
-  if (!task) return say(chat, own?.unknown(reference) ?? `I could not find a scheduled task called "${reference}".`)
+  if (!task) return say(chat, tell('unknown', { name: reference }))
   if (others.length > 0) {
     const several = [task, ...others].slice(0, 5)
     const titles = several.map(({ title }) => `"${title}"`).join(', ')
-    const question = `More than one scheduled task matches "${reference}": ${titles} — which one do you mean?`
     // Two may be called the same, so each is told with its time.
     const ways = several.map((one) => {
       const label = `${one.title}${comesAt(one, asked.said)}`
       return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
     })
-    return offer(chat, own?.several(titles) ?? question, ways)
+    return offer(chat, tell('several', { name: reference, titles }), ways)
   }
   return act(asked, task, {
     ...wish,
@@ -100,12 +92,13 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
 }
 
 const movedTo = (task: Task, said: string) =>
-  repliesTo(said).moved(
-    whenOf(
-      wholeOf(task).map(({ copy }) => copy?.rule ?? null),
-      said,
-    ),
-    ended(task.title),
+  scheduleSays(said)('moved', { when: timesOf(task, said), text: ended(task.title) })
+
+/** All that one thing comes at. */
+const timesOf = (task: Task, said: string) =>
+  whenOf(
+    wholeOf(task).map(({ copy }) => copy?.rule ?? null),
+    said,
   )
 
 /** The same order, for the one that was meant. */
@@ -130,25 +123,18 @@ const namesDayAlone = (reference: string): boolean =>
   said(reference).pieces.every((piece) => is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'))
 
 async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   const { tasks, hasAnswered } = await openTasks()
   const lines = tasks.slice(0, 10).map((task) => `- ${task.title}${comesAt(task, said)}`)
-  if (tasks.length > 10) lines.push(own?.more(tasks.length - 10) ?? `…and ${tasks.length - 10} more.`)
-  if (!hasAnswered && tasks.length === 0)
-    return say(chat, phrase(said, 'The reminder service did not answer, so I could not check what is scheduled.'))
-  if (tasks.length === 0)
-    return say(chat, own?.noTasks ?? 'Nothing is scheduled — tell me what to do and when, and I will set it up.')
-  if (own) return say(chat, [own.tasks, ...lines].join('\n'))
-  const head = hasAnswered
-    ? 'Your scheduled tasks:'
-    : 'The reminder service did not answer, so this is what this device has saved:'
-  return say(chat, [head, ...lines, '', 'Open Status under Upcoming for the full detail on one.'].join('\n'))
+  if (tasks.length > 10) lines.push(tell('moreTasks', { left: tasks.length - 10 }))
+  if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'noTasks' : 'noAnswer'))
+  return say(chat, tell('tasks', { hasAnswered, lines: lines.join('\n') }))
 }
 
 function comesAt(task: Task, said: string): string {
   const { isPaused, nextTs } = task
-  const rules = wholeOf(task).map(({ copy }) => copy?.rule ?? null)
-  const when = isPaused ? repliesTo(said).paused : whenOf(rules, said) || (nextTs ? momentOf(nextTs, said) : '')
+  const comes = timesOf(task, said) || (nextTs ? momentOf(nextTs, said) : '')
+  const when = isPaused ? scheduleSays(said)('paused') : comes
   return when && ` (${when})`
 }
 
@@ -156,9 +142,9 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
   const zone = userZone()
   const { tasks } = await openTasks()
   const day = spanOfList(question)
-  const words = repliesTo(text)
+  const tell = scheduleSays(text)
   if (day) return listDay(chat, tasks, day, text, question)
-  if (tasks.length === 0) return say(chat, words.none)
+  if (tasks.length === 0) return say(chat, tell('none'))
   const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
   const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
   const inOrder = times.sort((one, other) => one.at - other.at)
@@ -166,22 +152,18 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
   const section = (head: string, shown: typeof inOrder) => {
     const lines = shown.map(({ task, at }) => {
       const isReply = task.kind === 'publish' || recordOf(task.copy?.extra?.watch).reply !== undefined
-      const kind = words.kinds[isReply ? 'reply' : task.kind] ?? words.kinds.reminder
+      const kind = tell('kind', { kind: isReply ? 'reply' : task.kind })
       const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
-      const comes =
-        whenOf(
-          wholeOf(task).map(({ copy }) => copy?.rule ?? null),
-          text,
-        ) || words.noTime
-      const when = task.isPaused ? words.paused : Number.isFinite(at) && !isSeries ? momentOf(at, text) : comes
+      const comes = timesOf(task, text) || tell('noTime')
+      const when = task.isPaused ? tell('paused') : Number.isFinite(at) && !isSeries ? momentOf(at, text) : comes
       return `- ${task.title} (${kind}, ${when})`
     })
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
   }
   const parts = [
-    ...section(words.today, inOrder.filter(isToday)),
+    ...section(tell('today'), inOrder.filter(isToday)),
     ...section(
-      words.later,
+      tell('later'),
       inOrder.filter((one) => !isToday(one)),
     ),
   ]
@@ -195,97 +177,74 @@ function listDay(
   said: string,
   question: string,
 ): Promise<Dispatch> {
+  const tell = scheduleSays(said)
   const lines = [
     ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
     // "What do I have to do tomorrow?" asks for these as well.
-    ...dueWithin(state.tracked104, day).map(({ title, type }) =>
-      taskRepliesTo(said) ? `- ${title}` : `- ${title} (${type}, due that day)`,
-    ),
+    ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
   ]
   if (lines.length === 0) {
     // Whoever asks for a day, and not for reminders, may have it full of appointments elsewhere.
     const isBlind = says(question, 'agenda') && calendars().length === 0
     const unseen = isBlind && accountRepliesTo(said).nothingThere.plans
-    return say(chat, [repliesTo(said).noneThen, unseen].filter(Boolean).join(' '))
+    return say(chat, [tell('noneThen'), unseen].filter(Boolean).join(' '))
   }
   return say(chat, lines.join('\n'))
 }
 
 /** Routines and watched pages are no reminders, and stay. */
 async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   const isReminder = ({ kind, copy }: Task) =>
     !['task', 'watch', 'podcast117', 'publish'].includes(kind) && !systemOwned105(copy ?? {})
   const reminders = (await openTasks()).tasks.filter(isReminder)
-  const [one, ...others] = reminders
-  if (!one) return say(chat, repliesTo(said).none)
+  const [one, ...more] = reminders
+  if (!one) return say(chat, tell('none'))
   const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
-  const more = reminders.length > 5 ? ` and ${reminders.length - 5} more` : ''
-  const question = `Remove ${others.length > 0 ? `all ${reminders.length} reminders` : 'your only reminder'}: ${titles.join(', ')}${more}?`
-  const says = memorySays(said)
-  const single = own && says('delete', { kind: 'task', steps: 0, title: cut(one.title, 60) })
-  const sure =
-    (others.length > 0
-      ? own?.remove(titles.join(', ') + (reminders.length > 5 ? `… (${reminders.length})` : ''))
-      : single) ?? question
-  if (!(await isSure(chat, 'schedule-remove105', sure, own?.yesRemove ?? 'Yes, remove', says('keepIt'))))
-    return say(chat, own ? says('kept') : 'Kept — nothing removed.')
+  const all = { title: cut(one.title, 60), others: more.length, count: reminders.length }
+  const question = tell('removeAll', { ...all, titles: titles.join(', '), left: reminders.length - titles.length })
+  if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemoveAll'), memorySays(said)('keepIt'))))
+    return say(chat, tell('kept'))
   const goBack = wayBack(reminders)
   const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
-  if (left.length === 0) {
-    const what = others.length > 0 ? `${reminders.length} reminders` : `“${one.title}”`
-    if (own) {
-      const all = others.length > 0 ? `${one.title} + ${others.length}` : one.title
-      if (goBack) offerUndo(own.dropped(all), goBack, { back: own.again(all), said })
-      return say(chat, `${own.dropped(all)}.`)
-    }
-    if (goBack) offerUndo(`Removed ${what}`, goBack, { back: `Set again: ${what}.` })
-    return say(chat, others.length > 0 ? `Removed ${reminders.length} reminders.` : 'Removed.')
-  }
-  const still = left.map((title) => `"${title}"`).join(', ')
-  return say(chat, own?.away(still) ?? `${away} — still saved: ${still}. Try again when you're back online.`)
+  if (left.length > 0)
+    return say(chat, tell('away', { now: 'many', title: left.map((title) => `"${title}"`).join(', ') }))
+  if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said })
+  return say(chat, tell('removed', all))
 }
 
 /** A task that says its text at its time is a reminder by another name. */
 function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
-  if (!text) return say(asked.chat, taskRepliesTo(asked.said)?.whatToDo ?? 'What should the task do or say?')
+  if (!text) return say(asked.chat, scheduleSays(asked.said)('whatToDo'))
   const schedule = { kind: 'say', text, args: when ? { at: when } : {} }
   return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
 }
 
 /** Its time stays as it is. */
 const reword: Act = async ({ chat, said }, task, { text = '' }) => {
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   const { copy, title } = task
   const rule = copy?.rule ?? null
-  if (!copy || !(await changeTask(task, text, rule)))
-    return say(chat, own?.away(title) ?? `${away} — "${title}" stays as it is. Try again when you're back online.`)
+  if (!copy || !(await changeTask(task, text, rule))) return say(chat, tell('away', { now: 'same', title }))
   const undo = async () => {
     const same = taskOfCopy(copy.localId)
     if (same) await changeTask(same, title, same.copy?.rule ?? null)
   }
-  offerUndo(own ? memorySays(said)('entryChanged', { title }) : `“${title}” changed`, undo, {
-    back: own?.again(title) ?? `“${title}” again.`,
-    said,
-  })
-  const when = whenOf(
-    wholeOf(task).map((one) => one.copy?.rule ?? null),
-    said,
-  )
-  return say(chat, repliesTo(said).reminded(when, ended(text)), { reminderId: copy.localId })
+  offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
+  return say(chat, tell('reminded', { when: timesOf(task, said), text: ended(text) }), { reminderId: copy.localId })
 }
 
 const change: Act = async (asked, task, { when = '', text = '' }) => {
   const { chat, said } = asked
-  if (!when) return text ? reword(asked, task, { text }) : say(chat, repliesTo(said).when)
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
+  if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
+  const { title } = task
   const meant = timesMeant(task, when)
   const rules = meant.map((one) => newRule(one, when, said))
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
-  if ((rules as ScheduleRule[]).some(isOver))
-    return say(chat, repliesTo(said).passed, { reminderId: task.copy?.localId })
+  if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
   const goBack = async () => {
@@ -297,15 +256,10 @@ const change: Act = async (asked, task, { when = '', text = '' }) => {
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
-    return say(
-      chat,
-      own?.away(task.title) ?? `${away} — "${task.title}" keeps its time. Try again when you're back online.`,
-    )
+    return say(chat, tell('away', { now: 'time', title }))
   }
   if (former.length > 0) {
-    const old = whenOf(wholeOf(task).map(({ copy }) => copy?.rule ?? null))
-    const back = own?.again(task.title) ?? `“${task.title}” comes ${old}, as before.`
-    offerUndo(own?.moved(task.title) ?? `“${task.title}” moved`, goBack, { back, said })
+    offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
   }
   const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
   const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
@@ -313,16 +267,14 @@ const change: Act = async (asked, task, { when = '', text = '' }) => {
   const [about] = moved
   return say(
     chat,
-    isWork
-      ? (own?.changed(task.title, newTime) ?? `Done — ${newTime} from now on: ${task.title}.`)
-      : repliesTo(said).moved(newTime, ended(task.title)),
+    isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
     about ? { reminderId: about } : {},
   )
 }
 
 /** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
 const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: string): Promise<Dispatch> => {
-  const own = taskRepliesTo(spokenIn)
+  const tell = scheduleSays(spokenIn)
   const { copy, title } = task
   const spoken = wholeTime(when)!
   const { rule: old } = copy ?? {}
@@ -331,7 +283,7 @@ const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: st
   const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
   const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
   const times = args && (isSameSeries ? { ...old, time: args.time } : args)
-  if (!copy || !times) return say(chat, own?.noTime(when) ?? `I could not pin down "${when}" as a time.`)
+  if (!copy || !times) return say(chat, tell('unclearTime', { said: when }))
   const goBack = wayBack([task])
   const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy
   const saved = await keepReminders(
@@ -342,19 +294,14 @@ const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: st
   if (!saved[0]!.isKept || !(await dropTask(task))) {
     const added = taskOfCopy(localId)
     if (added) await dropTask(added)
-    return say(chat, own?.away(title) ?? `${away} — "${title}" keeps its times. Try again when you're back online.`)
+    return say(chat, tell('away', { now: 'time', title }))
   }
   const undo = async () => {
     const added = taskOfCopy(localId)
     if (added && (await dropTask(added))) await goBack?.()
   }
-  const back = own?.again(title) ?? `“${title}” comes as before.`
-  offerUndo(own?.moved(title) ?? `“${title}” moved`, undo, { back, said: spokenIn })
-  const newTimes = whenOf(
-    wholeOf(taskOfCopy(localId)!).map((one) => one.copy?.rule ?? null),
-    spokenIn,
-  )
-  return say(chat, repliesTo(spokenIn).moved(newTimes, ended(title)), { reminderId: localId })
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said: spokenIn })
+  return say(chat, movedTo(taskOfCopy(localId)!, spokenIn), { reminderId: localId })
 }
 
 /** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
@@ -370,39 +317,28 @@ function timesMeant(task: Task, when: string): Task[] {
 }
 
 const drop: Act = async ({ chat, said }, task) => {
-  const own = taskRepliesTo(said)
+  const tell = scheduleSays(said)
   const { title } = task
   const goBack = wayBack([task])
   const isDropped = await dropTask(task)
-  const back = own?.again(title) ?? `“${title}” is set again.`
-  if (isDropped && goBack) offerUndo(own?.dropped(title) ?? `Dropped “${title}”`, goBack, { back, said })
-  return say(
-    chat,
-    isDropped
-      ? repliesTo(said).dropped(title)
-      : (own?.away(title) ?? `${away} — "${title}" is still saved. Try again when you're back online.`),
-  )
+  if (isDropped && goBack)
+    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
 }
 
 const finish: Act = async ({ chat, said }, task) => {
-  const own = taskRepliesTo(said)
-  const { title, copy } = task
-  if (copy?.delivered && isOnce(copy.rule)) {
-    const at = momentOf(copy.deliveredAt ?? 0, own && said)
-    return say(chat, own?.wentOff(title, at) ?? `That one already went off — "${title}" was delivered ${at}.`)
-  }
+  const tell = scheduleSays(said)
+  const { title, copy, kind } = task
+  if (copy?.delivered && isOnce(copy.rule))
+    return say(chat, tell('wentOff', { title, when: momentOf(copy.deliveredAt ?? 0, said) }))
   const finished = await finishTask(task)
-  if (!finished)
-    return say(chat, own?.away(title) ?? `${away} — "${title}" is still open. Try again when you're back online.`)
-  if (task.kind !== 'commitment')
-    return say(chat, own?.closed(title) ?? `Done — I won't remind you about "${title}" again.`)
-  const { nextTs } = finished
-  if (!nextTs) return say(chat, own?.closed(title) ?? `Done — "${title}" is closed.`)
-  const next = momentOf(nextTs, own && said)
-  return say(chat, own?.nextTime(title, next) ?? `Done — "${title}" will come round again ${next}.`)
+  if (!finished) return say(chat, tell('away', { now: 'open', title }))
+  const next = kind === 'commitment' && finished.nextTs
+  return say(chat, next ? tell('nextTime', { title, when: momentOf(next, said) }) : tell('closed', { kind, title }))
 }
 
 const run: Act = async ({ chat, said }, { id, kind, copy }) => {
+  const tell = scheduleSays(said)
   const about = copy ? { reminderId: copy.localId } : {}
   if (kind === 'task' && copy) {
     // Its turn begins when this one is over, or the two would stand in each other's way.
@@ -410,11 +346,10 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
       const { ok, error } = await schedulerRunNow20(id)
       if (!ok) notify20('action', error)
     })
-    return say(chat, repliesTo(said).running, about)
+    return say(chat, tell('running'), about)
   }
   const { ok, error, found } = await schedulerRunNow20(id)
-  const failed = taskRepliesTo(said)?.notStarted ?? `It could not start just now — ${error}`
-  return say(chat, ok ? (found ?? repliesTo(said).running) : failed, about)
+  return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
 }
 
 /** These were ordered in so many words. */
@@ -428,45 +363,32 @@ const orders: Partial<Record<string, Act>> = {
 const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
   change,
   async show({ chat, said }, { title, nextTs, isPaused }) {
-    const own = taskRepliesTo(said)
-    const { paused, noTime } = repliesTo(said)
-    if (own && (isPaused || !nextTs)) return say(chat, `${title} (${isPaused ? paused : noTime})`)
-    if (own) return say(chat, own.next(title, momentOf(nextTs!, said)))
-    const next = nextTs ? ` — next run ${momentOf(nextTs)}` : ''
-    return say(
-      chat,
-      `"${title}"${next}${isPaused ? ' (paused)' : ''}. Open it in Status under Upcoming for the full detail.`,
-    )
+    return say(chat, scheduleSays(said)('about', { title, isPaused, when: nextTs && momentOf(nextTs, said) }))
   },
   run_now: run,
   done: finish,
   async remove({ chat, said }, task) {
-    const own = taskRepliesTo(said)
-    const says = memorySays(said)
+    const tell = scheduleSays(said)
     const { title } = task
-    if (systemOwned105(task.copy ?? {}))
-      return say(chat, phrase(said, 'That task is set by the app itself, so it cannot be removed from chat.'))
-    const question = own
-      ? says('delete', { kind: 'task', steps: 0, title: cut(title, 80) })
-      : `Remove "${cut(title, 80)}"?`
-    if (!(await isSure(chat, 'schedule-remove105', question, own?.yesRemove ?? 'Yes, remove it', says('keepIt'))))
-      return say(chat, own ? says('kept') : 'Kept it — nothing removed.')
+    if (systemOwned105(task.copy ?? {})) return say(chat, tell('ofApp'))
+    const question = tell('remove', { title: cut(title, 80) })
+    if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemove'), memorySays(said)('keepIt'))))
+      return say(chat, tell('kept'))
     const goBack = wayBack([task])
-    const isRemoved = await dropTask(task)
-    const back = own?.again(title) ?? `“${title}” is set again.`
-    if (isRemoved && goBack) offerUndo(own?.dropped(title) ?? `Removed “${title}”`, goBack, { back, said })
-    if (isRemoved) return say(chat, own ? repliesTo(said).dropped(title) : 'Removed.')
-    return say(chat, own?.away(title) ?? 'It could not be removed just now — try again in a moment.')
+    const one = { title, others: 0, count: 1 }
+    if (!(await dropTask(task))) return say(chat, tell('notRemoved', { title }))
+    if (goBack) offerUndo(tell('notice.removed', one), goBack, { back: tell('again', { title }), said })
+    return say(chat, tell('removed', one))
   },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }
 
 async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
+  const tell = scheduleSays(said)
   const changed = await enableTask(task, enabled)
-  if (!changed.ok)
-    return say(chat, taskRepliesTo(said)?.away(task.title) ?? `That change did not go through — ${changed.error}`)
-  return say(chat, repliesTo(said)[enabled ? 'resumed' : 'halted'], task.copy ? { reminderId: task.copy.localId } : {})
+  if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
+  return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})
 }
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
@@ -477,10 +399,7 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
   const spoken = wholeTime(when)
   const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
   // What comes once can't be put on two days.
-  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) {
-    const examples = 'try something like "tomorrow at 8am" or "every day at 7pm".'
-    return taskRepliesTo(said)?.noTime(when) ?? `I could not pin down "${when}" as a time — ${examples}`
-  }
+  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return scheduleSays(said)('unclearTime', { said: when })
   const former = nextTs ?? copy?.postedFiredAt20 ?? now
   const old = copy?.rule
   const time = timeOnOldDay(spoken, former, zone)
@@ -509,9 +428,7 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
   }
 }
 
-const staysSo = (series: StoredRule, said: string) =>
-  taskRepliesTo(said)?.staysSo(whenOf(series, said)) ??
-  `That one comes ${whenOf(series)}, and stays so. Say its new time as in "every day at 9", or ask for a reminder of its own.`
+const staysSo = (series: StoredRule, said: string) => scheduleSays(said)('staysSo', { when: whenOf(series, said) })
 
 function shiftedRule(
   old: StoredRule | null | undefined,
@@ -520,12 +437,10 @@ function shiftedRule(
   said: string,
 ): ScheduleRule | string {
   const at = from + minutes * 60_000
-  if (at <= Date.now())
-    return taskRepliesTo(said) ? repliesTo(said).passed : 'That moment has already passed, so it keeps its time.'
+  if (at <= Date.now()) return scheduleSays(said)('keepsTime')
   const parts = partsIn(at, userZone())
   const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
-  if (old?.every_minutes && taskRepliesTo(said)) return staysSo(old, said)
-  if (old?.every_minutes) return `That one comes ${whenOf(old)}, and stays so.`
+  if (old?.every_minutes) return staysSo(old, said)
   if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
   // A series keeps its days, so "two days later" would change nothing.
   return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old, said)

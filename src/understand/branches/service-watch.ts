@@ -25,12 +25,12 @@ import {
 import { watchedEvery } from '#rules/time/watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
-import { watchRepliesTo } from '#understand/watch-replies'
 import { type Piece, said, says } from '#wishes/said'
 import { servicesMeant } from '#wishes/services'
 
@@ -97,13 +97,19 @@ export type Watched = ServiceWatch & { who?: string }
 export function serviceWatched({ text, said: telling, understanding }: Asked): Watched | null {
   const wish = understanding.schedule105 ?? {}
   const { watchService: named, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
-  const words = watchRepliesTo(telling)
+  const tell = scheduleSays(telling)
   const tongue = tongueOf(telling)
   const ident = flightIn(text) || flightIn(target)
   if (ident) {
     const next = textOf(recordOf(wish.connecting).ident ?? wish.connecting) || nextFlightIn(`${text} ${target}`, ident)
     return {
-      ...{ service: 'flightaware', op: 'getFlight', params: { ident }, change: 'flight', label: words.flight(ident) },
+      ...{
+        service: 'flightaware',
+        op: 'getFlight',
+        params: { ident },
+        change: 'flight',
+        label: tell('watch.flight', { ident }),
+      },
       ...{ tongue, ...(next && { connecting: { ident: next.replace(/\s/g, '').toUpperCase(), departAt: '' } }) },
     }
   }
@@ -117,7 +123,7 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
   ) {
     const isPull = /pull|\bprs?\b/i.test(text)
     const name = `${repository.owner}/${repository.repo}`
-    const label = isPull ? words.pulls(name) : words.issues(name)
+    const label = isPull ? tell('watch.pulls', { place: name }) : tell('watch.issues', { place: name })
     return {
       ...{ service: 'github', op: isPull ? 'listPulls' : 'listIssues', params: { ...repository } },
       ...{ change: 'any', label, tongue },
@@ -138,7 +144,11 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
       (isThere && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
   )
   if (understanding.watchOrder?.isHere || !isMail || (!writer && !isThere)) return null
-  const label = writer ? words.mailOf(writer) : about ? words.mailAbout(about) : words.allMail
+  const label = writer
+    ? tell('watch.mailOf', { who: writer })
+    : about
+      ? tell('watch.mailAbout', { words: about })
+      : tell('watch.allMail')
   // Outlook looks into its inbox unless it's told otherwise.
   const inbox = isOutlook ? about : `in:inbox ${about}`.trim()
   const q = writer ? fromNamed(writer, isOutlook) : inbox
@@ -179,24 +189,25 @@ async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<W
 export async function watchService(asked: Asked, given: Watched): Promise<Dispatch> {
   const { chat, said: telling } = asked
   const { service, op, change } = given
-  const words = watchRepliesTo(telling)
+  const tell = scheduleSays(telling)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  if (!connBgSyncAllowed74(serviceTile112(service) || service)) return say(chat, words.noBackground(given.label))
+  if (!connBgSyncAllowed74(serviceTile112(service) || service))
+    return say(chat, tell('watch.noBackground', { what: given.label }))
   const spec = moduleWith(service, op)?.opSpec(service, op)
   if (spec && permissionValue(connectorRecord(serviceTile112(service) || service), spec.perm) === 'deny')
-    return say(chat, words.readingOff(given.label, serviceName(service)))
+    return say(chat, tell('watch.readingOff', { what: given.label, name: serviceName(service) }))
   const { ok, result, error } = await connectorCall(service, op, given.params)
   if (!ok) return say(chat, whyNot(given, telling, error))
   const found = given.who ? await withSender(chat, given, result) : given
   if (!found) return { handled: true }
-  if (found === 'unknown') return say(chat, words.unknownSender(given.who!))
+  if (found === 'unknown') return say(chat, tell('watch.unknownSender', { who: given.who }))
   const { who: _, connecting: next, ...watch } = found
   const { label, params } = watch
   const isFlight = change === 'flight'
   const day = isFlight ? dayOfList(withoutFlights(asked.text, [textOf(params.ident), next?.ident])) : null
   const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
-  if (isFlight && !flight) return say(chat, words.notListed(label, day !== null))
+  if (isFlight && !flight) return say(chat, tell('watch.notListed', { flight: label, isDay: day !== null }))
   const departAt = flight && next ? await departureAfter(next.ident, flight) : ''
   const kept: ServiceWatch = {
     ...watch,
@@ -206,19 +217,28 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   const extra = { chatId: chat.id, watch: kept }
   const rule = { kind: 'interval', every_minutes: watchedEvery[change] } as const
   const { localId, isKept, isOnServer } = await keepReminder(
-    { kind: 'watch', rule, text: words.task(label), chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
+    {
+      kind: 'watch',
+      rule,
+      text: tell('watch.task', { what: label }),
+      chatId: chat.id,
+      extra,
+      askedBy: nameOfOrder(asked),
+    },
     'watch',
   )
-  if (!isKept) return say(chat, words.noRoom)
+  if (!isKept) return say(chat, tell('noRoom'))
   const lines = flight
     ? [
         flightLine(flight, textOf(params.ident), telling),
-        words.flightNews(departAt && next ? next.ident : ''),
-        next && !departAt && words.noConnection(next.ident),
+        tell('watch.flightNews', { connection: departAt && next?.ident }),
+        next && !departAt && tell('watch.noConnection', { ident: next.ident }),
         missedConnection(kept, result),
       ]
-    : [words.watching(label, whenOf(rule, telling))]
-  const line = [...lines, !isOnServer && words.hereAlone, !flight && words.toEnd].filter(Boolean).join(' ')
+    : [tell('watch.watching', { what: label, when: whenOf(rule, telling) })]
+  const line = [...lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]
+    .filter(Boolean)
+    .join(' ')
   return say(chat, line, { reminderId: localId, ...(flight && reminderBefore(flight, label, telling)) })
 }
 
@@ -238,24 +258,30 @@ async function departureAfter(ident: string, first: Readonly<Record<string, unkn
 }
 
 function whyNot({ change, label, service, params }: Watched, telling: string, error?: string): string {
-  const words = watchRepliesTo(telling)
+  const tell = scheduleSays(telling)
   const isAway = error === 'not_connected'
-  if (change === 'flight') return isAway ? words.noFlightService : words.noFlight(textOf(params.ident))
-  return isAway ? `${words.notYet(label)} ${howToConnect(service, telling).line}` : words.noLook(label)
+  if (change === 'flight')
+    return isAway ? tell('watch.noFlightService') : tell('watch.noFlight', { ident: textOf(params.ident) })
+  return isAway
+    ? `${tell('watch.notYet', { what: label })} ${howToConnect(service, telling).line}`
+    : tell('watch.noLook', { what: label })
 }
 
 function flightLine(flight: Readonly<Record<string, unknown>>, ident: string, telling: string): string {
   const [from, to] = [flight.origin, flight.destination].map((place) => textOf(recordOf(place).code ?? place))
   const departure = Date.parse(departureOf(flight))
   const leaves = Number.isFinite(departure) ? momentOf(departure, telling) : ''
-  return watchRepliesTo(telling).watchingFlight(ident, from && to ? `${from} → ${to}` : '', leaves)
+  const route = from && to ? `${from} → ${to}` : ''
+  return scheduleSays(telling)('watch.watchingFlight', { ident, route, leaves })
 }
 
 function reminderBefore(flight: Readonly<Record<string, unknown>>, label: string, telling: string) {
   const early = Date.parse(departureOf(flight)) - 30 * 60_000
   if (!(early > Date.now())) return {}
-  const words = watchRepliesTo(telling)
-  return createOptions104([{ label: words.remindBefore, text: words.remind(timeOf(early), label) }])
+  const tell = scheduleSays(telling)
+  return createOptions104([
+    { label: tell('watch.remindBefore'), text: tell('watch.remind', { when: timeOf(early), flight: label }) },
+  ])
 }
 
 /** "2026-12-28 09:30", as a reminder is ordered in any language. */

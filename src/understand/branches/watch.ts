@@ -18,59 +18,34 @@ import {
 } from '#rules/time/watches'
 import { lookAtPage } from '#schedule/client'
 import { keepReminder } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { refuseInTemporary } from '#understand/branches/records'
-import { everydayRepliesTo } from '#understand/everyday-replies'
-import { repliesTo } from '#understand/reminder-replies'
-import { taskRepliesTo } from '#understand/task-replies'
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
 export async function watchPage(asked: Asked): Promise<Dispatch> {
   const { chat, said, understanding } = asked
-  const own = everydayRepliesTo(said)
+  const says = scheduleSays(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
   const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
-  if (!url)
-    return say(
-      chat,
-      own?.whichPage ??
-        'Which page should I watch? Send me its address, as in “Watch https://… and tell me when the price falls below 300”.',
-    )
+  if (!url) return say(chat, says('whichPage'))
   const rule = ruleOf(args)
   if (typeof rule === 'string') return say(chat, rule)
-  const store = storeName106(url)
+  const page = storeName106(url)
   const seen = await lookAtPage(url, given)
-  if (!seen)
-    return say(
-      chat,
-      own?.notWatched(store) ?? "The server didn't answer, so I can't watch that page yet. Try again in a moment.",
-    )
-  if (!seen.ok)
-    return say(
-      chat,
-      own?.notWatched(store) ??
-        `I can't watch ${store}: the page ${pageStateLabel(seen.state)}. Is there another address for it?`,
-    )
+  if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }))
   const found = given.kind === 'text' || seen[given.kind] !== ''
-  if (!found && (given.below ?? given.above) !== undefined)
-    return say(
-      chat,
-      own?.noPrice(store) ?? `I have read ${store}, but I can't find a price there. Is there a page that shows it?`,
-    )
+  if (!found && (given.below ?? given.above) !== undefined) return say(chat, says('noPrice', { page }))
   const wish: WatchWish = found ? given : { kind: 'text' }
   const price = wish.kind === 'price' ? amountOf(seen.price) : null
   const isThere =
     price !== null &&
     ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
-  if (isThere)
-    return say(
-      chat,
-      own?.isSo(store, seen.price) ?? `That has happened already: the price at ${store} is ${seen.price} now.`,
-    )
+  if (isThere) return say(chat, says('isSo', { page, price: seen.price }))
   const text = `${titleOf(url)}: ${aimOf(wish)}`
   const hours = textOf(recordOf(understanding.schedule?.args).quietHours).trim()
   const quietHours = validateQuietHours106(hours) ? hours : undefined
@@ -79,29 +54,18 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
     { kind: 'watch', rule, text, chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
     'watch',
   )
-  if (!isKept)
-    return say(chat, taskRepliesTo(said)?.noRoom ?? 'That could not be saved: there is no room left on this device.')
-  if (own) {
-    const { below, above, kind: what } = wish
-    const shown = what === 'price' ? seen.price : what === 'stock' ? seen.stock : ''
-    const told = [
-      own.watching(store, whenOf(rule, said)),
-      shown && own.shows(shown),
-      below !== undefined ? own.below(below) : above !== undefined ? own.above(above) : own.changes,
-      quietHours && taskRepliesTo(said)?.quiet(quietHours),
-      !isOnServer && repliesTo(said).hereAlone,
-    ]
-    return say(chat, told.filter(Boolean).join(' '), { reminderId: localId })
-  }
+  if (!isKept) return say(chat, says('noRoom'))
+  const { kind, below, above } = wish
+  const now = kind === 'price' ? seen.price : kind === 'stock' ? seen.stock : ''
+  const when = whenOf(rule, said)
+  const [from, to] = hours.split('-')
   const lines = [
-    `I'm watching ${store}.`,
-    !found &&
-      `It shows no ${given.kind === 'price' ? 'price' : 'word on its stock'} that I can read, so I look at its whole text.`,
-    wish.kind === 'price' && `The price is ${seen.price} now.`,
-    wish.kind === 'stock' && `It says “${seen.stock}” now.`,
-    `I look ${whenOf(rule)}, also while Vexora is closed, and tell you here when ${whenTold(wish)}.`,
-    quietHours && `Between ${quietHours.replace('-', ' and ')} I keep that to myself.`,
-    isOnServer ? 'Say “stop watching” to end it.' : 'The server did not save it yet; I try that again by myself.',
+    says('watchingPage', { page, when }),
+    !found && says('notShown', { kind: given.kind }),
+    now && says('shows', { kind, now }),
+    says('tellsWhen', { kind, when, below, above }),
+    quietHours && says('quiet', { kind: 'watch', from, to }),
+    says(isOnServer ? 'watch.toEnd' : 'watch.hereAlone'),
   ]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
@@ -144,13 +108,4 @@ function titleOf(url: string): string {
 function aimOf({ kind, below, above }: WatchWish): string {
   if (kind !== 'price') return kind === 'stock' ? 'in stock or not' : 'changes'
   return below !== undefined ? `price below ${below}` : above !== undefined ? `price above ${above}` : 'price'
-}
-
-function whenTold({ kind, below, above }: WatchWish): string {
-  if (kind !== 'price') return kind === 'stock' ? 'that changes' : 'it changes'
-  return below !== undefined
-    ? `it falls below ${below}`
-    : above !== undefined
-      ? `it rises above ${above}`
-      : 'it changes'
 }
