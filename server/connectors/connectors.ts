@@ -48,7 +48,8 @@ export function openConnectors(ground: { store: Store; secrets: Secrets; setting
 
   async function run(order: Order, signal: AbortSignal): Promise<unknown> {
     const { leg, service, operation, params } = allowed(order)
-    const until = Date.now() + (order.file ? PATIENCE.relay.connectorUpload : PATIENCE.relay.connector)
+    const { connectorUpload, look, connector } = PATIENCE.relay
+    const until = Date.now() + (order.file ? connectorUpload : order.isLook ? look : connector)
     const { held, renew } = leg.auth === 'firecrawl' ? shared() : await granted(order, operation[0], access)
     const api = await apiWith(service, leg, held, { until, signal, ...(order.zone && { zone: order.zone }) }, renew)
     // Whoever asks, a model too, and however they ask.

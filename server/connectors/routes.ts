@@ -83,12 +83,13 @@ export const connectorRoutes: Capability = (relay, { connectors }) => {
 }
 
 function orderOf(context: Context, order: Record<string, unknown>): Order {
-  const { service, op, params, account, isTemporary, zone } = order
+  const { service, op, params, account, isTemporary, isLook, zone } = order
   const asked = {
     service: String(service),
     op: String(op),
     params: recordOf(params),
     isTemporary: isTemporary === true,
+    isLook: isLook === true,
     ...(typeof zone === 'string' && safely(() => partsIn(0, zone), null) && { zone }),
   }
   return { install: askerOf(context).install, ...asked, ...(typeof account === 'string' && account && { account }) }

@@ -40,6 +40,8 @@ export interface CallOptions {
   signal?: AbortSignal | null
   /** The address of the one that is meant, where several have signed in. */
   account?: string
+  /** For a question that waits for it. */
+  isLook?: boolean
 }
 
 /**
@@ -50,12 +52,13 @@ export function connectorCall(
   service: string,
   op: string,
   params: Parameters = {},
-  { signal, account }: CallOptions = {},
+  { signal, account, isLook }: CallOptions = {},
 ): Promise<ConnectorAnswer> {
   return post(
     '/api/connectors/call',
-    { service, op, params, zone: userZone(), ...(account && { account }), ...ofChat() },
+    { service, op, params, zone: userZone(), ...(account && { account }), ...(isLook && { isLook }), ...ofChat() },
     signal,
+    isLook ? PATIENCE.page.look : PATIENCE.page.connector,
   )
 }
 
@@ -100,8 +103,13 @@ export function connectOAuth(provider: string, service: string, scopeLevel = 're
   return VexoraAuth.connectAccount(provider, options)
 }
 
-function post(path: string, body: object, signal?: AbortSignal | null): Promise<ConnectorAnswer> {
-  return ask(path, asJson(body), PATIENCE.page.connector, signal)
+function post(
+  path: string,
+  body: object,
+  signal?: AbortSignal | null,
+  ms: number = PATIENCE.page.connector,
+): Promise<ConnectorAnswer> {
+  return ask(path, asJson(body), ms, signal)
 }
 
 export function asJson(body: object): RequestInit {

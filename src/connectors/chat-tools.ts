@@ -155,7 +155,8 @@ async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<T
     const tile = serviceTile112(id) || id
     const accounts = given.account ? [textOf(given.account)] : await accountsToAsk(tile)
     const each = accounts.map((account) => {
-      const ask: Ask = (op, params, service = id) => readOnce({ service, op, params, account }, run, asked)
+      const ask: Ask = (op, params, service = id) =>
+        readOnce({ service, op, params, account, isLook: true }, run, asked)
       return lookFor(generalReads[id]!, what || run.question, run.question, ask)
     })
     return Promise.all(each)
@@ -197,7 +198,8 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   if (refusal) return nothing(refusal, `✕ Not read from ${name}`)
 
   const account = textOf(given.account)
-  const answer = await readOrRecall(service, spec.name, params, { signal: run.controller.signal, account })
+  const options = { signal: run.controller.signal, account, isLook: given.isLook === true }
+  const answer = await readOrRecall(service, spec.name, params, options)
   if (answer.error === 'token_invalid' && canBeRevalidated(tile.id)) {
     void guard('Looking whether a sign-in still holds', () => connRevalidate64(tile.id), undefined)
   }

@@ -51,7 +51,7 @@ test('what lies behind fifty stand-ups is found by its name, and what comes next
   const found = await look('Google Calendar', 'das Konzert')
   expect(found).toContain('• Konzert — Friday 2027-03-12, 09:00 to 09:15 — in the calendar “Familie”')
   expect(found.match(/• Standup/g)).toHaveLength(10)
-  expect(found).toContain('(showing the first 10, and there are more)')
+  expect(found).toContain('(showing the first 10, and there may be more)')
   // What is listed as a whole is not searched for.
   services['gcal.listEvents'] = () => ({ items: [concert], unread: ['Arbeit'] })
   asked.length = 0

@@ -3,6 +3,7 @@ import type { GeneralRead, Opened } from '#connectors/general-reads'
 import { entriesIn, firstOf, isWhole } from '#connectors/read-lines'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { PATIENCE } from '#rules/wire/patience'
 import type { ToolOutcome } from '#tools/native'
 
 /** What a service has told, and how a model hears of it. Without a result nothing could be read. */
@@ -16,6 +17,7 @@ export type Ask = (op: string, inputs: Parameters, service?: string) => Promise<
 
 /** Beside what was found by its words, enough of the others to see that it's the one. */
 const fewOthers = 10
+const mostWaited = PATIENCE.relay.look / 2
 /** Of so few, the first is read whole, whatever it is called. */
 const fewFound = 3
 
@@ -24,10 +26,13 @@ const fewFound = 3
  * words, and for fewer of them until it finds something: what lies months ahead stands in no list of what comes next.
  */
 export async function lookFor(read: GeneralRead, words: string, question: string, ask: Ask): Promise<ToolOutcome> {
+  const begun = Date.now()
   const listed = read.list && (await ask(read.op, read.list(words, question)))
   if (listed && (listed.result === undefined || isWhole(listed.result))) return listed.tell()
   let nothing: Read | undefined
   for (const { about, params } of read.searches?.(words, question) ?? []) {
+    // Where something is silent, each search would wait for it anew.
+    if (Date.now() - begun > mostWaited) break
     const found = await ask(read.op, params)
     if (found.result === undefined) return (listed ?? found).tell()
     nothing ??= found

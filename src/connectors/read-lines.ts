@@ -53,7 +53,7 @@ const listedUp = (
 /** Whoever counts the lines has to know that there are more. */
 function cutNote(shown: number, all: number, isMore = false): string {
   if (all > shown) return `(showing the first ${shown} of ${all}${isMore ? ' or more' : ''})`
-  return isMore ? `(showing the first ${shown}, and there are more)` : ''
+  return isMore ? `(showing the first ${shown}, and there may be more)` : ''
 }
 
 /** What a service lists: an answer is the list itself, or has it under a name. */

@@ -59,7 +59,7 @@ async function eventsIn(api: Api, calendar: string, { timeMin, timeMax, q }: Par
   return {
     items: found.filter(isMeant).map(eventOf).filter(span.holds),
     // There is no end to what comes later.
-    ...((found.length === mostEvents || !timeMax) && { incomplete_results: true }),
+    ...((found.length === mostEvents || !(timeMax || q)) && { incomplete_results: true }),
   }
 }
 

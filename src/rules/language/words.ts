@@ -29,11 +29,11 @@ const mostTried = 4
  * and numbers tell most, and then long words.
  */
 export function fewerWords(text: string): string[] {
-  const words = text.match(/\p{L}[\p{L}\p{M}\p{N}'’-]{2,}|[\p{L}\p{N}]*\p{N}[\p{L}\p{N}]*|\p{Script=Han}{2,}/gu) ?? []
+  const words = text.match(/\p{L}[\p{L}\p{M}\p{N}'’-]{3,}|[\p{L}\p{N}]*\p{N}[\p{L}\p{N}]*|\p{Script=Han}{2,}/gu) ?? []
   const isName = (word: string) => Number(/[\p{Lu}\p{N}]/u.test(word))
   const telling = [...words].sort((one, other) => isName(other) - isName(one) || other.length - one.length)
   const two = words.length > 2 ? words.filter((word) => telling.slice(0, 2).includes(word)).join(' ') : ''
-  return [...new Set([text.trim(), two, ...telling])].filter(Boolean).slice(0, mostTried)
+  return [...new Set([text.trim(), ...[two, ...telling].filter(Boolean)])].slice(0, mostTried)
 }
 
 /** Writing that puts no blanks between its words. */

@@ -22,6 +22,8 @@ export const PATIENCE = {
     /** For a connected service, and for one that is sent a file. */
     connector: 100_000,
     connectorUpload: 280_000,
+    /** For a look into one before a question is answered. */
+    look: 16_000,
   },
   page: {
     /** For the next sign of a model that nobody could stand in for. */
@@ -51,5 +53,6 @@ export const PATIENCE = {
     /** For what a connected service does, and for a file that is sent to it. */
     connector: 120_000,
     connectorUpload: 300_000,
+    look: 20_000,
   },
 } as const

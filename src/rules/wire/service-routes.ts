@@ -14,6 +14,8 @@ export interface ServiceOrder {
   zone?: string
   /** It comes from a temporary chat, of which nothing is noted. */
   isTemporary?: boolean
+  /** Somebody waits for an answer that needs it: what is silent is soon left out. */
+  isLook?: boolean
 }
 export type ServiceAnswer = { ok: true; result: unknown } | ServiceRefused
 export interface ServiceRefused {

@@ -76,7 +76,7 @@ async function askOne(source: Connected, span: Span, account: string, signal: Ab
   let savedAt: number | undefined
   try {
     const found = await source.read(async (op, params) => {
-      const answer = await readOrRecall(service, op, params, { signal, ...(account && { account }) })
+      const answer = await readOrRecall(service, op, params, { signal, isLook: true, ...(account && { account }) })
       if (!answer.ok) throw new Refusal(answer)
       savedAt ??= answer.savedAt
       for (const place of listOf(recordOf(answer.result).unread)) silent.add(textOf(place))
