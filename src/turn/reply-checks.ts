@@ -26,7 +26,7 @@ import { askAgain } from '#turn/ask-again'
 import { answerFromFiles } from '#turn/file-context'
 import { dropInvented, useResults } from '#turn/look-ups'
 import { reachOf } from '#turn/reach'
-import { phrase } from '#understand/phrases'
+import { understandSays } from '#understand/says'
 import { vaultRefusalFix176 } from '#vault/offer'
 import { notThere, ordersChange, toChange } from '#vault/writes/meant'
 import { statesMore } from '#wishes/answers'
@@ -124,24 +124,22 @@ async function checkLinks(turn: AnsweringTurn): Promise<string> {
 
 function hideInternals(turn: AnsweringTurn, reply: string): string | null {
   return !turn.isUnwritten && isPlumbingReply(reply)
-    ? useless(turn, 'That reply came back garbled from a provider. Try again.')
+    ? useless(turn, understandSays(turn.text)('useless.garbled'))
     : null
 }
 
 /** The sentence takes the place of the answer, and the message knows that it has none. */
-function useless({ answer, text }: AnsweringTurn, line: string): string {
+function useless({ answer }: AnsweringTurn, line: string): string {
   answer.failure = { kind: 'useless' }
-  return phrase(text, line)
+  return line
 }
-
-const greeted = 'That reply came back as a greeting instead of an answer. Try again.'
 
 async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
   const { text, readable } = turn
   if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
   const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
   const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
-  return better ?? answerFromFiles(turn) ?? useless(turn, greeted)
+  return better ?? answerFromFiles(turn) ?? useless(turn, understandSays(text)('useless.greeting'))
 }
 
 const shortClaim = 200

@@ -9,7 +9,7 @@ import { type Asked, type Branch, is } from '#talk/asked'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
-import { phrase } from '#understand/phrases'
+import { understandSays } from '#understand/says'
 import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
@@ -142,8 +142,7 @@ export const branches: Branch[] = [
     when: is('offline_vision'),
     async act({ chat, said }) {
       const message = chat.messages.findLast(({ smolvlm }) => smolvlm)
-      if (!message)
-        return say(chat, phrase(said, 'No picture is waiting for the offline model — attach one and ask about it.'))
+      if (!message) return say(chat, understandSays(said)('photo.offline'))
       await (await import('#chats/offline-picture')).lookOffline(chat, message)
       return { handled: true }
     },

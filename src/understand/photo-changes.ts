@@ -2,69 +2,50 @@ import { postAssistant20 } from '#chats/post'
 import { failureLog, guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import type { EditedPhoto } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import type { ChangedPhoto } from '#files/photo-desk'
 import { type Photo, photosMeant } from '#files/photos-meant'
 import type { PhotoChange } from '#rules/asks/photo-asks'
-import { tellingOf } from '#rules/language/languages'
 import { messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
-import { type EverydayReplies, everydayRepliesTo } from '#understand/everyday-replies'
-import { phrase } from '#understand/phrases'
-
-const noPhoto = 'Attach the photo you want to edit, then ask again — I need the photo itself'
+import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** Gives each picture that is meant back as a new file. */
 export async function changePhotos({ chat, said, files, generation }: Asked, change: PhotoChange): Promise<void> {
-  const own = everydayRepliesTo(said)
+  const says = understandSays(said)
   const { photos } = photosMeant(chat, files)
-  if (photos.length === 0) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to change it.`))
+  if (photos.length === 0) return void (await say(chat, says('photo.first', { toOpen: false })))
   const { signal } = generation.controller
-  generation.doing = own?.photoWorks ?? (photos.length > 1 ? 'Changing the pictures…' : 'Changing the picture…')
+  generation.doing = says('photo.works', { count: photos.length })
   for (const photo of photos) {
     const changed = await changeOne(photo, change, signal)
     if (generation.stopped) break
     if (changed?.isTooSmall && !change.gray && !change.square && change.turn === 0) {
-      await say(chat, tooSmall(said, photo, changed))
+      const { width, height } = changed
+      await say(chat, says('photo.tooSmall', { name: photo.name, width, height }))
     } else if (changed) {
-      await postLocalImage724(
-        chat,
-        { blob: changed.blob, name: nameOf(photo.name, changed) },
-        [
-          own ? ownCaption(own, photo, changed) : caption(photo, change, changed),
-          changed.isTooSmall && phrase(said, 'It was not made larger, since that would only blur it.'),
-        ]
-          .filter(Boolean)
-          .join(' '),
-      )
+      const picture = { blob: changed.blob, name: nameOf(photo.name, changed) }
+      await postLocalImage724(chat, picture, caption(photo, change, changed, says))
     } else {
-      await say(chat, brokenLine(own, photo.name))
+      await say(chat, says('photo.broken', { name: photo.name }))
     }
   }
   generation.doing = undefined
 }
 
-const tooSmall = (said: string, { name }: Photo, { width, height }: Changed) =>
-  phrase(
-    said,
-    `${name} has only ${width} × ${height} pixels. Making it larger would only blur it, so it stays as it is.`,
-  )
-
-const brokenLine = (own: EverydayReplies | null | undefined, name: string) =>
-  own?.photoBroken(name) ?? `I couldn’t open ${name} to change it. Please attach it again, as a JPEG or PNG.`
-
 /** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
 export async function openEditor({ chat, said, files, generation }: Asked): Promise<void> {
-  const own = everydayRepliesTo(said)
+  const says = understandSays(said)
   const { photos } = photosMeant(chat, files)
   const photo = files.length > 0 ? photos[0] : photos.at(-1)
-  if (!photo) return void (await say(chat, own?.photoFirst ?? `${noPhoto} to open the editor.`))
+  if (!photo) return void (await say(chat, says('photo.first', { toOpen: true })))
   const onClose = (reason: string) => {
-    if (reason === 'cancelled') void postAssistant20(chat, own?.photoStays ?? 'The photo stays as it was.')
+    if (reason === 'cancelled') void postAssistant20(chat, says('photo.stays'))
   }
   let failure: unknown
   for (const form of photo.forms) {
@@ -79,20 +60,19 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
     }
   }
   if (failure) throw failure
-  const why = 'it can’t be opened any more — please attach the photo and I will open the editor.'
-  await say(chat, own?.photoLost ?? `I found an image to edit, but ${why}`)
+  await say(chat, says('photo.lost'))
 }
 
 /** By whoever makes pictures, from the photo. Where nobody does, the chat says how to connect somebody. */
 export async function drawAnew({ chat, said, text, understanding, files }: Asked): Promise<void> {
   const { photos } = photosMeant(chat, files)
-  if (photos.length === 0)
-    return void (await say(chat, everydayRepliesTo(said)?.photoFirst ?? `${noPhoto} to change it.`))
+  const says = understandSays(said)
+  if (photos.length === 0) return void (await say(chat, says('photo.first', { toOpen: false })))
   const found = await Promise.all(photos.map(toSend))
   const sent = found.flatMap((photo) => photo ?? [])
   // Without the photo, another one would be made up.
   const lost = photos.find((_, at) => !found[at])
-  if (lost) return void (await say(chat, brokenLine(everydayRepliesTo(said), lost.name)))
+  if (lost) return void (await say(chat, says('photo.broken', { name: lost.name })))
   await (await import('#studio/chat-order')).orderInChat(chat, 'image', understanding.what_user_wants, sent, text)
 }
 
@@ -113,16 +93,14 @@ export async function editByHand(
   image: { blob: Blob; name: string },
   onClose?: (reason: string) => unknown,
 ): Promise<void> {
-  const own = everydayRepliesTo(tellingOf('', chat.messages))
-  const tell = (line: string) => void postAssistant20(chat, line)
+  await readyToSay(chat)
+  const says = understandSays(chat)
+  const notSaved = (isMade: boolean) => void postAssistant20(chat, says('photo.notSaved', { isMade }))
   await late.PhotoEditor40.open({
     image,
     onSave: ({ blob, filename: name }: EditedPhoto) =>
-      postLocalImage724(chat, { blob, name }, own?.photoEdited ?? 'Here is your edited photo.').catch(() =>
-        tell(own?.photoNotSaved ?? 'The edited photo could not be attached just now — the original is untouched.'),
-      ),
-    onError: () =>
-      tell(own?.photoNotSaved ?? 'The photo editor could not save that edit just now — the original is untouched.'),
+      postLocalImage724(chat, { blob, name }, says('photo.edited')).catch(() => notSaved(true)),
+    onError: () => notSaved(false),
     ...(onClose && { onClose }),
   })
 }
@@ -158,28 +136,19 @@ function nameOf(name: string, { blob }: ChangedPhoto): string {
   return `${stem.replace(/-edited$/, '')}-edited.${blob.type === 'image/jpeg' ? 'jpg' : 'png'}`
 }
 
-const ownCaption = (own: EverydayReplies, { name }: Photo, { isOfCopy }: Changed) =>
-  [own.photoChanged(name), isOfCopy && own.photoFromCopy].filter(Boolean).join(' ')
-
-const turned = { 0: '', 90: 'turned to the right', 180: 'turned upside down', 270: 'turned to the left' }
-
 function caption(
   { name }: Photo,
-  change: PhotoChange,
+  { gray, square, turn, smaller, ...wanted }: PhotoChange,
   { width, height, isReduced, isTooSmall, isOfCopy }: Changed,
+  says: UnderstandSays,
 ): string {
-  const { gray, square, turn, smaller } = change
-  const isSized = !smaller && !isTooSmall && (change.width || change.height)
-  const done = [
-    ...[gray && 'in black and white', square && 'cropped to a square', turned[turn]],
-    ...[smaller && 'smaller', isSized && 'resized'],
+  const size = smaller ? 'smaller' : !isTooSmall && (wanted.width || wanted.height) ? 'resized' : ''
+  return [
+    says('photo.changed', { name, gray, square, turn, size, width, height }),
+    isReduced && says('photo.reduced'),
+    isOfCopy && says('photo.fromCopy'),
+    isTooSmall && says('photo.sameSize'),
   ]
-  const size = `${width} × ${height} pixels`
-  const notes = [
-    isReduced && 'It had more pixels than I can give back.',
-    isOfCopy && 'The photo itself is not on this device, so I used the smaller copy in this chat.',
-  ]
-  return [`Here is ${name}, ${done.filter(Boolean).join(', ')} (${size}). The original is unchanged.`, ...notes]
     .filter(Boolean)
     .join(' ')
 }

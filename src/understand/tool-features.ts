@@ -12,7 +12,7 @@ import type { Asked } from '#talk/asked'
 import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
-import { everydayRepliesTo } from '#understand/everyday-replies'
+import { understandSays } from '#understand/says'
 import type { Intent } from '#wishes/intents'
 
 interface Feature {
@@ -77,48 +77,28 @@ async function drawCode({ text, said, chat, understanding, files }: Asked): Prom
   const [file] = attached.length > 1 ? named : attached
   const told = understanding.tool?.code?.trim()
   const code = told || inFence.trim() || (named.length > 1 ? '' : file?.text)
-  const own = everydayRepliesTo(said)
-  if (!code) {
-    if (own) return say(chat, attached.length > 1 ? own.codeWhich : own.codeMissing)
-    return say(
-      chat,
-      attached.length > 1
-        ? 'I see more than one code file attached — which one should I draw as an image? Name the file and I will draw it.'
-        : 'Paste the code you want as an image, or attach the file — I need the code itself to draw it.',
-    )
-  }
+  const says = understandSays(said)
+  if (!code) return say(chat, says(attached.length > 1 ? 'code.which' : 'code.missing'))
   const { render } = await import('#documents/code-image')
   const language = inFence ? tag : (codeFile.exec(file?.name ?? '')?.[1] ?? '')
   const { blob, filename } = await render({ code, language })
-  return postLocalImage724(chat, { blob, name: filename }, own?.codeDrawn ?? 'Here is your code as an image.')
+  return postLocalImage724(chat, { blob, name: filename }, says('code.drawn'))
 }
 
 async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> {
   const content = understanding.tool?.content?.trim()
-  if (!content) {
-    return say(
-      chat,
-      everydayRepliesTo(said)?.codeFor ??
-        'What should the QR code say — a link or some text? Send it and I will make the code.',
-    )
-  }
+  const says = understandSays(said)
+  if (!content) return say(chat, says('qr.what'))
   const { generate } = await import('#documents/qr')
   const { blob, filename } = await generate({ content })
-  return postLocalImage724(
-    chat,
-    { blob, name: filename },
-    `QR${everydayRepliesTo(said) ? '' : ' code for'}: ${cut(content, 200)}`,
-  )
+  return postLocalImage724(chat, { blob, name: filename }, says('qr.here', { content: cut(content, 200) }))
 }
-
-const shownOnce =
-  'Here is your new password — copy it now. It is shown only here, in this chat, and is not saved anywhere.'
 
 async function makePassword({ chat, said, understanding }: Asked): Promise<Message> {
   const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
   const { generate } = await import('#documents/passwords')
   const password = generate({ length, lowercase, uppercase, numbers, symbols })
-  const message = await postAssistant20(chat, everydayRepliesTo(said)?.password ?? shownOnce, {
+  const message = await postAssistant20(chat, understandSays(said)('password'), {
     sensitive40: { kind: 'password' },
   })
   Password40.store(message, password)
@@ -140,7 +120,7 @@ async function toolFeatureFallback724(
   label: string,
   error: unknown,
 ): Promise<void> {
-  const own = everydayRepliesTo(said)
+  const says = understandSays(said)
   const why = cut(messageOf(error), 160) || 'the tool could not run'
   const prompt = `VEXORA — TOOL FEATURE FALLBACK (answer last, once)
 The user asked:
@@ -151,16 +131,9 @@ ${honesty(label)}`
   const { text: answer, failure } = await chatWithFallbacksFor(chat.id, prompt, { generation })
   if (generation.stopped) return
   if (!failure && usableRecoveryAnswer724(answer)) {
-    await postAssistant20(
-      chat,
-      `${own?.notMade ?? `The ${label} couldn't be made just now — answering from my knowledge:`}\n\n${answer.trim()}`,
-    )
+    await postAssistant20(chat, `${says('notMade', { what: label })}\n\n${answer.trim()}`)
     return
   }
-  const line = own
-    ? own.notMadeAtAll
-    : provenOutage114()
-      ? "I'm temporarily unable to reach my AI services."
-      : `That answer could not come through. The ${label} couldn't be made just now — tap "Try again" and I'll have another go.`
+  const line = says('notMadeAtAll', { what: label, isAway: provenOutage114() })
   await postAssistant20(chat, line, { failure: { kind: 'unanswered' } })
 }

@@ -30,7 +30,7 @@ import {
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
-import { phrase } from '#understand/phrases'
+import { understandSays } from '#understand/says'
 import { addAccess } from '#vault/writes/access'
 import { writeRepliesTo } from '#vault/writes/replies'
 
@@ -168,7 +168,7 @@ function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
 
 /** Nothing sends a mail at its time. "Send it now" still does, with the text that was written. */
 export function holdMail(chat: Chat, wish: MailWish): Promise<Dispatch> {
-  const line = phrase(tellingOf('', chat.messages), schedSendRefused126())
+  const line = understandSays(chat).retell('mail', schedSendRefused126())
   const mail = { ...wish, later: false }
   return say(chat, line + soFar(chat, mail), { unsent: { mail, needs: 'permission' } })
 }
@@ -300,7 +300,7 @@ function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Di
   const code = textOf(error)
   const said = tellingOf('', chat.messages)
   if (code === 'invalid_request')
-    return say(chat, phrase(said, `Not sent: it still needs ${textOf(missing) || 'an address'}.`))
+    return say(chat, understandSays(chat)('mail.needs', { what: textOf(missing) || 'an address' }))
   if (!Object.hasOwn(refused, code)) return say(chat, wordsIn(chat).unknownOutcome)
   return say(chat, tongueOf(said) === 'en' ? refused[code]! : `${wordsIn(chat).notSent} ${troubleLine(code, said)}`)
 }

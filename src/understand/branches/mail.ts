@@ -9,7 +9,7 @@ import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { tellingOf, tongueOf } from '#rules/language/languages'
+import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { type Mail, mailRow, mailText } from '#rules/records/mails'
 import { textOf } from '#rules/text'
@@ -28,7 +28,7 @@ import {
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
-import { phrase } from '#understand/phrases'
+import { understandSays } from '#understand/says'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {
@@ -164,16 +164,10 @@ const wordedQuery = (query = '') => query.replace(/[(){}]/g, ' ').trim() || 'in:
 /** Asked where the user wants to be asked, and where a draft could be found at all. */
 async function wantsDrafts(chat: Chat, query: string): Promise<boolean> {
   if (connDraftsTier119() !== 'ask' || /\b(?:in:inbox|is:unread|from:)/.test(query)) return false
-  const said = tellingOf('', chat.messages)
+  const says = understandSays(chat)
   const buttons = [
-    { id: 'yes', label: phrase(said, 'With drafts') },
-    { id: 'no', label: phrase(said, 'Without') },
+    { id: 'yes', label: says('mail.withDrafts') },
+    { id: 'no', label: says('mail.withoutDrafts') },
   ]
-  return (
-    (await askOnce74(chat, {
-      kind: 'gmail-drafts',
-      text: phrase(said, 'Shall I search your drafts as well?'),
-      buttons,
-    })) === 'yes'
-  )
+  return (await askOnce74(chat, { kind: 'gmail-drafts', text: says('mail.drafts'), buttons })) === 'yes'
 }

@@ -3,7 +3,7 @@ import { builderSays } from '#builder/says'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { listener } from '#core/when'
+import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { detectBrowserOpen } from '#rules/pages/urls'
@@ -11,7 +11,7 @@ import { addDays, partsIn, twoDigits } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 import { lookUpsFor, requestsFor } from '#tools/detect'
-import { everydayRepliesTo } from '#understand/everyday-replies'
+import { understandSays } from '#understand/says'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
 
@@ -46,16 +46,12 @@ export function search({ text, understanding }: Asked): Outcome {
 /** From the device's clock alone. */
 export function tellTime({ chat, said, understanding }: Asked): Promise<Outcome> {
   const which = understanding.datetime?.which ?? 'now'
-  const own = everydayRepliesTo(said)
-  if (!own) return say(chat, formatDateTimeAnswer20(which))
-  const { locale } = listener(said)
-  const zone = userZone()
-  const today = partsIn(Date.now(), zone)
-  const day = (days: number) => {
-    const { y, mo, d } = addDays(today, days)
-    return new Intl.DateTimeFormat(locale, { dateStyle: 'full', timeZone: 'UTC' }).format(Date.UTC(y, mo - 1, d))
+  const today = partsIn(Date.now(), userZone())
+  const { y, mo, d } = addDays(today, which === 'tomorrow' ? 1 : which === 'yesterday' ? -1 : 0)
+  const form = new Intl.DateTimeFormat(localeOf(said), { dateStyle: 'full', timeZone: 'UTC' })
+  const about = {
+    answer: formatDateTimeAnswer20(which),
+    ...{ date: form.format(Date.UTC(y, mo - 1, d)), hour: today.h, minutes: twoDigits(today.mi) },
   }
-  if (which === 'tomorrow') return say(chat, own.tomorrow(day(1)))
-  if (which === 'yesterday') return say(chat, own.yesterday(day(-1)))
-  return say(chat, own.now(day(0), `${today.h}:${twoDigits(today.mi)}`))
+  return say(chat, understandSays(said)(which === 'today' ? 'now' : which, about))
 }

@@ -15,7 +15,7 @@ import { cut } from '#rules/text'
 import type { Asked, Outcome } from '#talk/asked'
 import { nothingDone, say } from '#talk/say'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
-import { everydayRepliesTo } from '#understand/everyday-replies'
+import { understandSays } from '#understand/says'
 import { runToolFeature724 } from '#understand/tool-features'
 
 export async function runTool(asked: Asked): Promise<Outcome> {
@@ -86,15 +86,11 @@ async function canHand({ chat, background, fromUser, generation }: Asked): Promi
 export async function renameAssistant({ text, said, chat, understanding }: Asked): Promise<Outcome> {
   const name = parseRename103(understanding.rename, text)
   if (isNoOrder(text, name?.toLowerCase())) return { handled: false }
-  const own = everydayRepliesTo(said)
-  if (!name)
-    return say(
-      chat,
-      own?.notNamed ?? "That name doesn't work as a name — give me a name of 1 to 40 characters and I'll use it.",
-    )
+  const says = understandSays(said)
+  if (!name) return say(chat, says('notNamed'))
   state.assistantName76 = name
   save()
-  return say(chat, own?.named(name) ?? `Done — I'll answer as ${name} from now on.`)
+  return say(chat, says('named', { name }))
 }
 
 /** "My name is Ann" and "What's your name?" are easily taken for one. */

@@ -8,8 +8,6 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
-import { everydayRepliesTo } from '#understand/everyday-replies'
-import { phrase } from '#understand/phrases'
 import { resolveVoiceId117 } from '#voice/library'
 import type { Episode, Failed } from '#voice/podcast/catalogue'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
@@ -141,55 +139,38 @@ const acts: Record<'render' | 'play' | 'publish' | 'unpublish', Act> = {
   },
 }
 
-/** Said again, “read it to me” doesn't mean this. */
-const readsNow = 'Reading that aloud now.'
-
 /** What was heard in it when it was sent. */
 async function wordsOf({ text, attachmentId20 }: Attachment): Promise<string> {
   return text || (attachmentId20 && (await fileStore20.get(attachmentId20))?.text) || ''
 }
 
 export async function tendVoice({ chat, said, files, understanding }: Asked): Promise<Dispatch> {
-  const own = everydayRepliesTo(said)
-  const now = own?.reading ?? readsNow
+  const says = voiceSays(said)
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
     const chosen = describeVoiceArgs117(description || voice || '')
-    if (!chosen.ok) return say(chat, phrase(said, chosen.error))
+    if (!chosen.ok) return say(chat, says.retell('noVoice', chosen.error))
     const { name, desc } = chosen.preset
-    return say(
-      chat,
-      phrase(
-        said,
-        `Closest match: ${name} — ${desc.replace(/\.$/, '')}. I have set that as the read-aloud voice and played its intro.`,
-      ),
-    )
+    return say(chat, says('closest', { name, sound: desc.replace(/\.$/, '') }))
   }
   if (action === 'transcribe') {
     const [sent = []] = [files, ...chat.messages.toReversed().map((message) => message.files ?? [])].filter((some) =>
       some.some(isRecording),
     )
-    if (sent.length === 0) return say(chat, phrase(said, 'Send the voice note and I will write out what was said.'))
+    if (sent.length === 0) return say(chat, says('noRecording'))
     const words = (await Promise.all(sent.filter(isRecording).map(wordsOf))).filter(Boolean)
     // Why there are none is told with the files of the turn.
     return words.length > 0 ? say(chat, words.join('\n\n')) : { handled: false }
   }
-  if (action !== 'speak') {
-    return say(
-      chat,
-      phrase(
-        said,
-        'Tell me what to do with the voice — describe one, read something aloud, or write out a voice note.',
-      ),
-    )
-  }
+  if (action !== 'speak') return say(chat, says('voiceWays'))
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
-  if (!preset) return say(chat, voiceSays(said)('podcast.noVoice', { name: voice ?? '' }))
+  if (!preset) return say(chat, says('podcast.noVoice', { name: voice ?? '' }))
+  // Said again, “read it to me” doesn't mean that it's being read.
   const answer = chat.messages.findLast(
-    (message) => isAnswer(message) && message.content.trim() && ![readsNow, now].includes(message.content),
+    (message) => isAnswer(message) && message.content.trim() && !voiceSays.heard(message.content, 'reading'),
   )
-  if (!answer) return say(chat, own?.nothingToRead ?? 'There is nothing to read aloud yet.')
+  if (!answer) return say(chat, says('nothingToRead'))
   const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)
   const isRead = readAloud(answer, button ?? document.createElement('button'), preset)
-  return say(chat, isRead ? now : (own?.notRead ?? 'I could not read that aloud just now.'))
+  return say(chat, says(isRead ? 'reading' : 'notRead'))
 }
