@@ -1,4 +1,5 @@
 import type { Press } from '#rules/pages/deeds'
+import { onlyGoesOn } from '#rules/pages/question'
 import { kindOf, type Sending } from '#rules/pages/sending'
 import { isToken } from '#rules/pages/site-words'
 import type { Refused } from './refusals'
@@ -14,6 +15,22 @@ export type Cause = Press & {
 export interface KeptAway {
   cause: Cause
   text: string
+}
+
+/** With what has led there. What stood there before the latest press has nothing to do with it. */
+export function ledTo(now: Press, latest: Press | undefined): Press {
+  if (!latest) return now
+  const { page, label, around, after = '' } = latest
+  const isSame = page.url === now.page.url
+  if (isSame && page.text.includes(now.around || now.label)) return now
+  const { headings = [] } = now.page
+  const isOld = (heading: string) => page.headings?.includes(heading) === true
+  return {
+    ...now,
+    before: isSame ? around : '',
+    after: onlyGoesOn(label) ? after : label,
+    page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...headings.filter(isOld)] },
+  }
 }
 
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>

@@ -119,3 +119,31 @@ test('what was refused stays unsent in other words, as long as nobody presses an
   send('/ops', '{"dish":"salad"}')
   await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'Bring salad' }]))
 })
+
+test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
+  begin('Leave the club')
+  send('/club/leave', 'id=5')
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  for (const _ of ['first', 'second']) send('/club/leave/confirm?id=5512&sure=1', 'fetched', 'GET')
+  expect(scales.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
+
+  begin('Join')
+  const given = unpack('request', 'POST', 'https://a.example/club/join', 'id=7')
+  scales.weigh(given, { letOut: async () => false, drop: () => undefined })
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  scales.arrive()
+  now += 10_000
+  send('/club/join', 'id=7')
+  expect([out.at(-1), scales.sent().at(-1)]).toMatchObject(['id=7', { label: 'Join', isTaken: true }])
+})
+
+test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {
+  const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
+  begin('Cancel membership', at('https://a.example/me', 'Lake Gym'))
+  scales.arrive()
+  begin('Next', at('https://a.example/why', 'Lake Gym', 'Why do you go?'))
+  scales.arrive()
+  begin('Finish', { filled: [], ...at('https://a.example/end', 'Lake Gym', 'Your membership ends in May') })
+  send('/me/state', 'v=0')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
+})

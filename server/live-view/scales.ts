@@ -3,7 +3,7 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { type Cause, isKeptIn, isOfSite, type KeptAway, onlyLeads, placeOf, refusedOf } from './causes'
+import { type Cause, isKeptIn, isOfSite, type KeptAway, ledTo, onlyLeads, placeOf, refusedOf } from './causes'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './refusals'
 
 /**
@@ -155,8 +155,8 @@ export function openScales({
   let isOver = false
   const habits = new Set<string>()
   let held: Kept[] = []
-  /** A yes holds for what was shown, whoever sends it in the end, and once: by its content, the number of the question. */
-  const passes = new Map<string, { id: number; question: string }>()
+  /** A yes holds for what was shown, whoever sends it in the end, and once: by its content. */
+  const passes = new Map<string, Told>()
   let done = new Map<string, Gone>()
   let sent: Gone[] = []
   /** What has become of each thing that was let out since the user has had the page. */
@@ -264,6 +264,8 @@ export function openScales({
     const no = refusals.find(content, isByItself) ?? (isByItself ? wordedAnew(it, content) : undefined)
     if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
     if (cause) return void weighAfter(cause, it, { content, no, waiting })
+    const agreed = passes.get(content)
+    if (agreed && passes.delete(content)) return void send(waiting, content, agreed)
     if (!isUsers) note(it)
     void waiting.letOut()
   }
@@ -292,16 +294,16 @@ export function openScales({
     }
     if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
     // Where an answer leads is no new deed.
-    if (weight === 'deed' && !(it.method === 'GET' && done.size > 0))
+    if ((weight === 'deed' && !(it.method === 'GET' && done.size > 0)) || passes.has(content))
       return void ask(cause, it, one, verdict.isDoubtful === true)
     if (hasLedOn) note(it)
-    if (weight === 'noise' || it.method === 'GET') return void waiting.letOut()
+    // What else a page fetches after a yes may be the deed itself.
+    const isDeed = weight === 'deed' && it.way !== 'page' && !done.has(content)
+    if (weight === 'noise' || (it.method === 'GET' && !isDeed)) return void waiting.letOut()
     const told = {
-      ...whatOf(it, cause),
-      id: nextId(),
-      weight: weight === 'deed' ? 'look' : weight,
-      question: '',
-    } as const
+      ...{ ...whatOf(it, cause), id: nextId(), weight, question: '' },
+      ...(verdict.isDoubtful && { isDoubtful: true as const }),
+    }
     void send(waiting, content, told, weight === 'step')
   }
 
@@ -378,11 +380,10 @@ export function openScales({
   return {
     begin(now) {
       // What a press has begun may leave while the next field is filled in.
-      // What stood there before that press has nothing to do with it.
-      const isLedTo = press && press.page.url === now.page.url && !press.page.text.includes(now.around || now.label)
-      const before = isLedTo ? press!.around : ''
       press =
-        now.isTyping && press ? { ...press, isTyping: true, filled: now.filled } : { ...now, before, at: Date.now() }
+        now.isTyping && press
+          ? { ...press, isTyping: true, filled: now.filled }
+          : { ...ledTo(now, press ?? left?.press), at: Date.now() }
       const { at } = press
       if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== at), press].slice(-most.idle)
       order = now.order ?? ''
@@ -454,7 +455,7 @@ export function openScales({
         for (const copy of waiting) follow(done.get(content)!, copy)
         return 'out'
       }
-      passes.set(content, { id, question: told.question })
+      passes.set(content, told)
       return 'again'
     },
   }

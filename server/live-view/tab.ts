@@ -434,8 +434,8 @@ export async function openTab(
       // What a window has sent that has closed itself was still to be told.
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
-      const { text = '', elements = [] } = read.get(page) ?? {}
-      const seen = { url: address ?? addressOf(page), text, elements }
+      const { text = '', headings = [], elements = [] } = read.get(page) ?? {}
+      const seen = { url: address ?? addressOf(page), text, headings, elements }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },

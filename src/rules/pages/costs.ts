@@ -1,4 +1,5 @@
 import { pricesOn, sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import type { Press } from '#rules/pages/deeds'
 import type { Sending } from '#rules/pages/sending'
 import { named, plain } from '#rules/pages/site-words'
@@ -25,14 +26,49 @@ export function pricesIn({ text, elements = [] }: Press['page'], label: string):
   )
 }
 
-/** All of them. Of a long list the sums, or else what stands nearest to its end, unless the own row has a price. */
-export function pricesShown(lines: readonly string[], isKnown: boolean): string[] {
-  const sums = lines.filter((line) => total.test(plain(line)))
-  const shown = lines.length <= most.lines ? lines : sums.length > 0 ? sums : isKnown ? [] : lines
-  return shown.slice(-most.lines)
+/** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
+export function pricesShown(lines: readonly string[], press: Press, isKnown: boolean): string[] {
+  const own = withoutOffers(lines, press)
+  // In a cart the things themselves are links, and what is added to them isn't all.
+  const isEnough = isKnown || own.some(isWhole)
+  const shown = isEnough ? own : lines
+  const sums = shown.filter(isSum)
+  const isLong = shown.length > most.lines
+  return (isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown).slice(-most.lines)
 }
 
+/** Other things are links, each with its price, or have a button like the one that was pressed. */
+function withoutOffers(lines: readonly string[], { label, around, before = '', page }: Press): readonly string[] {
+  const { text, elements = [] } = page
+  const links = new Set(elements.flatMap((one) => (one.href ? oneLine(one.text) : [])))
+  const isLink = elements.some((one) => one.text === label && one.href)
+  const isAlike = (one: Control) =>
+    !isBox(one) && !one.value && Boolean(one.href) === isLink && isSameOrder(one.text, label)
+  const buttons = elements.filter(isAlike).map((one) => oneLine(one.text))
+  const others = new Set(buttons.filter((name, place) => name !== oneLine(label) || buttons.indexOf(name) !== place))
+  const ofOthers = new Set<string>()
+  const all = text.split('\n').map(oneLine)
+  let button = ''
+  for (const [place, line] of [...all.entries()].reverse()) {
+    if (buttons.includes(line)) button = line
+    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '')) ofOthers.add(line)
+  }
+  const own = oneLine(`${before} ${around}`)
+  return lines.filter((line) => own.includes(line) || isSum(line) || !ofOthers.has(line))
+}
+
+/** "Choose Basic" and "Choose Plus", "Buy" and "Order now" */
+function isSameOrder(one: string, other: string): boolean {
+  const [first, second] = [one, other].map((label) => plain(label).split(' ')[0])
+  return first !== '' && (first === second || (bindingOf(one) === 'buy' && bindingOf(other) === 'buy'))
+}
+
+const isSum = (line: string) => total.test(plain(line))
+/** And not only what comes on top of it. */
+export const isWhole = (line: string): boolean => isSum(line) || !fee.test(plain(line))
 const total = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer|合计|合計|总计|總計/
+const fee =
+  /(?:^|[^a-z])(?:fees?|shipping|delivery|tax|vat|deposit)(?![a-z])|gebuhr|versand|liefer|mwst|kaution|frais|livraison|gastos|envio|spese|spedizione|taxa|运费|手续费|税/
 
 /** Their price may stand elsewhere. Many are a list of things done, or a filter. */
 export function tickedIn({ elements = [] }: Press['page']): string[] {

@@ -193,6 +193,42 @@ test.each<[string, string, string[], string[]]>([
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
 })
 
+/** Buttons stand in brackets, and links in angles. */
+test.each<[what: string, text: string, around: string, lines: string[]]>([
+  [
+    'of three plans the one that is chosen',
+    'Basic|5 € a month|[Buy]|Plus|9 € a month|[Buy]|Pro|19 € a month|[Buy]',
+    'Plus 9 € a month',
+    ['Plus 9 € a month'],
+  ],
+  [
+    'also where each button has another name, and a row says nothing',
+    'Basic|5 € a month|[Buy Basic]|9 € a month|[Buy]|19 € a month|[Buy Pro]',
+    '',
+    ['9 € a month'],
+  ],
+  [
+    'with what comes on top',
+    'Row 3|38 €|[Buy]|Row 4|29 €|[Buy]|Installation 5 €|[Contact]|Total 43 €',
+    'Row 3 38 €',
+    ['Row 3 38 €', 'Installation 5 €', 'Total 43 €'],
+  ],
+  ['without what others have bought', 'Red lamp|39 €|[Buy]|<Blue lamp>|29 €|<Green lamp, 19 €>', '', ['39 €']],
+  [
+    'with the things in a cart, which are links too',
+    '<Lamp>|39 €|Shipping 5 €|[Buy]',
+    'Shipping 5 €',
+    ['Shipping 5 €', '39 €'],
+  ],
+])('an order is asked about with its own price: %s', (_, shown, around, lines) => {
+  const elements = [...shown.matchAll(/\[(.+?)\]|<(.+?)>/g)].map(([, button, link]) =>
+    button ? { text: button } : { text: link!, href: 'https://a.example/other' },
+  )
+  const page = { url: 'https://a.example/', text: shown.replace(/[[\]<>]/g, '').replaceAll('|', '\n'), elements }
+  const it = unpack('request', 'POST', 'https://a.example/buy', 'id=5')
+  expect(tell(it, { kind: 'press', label: 'Buy', around, filled: [], page }).lines).toEqual(lines)
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))

@@ -25,6 +25,8 @@ export interface Press {
   around: string
   /** The same of the press before: "Yes" alone doesn't say what is to go. */
   before?: string
+  /** What was pressed to get to this control, as far as its label says something. */
+  after?: string
   filled: readonly (readonly [field: string, text: string])[]
   /** What the user has ordered, by whatever name: it only tells one order from the next. */
   order?: string
@@ -32,6 +34,8 @@ export interface Press {
   page: {
     url: string
     text: string
+    /** Those that have come with the latest press first. */
+    headings?: readonly string[]
     elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string }[]
   }
   /** The page has another address since then, though it is the same document. */

@@ -1,8 +1,8 @@
 import { sumIn } from '#rules/money'
-import { asPaid, costly, isMoney, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
+import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
 import type { Press } from '#rules/pages/deeds'
 import { holds, type Sending } from '#rules/pages/sending'
-import { isWord, plain, wordsIn } from '#rules/pages/site-words'
+import { isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
@@ -10,7 +10,8 @@ import type { Asked } from '#rules/wire/live-view-routes'
  * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
  * is in it, it stands for what was typed before, or for its row.
  */
-export function tell(it: Sending, { kind, label, isTyping, around, before = '', filled, page }: Press): Asked {
+export function tell(it: Sending, press: Press): Asked {
+  const { kind, label, isTyping, around, before = '', filled, page } = press
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled.filter(([, text]) => holds(it, text, isTyping))
   const switches = it.values.filter(([, value]) => onOrOff.test(value))
@@ -31,9 +32,10 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
   )
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const own = inside.length > 0 ? [] : [before, around]
-  const isPriced = own.some((line) => sumIn(line))
+  const isPriced = own.some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costs.length > 0)
-  const rows = [...own, ...(isOrder ? [...pricesShown(priced, isPriced), ...tickedIn(page)] : [])].map(oneLine)
+  const prices = isOrder ? [...pricesShown(priced, press, isPriced), ...tickedIn(page)] : []
+  const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
       lines.set(line, cut(line, 120))
@@ -46,6 +48,20 @@ export function tell(it: Sending, { kind, label, isTyping, around, before = '', 
     lines: [...lines.values()],
   }
 }
+
+/** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
+function completedBy({ kind, label, after = '', page }: Press): string[] {
+  const { headings = [], elements = [] } = page
+  const isOfRow = elements.filter(({ text }) => text === label).length > 1
+  if (kind !== 'press' || !saysLittle(label) || isOfRow) return []
+  return [after, headings.find((heading) => heading !== label) ?? '']
+}
+
+const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
+
+/** "Next" and "Yes" say nothing of what they go on with. */
+export const onlyGoesOn = (label: string): boolean =>
+  label === '' || wants.toAnswer.test(plain(label)) || wants.toGoOn.test(plain(label))
 
 const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
 const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
