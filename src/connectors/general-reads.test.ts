@@ -23,6 +23,10 @@ test.each([
   ['When is the parents evening?', 'parents evening', 'all'],
   ['When is the parents evening next week?', 'parents evening', '2026-12-28 to 2027-01-03'],
   ['Am I free on Thursday or on Friday?', 'Friday', 'all'],
+  ['What did I do last Tuesday?', 'last Tuesday', '2026-12-22 to 2026-12-29'],
+  ['Was war letzte Woche los?', 'letzte Woche', '2026-12-14 to 2026-12-20'],
+  ['What was on in November?', 'November', '2026-11-01 to 2026-11-30'],
+  ['When is the office party on Tuesday?', 'office party', '2026-12-29 to 2026-12-30'],
 ])('“%s”, in which a model looks for “%s”, lists %s of a calendar', (question, words, days) => {
   const { timeMin, timeMax } = generalReads.gcal!.list!(words, question)
   const listed = [timeMin, timeMax].map((time) => String(time).slice(0, 10)).join(' to ')
@@ -39,4 +43,13 @@ test.each([
   ['printer offer', 'What did Chen write about the printer?', /^printer offer$/],
 ])('“%s” looks into Gmail with the days of “%s”', (words, question, q) => {
   expect(generalReads.gmail!.searches!(words, question)[0]!.params.q).toMatch(q)
+})
+
+test.each([
+  ['When was my last haircut?', '2025-12-26'],
+  ['Wann ist das Konzert?', undefined],
+])('“%s” searches the calendar from %s on', (question, timeMin) => {
+  const { searches, isShort } = generalReads.gcal!
+  expect(searches!('haircut', question)[0]!.params).toEqual({ q: 'haircut', ...(timeMin && { timeMin }) })
+  expect(isShort!('haircut', question)).toBe(timeMin !== undefined)
 })

@@ -1,14 +1,13 @@
+import { daysOf, inCalendar, mayBeLongAgo, type Search, searchesFor } from '#connectors/calendar-days'
 import type { Parameters } from '#connectors/call'
 import { mailQuery } from '#connectors/mail-asks'
 import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
-import { isHour, timesIn } from '#rules/asks/reminder-asks'
 import { fewerWords } from '#rules/language/words'
 import { oneLine, textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
-import { aheadIn, monthAheadIn, periodIn, withoutPeriods } from '#rules/time/periods'
-import { dayOfList } from '#schedule/day-of-list'
+import { periodIn, withoutPeriods } from '#rules/time/periods'
 import { servicesMeant } from '#wishes/services'
 
 /** How each service is asked by somebody who knows only what they want to find, and none of its operations. */
@@ -19,15 +18,12 @@ export interface GeneralRead {
   op: string
   /** All that may be meant, whatever it is called. */
   list?(words: string, question: string): Parameters
+  /** The list can't hold what is asked for, however little is on it. */
+  isShort?(words: string, question: string): boolean
   /** What holds the words. Each is tried in turn, until something is found. */
   searches?(words: string, question: string): Search[]
   /** Reads one of those that were found. Null where that can't be done. */
   opens?(found: Readonly<Record<string, unknown>>): Opened | null
-}
-
-interface Search {
-  about: string
-  params: Parameters
 }
 
 export interface Opened {
@@ -36,39 +32,19 @@ export interface Opened {
   service?: string
 }
 
-/** "Booking code Lisbon flight" may stand nowhere as a whole. */
-const asQuery =
-  (name: string) =>
-  (words: string): Search[] =>
-    fewerWords(words).map((about) => ({ about, params: { [name]: about } }))
+const asQuery = (name: string) => (words: string) => searchesFor(words, name)
 
 /** "Card payments in December" are mails of those days, and then of any. A model may also write as Gmail searches. */
 function inMails(words: string, question: string): Search[] {
   const [zone, about] = [userZone(), oneLine(withoutPeriods(words))]
   const today = partsIn(Date.now(), zone)
   const period = periodIn(words, today) ?? periodIn(question, today)
-  if (!period || !about || /\w:\S/.test(words)) return asQuery('q')(words)
+  if (!period || !about || /\w:\S/.test(words)) return searchesFor(words, 'q')
   const onDays = fewerWords(about).map((about) => ({ about, params: { q: mailQuery({ about, period }, zone) } }))
   return [...onDays, { about, params: { q: about } }]
 }
 
-/** The days that a question names, or else those of the model's words; otherwise all that is coming. */
-const daysOf = (words: string, question: string): Parameters => daysIn(question) ?? daysIn(words) ?? {}
-
-/** "When is the parents' evening?" names none, and of several days all are listed. */
-function daysIn(text: string): Parameters | null {
-  const today = partsIn(Date.now(), userZone())
-  const [day, ...others] = timesIn(text).filter((time) => !isHour(time))
-  const period = aheadIn(text, today) ?? (day ? null : monthAheadIn(text, today))
-  if (period) return { timeMin: period.from, timeMax: `${period.to} 23:59` }
-  const span = day && others.length === 0 ? dayOfList(text.slice(day.start, day.end)) : null
-  const moment = (at: number) => new Date(at).toISOString()
-  return span ? { timeMin: moment(span.from), timeMax: moment(span.to) } : day ? {} : null
-}
-
-/** What holds the words, on the days of a question if it names some. */
-const inCalendar = (words: string, question: string): Search[] =>
-  asQuery('q')(words).map(({ about, params }) => ({ about, params: { ...daysOf(words, question), ...params } }))
+const calendar = { holds: 'plans', op: 'listEvents', list: daysOf, searches: inCalendar, isShort: mayBeLongAgo }
 
 /** "What is open in ann/lakes?" is about all of it, and otherwise the user's own are meant. */
 function openIssues(words: string, question: string): Parameters {
@@ -80,23 +56,18 @@ function openIssues(words: string, question: string): Parameters {
 const inIssues = (words: string, question: string): Search[] =>
   fewerWords(words).map((about) => ({ about, params: { q: `${about} ${openIssues(words, question).q}` } }))
 
-/** What lives in Google Docs is no file that could be fetched. */
+/** What lives in Google Docs is no file that could be fetched, which whoever isn't connected there is told. */
 function openedInDrive({ id, mimeType }: Readonly<Record<string, unknown>>): Opened | null {
   const app = /^application\/vnd\.google-apps\.(\w+)/.exec(textOf(mimeType))?.[1]
-  if (!app) return { op: 'downloadFile', inputs: { id } }
-  return app === 'document' && isReadable('gdocs') ? { service: 'gdocs', op: 'getDoc', inputs: { id } } : null
+  if (app === 'folder') return null
+  const isThere = app === 'document' && isReadable('gdocs')
+  return isThere ? { service: 'gdocs', op: 'getDoc', inputs: { id } } : { op: 'downloadFile', inputs: { id } }
 }
 
 /** A new service that holds something of the user's own is a row here. */
 export const generalReads: Readonly<Record<string, GeneralRead>> = {
-  gcal: { name: 'Google Calendar', holds: 'plans', op: 'listEvents', list: daysOf, searches: inCalendar },
-  'outlook-calendar': {
-    name: 'Outlook Calendar',
-    holds: 'plans',
-    op: 'listEvents',
-    list: daysOf,
-    searches: inCalendar,
-  },
+  gcal: { name: 'Google Calendar', ...calendar },
+  'outlook-calendar': { name: 'Outlook Calendar', ...calendar },
   gmail: {
     ...{ name: 'Gmail', holds: 'mail', op: 'searchMessages', searches: inMails },
     opens: ({ threadId: id }) => ({ op: 'getThread', inputs: { id } }),

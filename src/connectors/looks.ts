@@ -28,7 +28,8 @@ const fewFound = 3
 export async function lookFor(read: GeneralRead, words: string, question: string, ask: Ask): Promise<ToolOutcome> {
   const begun = Date.now()
   const listed = read.list && (await ask(read.op, read.list(words, question)))
-  if (listed && (listed.result === undefined || isWhole(listed.result))) return listed.tell()
+  const isEnough = (result: unknown) => isWhole(result) && !read.isShort?.(words, question)
+  if (listed && (listed.result === undefined || isEnough(listed.result))) return listed.tell()
   let nothing: Read | undefined
   for (const { about, params } of read.searches?.(words, question) ?? []) {
     // Where something is silent, each search would wait for it anew.
@@ -42,7 +43,7 @@ export async function lookFor(read: GeneralRead, words: string, question: string
     const opened = inFull && (await ask(inFull.op, inFull.inputs, inFull.service))
     return joined([
       await found.tell(about && `Found with “${about}”:`),
-      ...(opened?.result !== undefined ? [await opened.tell(`“${one}” says:`)] : []),
+      ...(opened ? [await opened.tell(`“${one}” says:`)] : []),
       ...(listed ? [await listed.tell('What comes first there:', firstOf(listed.result, fewOthers))] : []),
     ])
   }

@@ -48,7 +48,7 @@ const understood = {
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
     wie warum wieso viel viele welche welcher welches sind kann könntest mach mache schreib schreibe übersetze übersetz
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
-    wenn sobald sag bescheid hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
+    wenn sobald bescheid hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
     wetter kurs aktie uhrzeit
     montag dienstag mittwoch donnerstag freitag samstag sonntag`,

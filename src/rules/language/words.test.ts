@@ -99,6 +99,7 @@ test.each([
   ['booking code Lisbon flight', ['booking code Lisbon flight', 'booking Lisbon', 'Lisbon', 'booking']],
   ['das Konzert', ['das Konzert', 'Konzert']],
   ['TP571', ['TP571']],
+  ['letzter Zahnarzttermin', ['letzter Zahnarzttermin', 'Zahnarzt', 'letzter']],
   ['牙医 预约', ['牙医 预约', '牙医', '预约']],
   ['', ['']],
 ])('where “%s” stands nowhere, fewer words are looked for', (words, fewer) => {

@@ -131,7 +131,12 @@ function calendar({ method, path, query, body }: AskedOutside, { events, calenda
   const isKnown = name === 'primary' || calendars.includes(name)
   if (!isKnown || id || (query.timeMin && !Date.parse(query.timeMin))) return { status: 404 }
   const words = query.q?.toLowerCase() ?? ''
-  return { timeZone: 'UTC', items: own.filter(({ summary }) => summary.toLowerCase().includes(words)) }
+  const isWithin = ({ start }: { start: object }) => {
+    const at = Date.parse(Object.values(start)[0])
+    return !(at < Date.parse(query.timeMin ?? '')) && !(at >= Date.parse(query.timeMax ?? ''))
+  }
+  const items = own.filter((event) => isWithin(event) && event.summary.toLowerCase().includes(words))
+  return { timeZone: 'UTC', items }
 }
 
 function facebook({ method, path, query, body, headers }: AskedOutside, { talks, sent, breaks }: Accounts) {

@@ -35,6 +35,7 @@ export const it = {
   wear: `guanti, stivali, cappotto, ombrello, giacca, occhiali da sole, sciarpa`,
   when: `oggi, domani, dopodomani, ieri, stamattina, oggi pomeriggio, stasera, stanotte, adesso, ora, dopo, fine settimana, weekend, questa settimana, questo mese, settimana prossima, lunedì, martedì, mercoledì, giovedì, venerdì, sabato, domenica`,
   past: `ieri, l'altro ieri, ieri sera, la settimana scorsa, il mese scorso, ora fa, ore fa, minuti fa, giorni fa, settimana fa, settimane fa, mese fa, mesi fa, anno fa, anni fa, tempo fa, poco fa`,
+  been: `era, aveva`,
   watch: `controlla, sorveglia, tieni d'occhio, monitora`,
   done: `fatto, finito, è fatto, l'ho fatto`,
   ticks: `segna`,

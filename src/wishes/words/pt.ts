@@ -35,6 +35,7 @@ export const pt = {
   wear: `luvas, botas, casaco, guarda-chuva, jaqueta, óculos de sol, cachecol`,
   when: `hoje, amanhã, depois de amanhã, ontem, esta manhã, esta tarde, esta noite, hoje à noite, agora, depois, fim de semana, esta semana, este mês, semana que vem, próxima semana, segunda, segunda-feira, terça, terça-feira, quarta, quarta-feira, quinta, quinta-feira, sexta, sexta-feira, sábado, domingo`,
   past: `ontem, anteontem, ontem à noite, semana passada, a semana passada, mês passado, o mês passado`,
+  been: `foi, era, estava`,
   watch: `vigia, monitora, monitoriza, fica de olho em, fica de olho`,
   done: `feito, pronto, terminado, já fiz, está feito`,
   ticks: `marca, marque`,
