@@ -82,4 +82,16 @@ export function holdOpenings(name: string): void {
   }
   prototype.constructor = Held
   globalThis.WebSocket = Held
+
+  // Newer ways, whose messages nobody could hold. Pages that know them do without in other browsers.
+  for (const newer of ['WebSocketStream', 'WebTransport']) {
+    const Own = page[newer]
+    if (typeof Own !== 'function') continue
+    page[newer] = new Proxy(Own, {
+      construct(_, given, called) {
+        if (page.vexoraIsShut) throw new DOMException(`${newer} is switched off.`, 'NotSupportedError')
+        return Reflect.construct(Own, given, called)
+      },
+    })
+  }
 }

@@ -218,6 +218,21 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('POST /rsvp')).toBe(0)
   })
 
+  test('nor over the newer sort of sockets, without which a page takes the older one', async (context) => {
+    const page = await visit(context, {
+      '/': button(
+        `remove()`,
+        `function remove() {
+        const url = 'ws://' + location.host + '/remove/12'
+        try { new WebSocketStream(url) } catch { new WebSocket(url) }
+      }`,
+      ),
+    })
+    await page.press('Remove')
+    expect((await until(page.held)).label).toBe('Remove')
+    expect(page.arrived('DIAL /remove/12')).toBe(0)
+  })
+
   test('a page that is fetched ahead', async (context) => {
     const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
     const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`
