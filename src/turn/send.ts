@@ -62,6 +62,12 @@ export function sendSpoken(text: string): Promise<void> {
   return start({ text, files, fresh: true, chatId: state.currentChatId })
 }
 
+/** True when the message has been taken, and becomes no turn now. */
+type Gate = (order: Order, chat: Chat | undefined) => boolean | Promise<boolean>
+
+/** What a message passes before it is a turn, from top to bottom. */
+const gates: readonly Gate[] = [answerQuestion, waitForAnswer, settlePaste, endFormer, waitForConnection]
+
 /**
  * The one way into a turn. A turn that answers a stored message, and the first one of a new chat, is registered
  * as running when this returns: whoever takes up interrupted turns looks there right after the call.
@@ -74,19 +80,31 @@ export async function start(order: Order): Promise<void> {
   if (!chat?.build) order.text = withoutConfided(order.text, chat ? signInWaitIn(chat.id) !== null : false)
   // What was to go on by itself has nowhere to go when its chat has been deleted.
   if (!order.fresh && !chat) return
-  if (order.fromComposer && chat && order.files.length === 0 && isAsking(chat.id)) {
-    if (await answerInWords(chat.id, order.text)) return emptyComposer(chat)
+  for (const gate of gates) {
+    const isTaken = gate(order, chat)
+    if (isTaken instanceof Promise ? await isTaken : isTaken) return
   }
-  if (order.fresh && chat && !order.isNext && mustWait(chat)) {
-    cancelPendingAsks74(chat.id)
-    if (order.fromComposer) emptyComposer(chat)
-    return (await isStop(order)) ? stopTurn(chat.id) : letWait(chat, order)
-  }
-  if (order.fresh && chat && !(await settlePaste(chat, order))) return
-  if (chat) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
-  if (order.fresh && chat && !newestGeneration(chat.id)) supersede(chat)
-  if (waitsForConnection(order) && queue(order)) return
   await runTurn(order)
+}
+
+/** What is typed below a question with buttons may be the answer. */
+function answerQuestion({ fromComposer, files, text }: Order, chat?: Chat): boolean | Promise<boolean> {
+  if (!fromComposer || !chat || files.length > 0 || !isAsking(chat.id)) return false
+  return answerInWords(chat.id, text).then((isAnswer) => {
+    if (isAnswer) emptyComposer(chat)
+    return isAnswer
+  })
+}
+
+/** While an answer is being written, the next message waits, or stops it. */
+function waitForAnswer(order: Order, chat?: Chat): boolean | Promise<boolean> {
+  if (!order.fresh || !chat || order.isNext || !mustWait(chat)) return false
+  cancelPendingAsks74(chat.id)
+  if (order.fromComposer) emptyComposer(chat)
+  return isStop(order).then(async (isMeant) => {
+    await (isMeant ? stopTurn(chat.id) : letWait(chat, order))
+    return true
+  })
 }
 
 /** Said while an answer is being written, a bare "stop" means that answer. */
@@ -99,10 +117,14 @@ function chatOf({ chatId }: Order): Chat | undefined {
   return chatId ? state.chats[chatId] : undefined
 }
 
-/** A long paste may belong to another piece of work, which is asked first. False while the answer is awaited. */
-async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
+/** A long paste may belong to another piece of work, which is asked first. */
+function settlePaste(order: Order, chat?: Chat): boolean | Promise<boolean> {
+  return order.fresh && chat ? isHeld(order, chat) : false
+}
+
+async function isHeld(order: Order, chat: Chat): Promise<boolean> {
   const answer = await disambiguatePaste105(chat, order.text, order.files)
-  if (answer.action === 'hold') return false
+  if (answer.action === 'hold') return true
   if (answer.action === 'resume') {
     // It still stands in the composer as well, unless something else has been typed since.
     const fromComposer = order.fromComposer || typedText() === answer.text
@@ -112,7 +134,15 @@ async function settlePaste(chat: Chat, order: Order): Promise<boolean> {
     chat.pendingRestate105 = answer.restate
     if (answer.thread) chat.pendingThread105 = answer.thread.id
   }
-  return true
+  return false
+}
+
+/** Whoever goes on has left the questions that wait, and what was cut off. */
+function endFormer({ fresh }: Order, chat?: Chat): boolean {
+  if (!chat) return false
+  guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
+  if (fresh && !newestGeneration(chat.id)) supersede(chat)
+  return false
 }
 
 /** A new message takes the place of one that was cut off, also where a node was to answer it. */
@@ -143,8 +173,9 @@ function keepsItsTurn(chat: Chat, message: Message | null): boolean {
 }
 
 /** Gestures run on the device, and files would not fit into the queue. */
-function waitsForConnection({ fresh, text, files }: Order): boolean {
-  return fresh && files.length === 0 && !isGesture(text) && shouldQueue()
+function waitForConnection(order: Order): boolean {
+  const { fresh, text, files } = order
+  return fresh && files.length === 0 && !isGesture(text) && shouldQueue() && queue(order)
 }
 
 /** False when the queue could not be written: the turn then runs, and its own end reports the dead network. */

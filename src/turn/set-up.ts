@@ -20,7 +20,7 @@ import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
 import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
 import { addChat } from '#turn/first-chat'
-import { isGesture, toneRequest } from '#turn/of-user'
+import { isGesture } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
 import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
@@ -28,13 +28,10 @@ import { isLive43 } from '#voice/call/state'
 
 declare module '#core/records' {
   interface Chat {
-    /** How the user wants to be spoken to in this chat. */
-    personaInstruction33?: string
     /** Files were sent here, so what they say may steer later answers. */
     fileTainted?: true
     /** Sorts messages instead of answering them. */
     tree158?: boolean
-    draftMerge41?: boolean
   }
 }
 
@@ -43,17 +40,18 @@ const loadingMs = 90_000
 
 /** Finds or makes the chat. Until the user's words stand in it, nothing on this way may wait. */
 export function findChat(turn: Turn): TurnInChat {
-  const { text, order } = turn
-  const chat = (turn.chatId && state.chats[turn.chatId]) || addChat(text)
-  chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
-  const tone = toneRequest(text)
-  if (tone) chat.personaInstruction33 = tone
+  const chat = (turn.chatId && state.chats[turn.chatId]) || addChat(turn.text)
   state.onboarded20 = true
-  // A routine or another chat answers nothing that the user was asked.
+  return Object.assign(turn, { chat, chatId: chat.id })
+}
+
+/** A model may have asked the user something. A routine or another chat answers none of that. */
+export function answerModel(turn: TurnInChat): TurnInChat {
+  const { chat, text, order } = turn
   if ((order.origin ?? 'user') === 'user') {
     guard('Answering the pending question', () => late.r6AnswerQuestion20?.(chat, text), undefined)
   }
-  return Object.assign(turn, { chat, chatId: chat.id })
+  return turn
 }
 
 /** "/canvas" and skills are carried out on the device. They are no turn, unless the message is to be answered as well. */

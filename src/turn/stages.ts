@@ -3,7 +3,7 @@ import { nextTurn } from '#core/next-turn'
 import { bringSoon } from '#core/soon'
 import { fmtPart } from '#render/markdown'
 import { type Stage, type Turn, Way } from '#talk/context'
-import { findChat, obeySlash, record, register, takeFiles } from '#turn/set-up'
+import { answerModel, findChat, obeySlash, record, register, takeFiles } from '#turn/set-up'
 
 const loads = {
   takeNote: () => import('#turn/take-note'),
@@ -30,6 +30,7 @@ const { land, afterTurn } = onFirstCall(loads.landing, 'land', 'afterTurn')
 /** The way of a message to its saved reply, from top to bottom. What comes after the first screen is loaded for it. */
 export const stages: Stage[] = new Way<Turn>()
   .next('its chat', findChat)
+  .next('a question that it answers', answerModel)
   .next('an order that begins with a slash', obeySlash)
   .next('registration', register)
   .next('the user’s message', record)

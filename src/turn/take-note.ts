@@ -16,9 +16,20 @@ import type { RunningTurn } from '#talk/context'
 import { isOfUser } from '#turn/of-user'
 import { isPrivate } from '#wishes/private'
 
+declare module '#core/records' {
+  interface Chat {
+    /** How the user wants to be spoken to in this chat. */
+    personaInstruction33?: string
+    draftMerge41?: boolean
+  }
+}
+
 /** What the message tells by itself: of the user, and that the user is here. */
 export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
   const { chat, text, generation, message } = turn
+  chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
+  const tone = toneRequest(text)
+  if (tone) chat.personaInstruction33 = tone
   await Promise.all([readyToSay(text), readyToSay(chat)])
   guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
   generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
@@ -48,4 +59,24 @@ export function rememberLanguage(): void {
   const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
   addFact(`${languageFact} ${name}`)
   writeDeviceText('vexora-voice-lang20', tag)
+}
+
+const tones: Record<string, string> = {
+  blunt: 'Be blunt and direct while staying respectful.',
+  blunter: 'Be blunt and direct while staying respectful.',
+  direct: 'Answer directly and avoid unnecessary preamble.',
+  concise: 'Keep replies concise and focused.',
+  warm: 'Use a warm and encouraging tone.',
+  formal: 'Use a formal, professional tone.',
+  casual: 'Use a casual, conversational tone.',
+}
+const asksForTone = new RegExp(
+  `^(?:for this chat[,: ]*)?(?:please\\s+)?(?:be|sound|answer|write)\\s+(?:a little\\s+)?(?:more\\s+)?(${Object.keys(tones).join('|')})\\b`,
+  'i',
+)
+
+/** The instruction that a message such as "please be more concise" leaves for its chat. */
+function toneRequest(text: string): string | undefined {
+  const word = asksForTone.exec(text.trim())?.[1]
+  return word && tones[word.toLowerCase()]
 }
