@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import { counted } from '#chats/row-bits'
 import { addMarks, addPieces } from '#chats/row-parts'
-import { taskWords } from '#chats/task-words'
+import { taskWords } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'

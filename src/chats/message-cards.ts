@@ -1,7 +1,6 @@
-import { buttonWordsOf } from '#chats/button-words'
 import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, whenRowStands } from '#chats/row-parts'
-import { stepWordsOf } from '#chats/step-words'
+import { chatsSays, stepIn } from '#chats/says'
 import { DEVICE_VISION } from '#core/config'
 import { late } from '#core/late'
 import { isRecord } from '#core/readers'
@@ -26,7 +25,7 @@ addPieces({
   ending: answer((message, chat) => {
     if (!message.stopped) return null
     const what = message.brokeOff ? 'The answer broke off here.' : 'You stopped this answer.'
-    return html`<p class="card-note">${stepWordsOf(message, chat)(what)}</p>`
+    return html`<p class="card-note">${stepIn(message, chat)(what)}</p>`
   }),
 
   'cut-off': answer(
@@ -46,7 +45,7 @@ addPieces({
   'offline-vision': (message, chat) =>
     message.smolvlm &&
     DEVICE_VISION &&
-    html`<button type="button" class="button" data-smol>${icon('download')} ${stepWordsOf(message, chat)('Download offline vision model & answer')}</button>`,
+    html`<button type="button" class="button" data-smol>${icon('download')} ${stepIn(message, chat)('Download offline vision model & answer')}</button>`,
 
   decision: answer(({ decision158 }) => {
     if (decision158?.pending) {
@@ -58,7 +57,7 @@ addPieces({
   rescue: answer(
     (message, chat) =>
       isFailed(message) &&
-      html`<button type="button" class="button" data-rescue87>${icon('retry')} ${buttonWordsOf(message, chat).tryAgain}</button>`,
+      html`<button type="button" class="button" data-rescue87>${icon('retry')} ${chatsSays(chat, message)('button.tryAgain')}</button>`,
   ),
 
   archive: (message, chat) => {
@@ -69,7 +68,7 @@ addPieces({
   sources: answer((message, chat) => {
     const { sources = [] } = message
     if (sources.length === 0) return null
-    const found = stepWordsOf(message, chat)(`Web results · ${counted(sources.length, 'source')}`)
+    const found = stepIn(message, chat)(`Web results · ${counted(sources.length, 'source')}`)
     return html`<button type="button" class="chip sources" data-sources>${icon('web')} ${found}</button>`
   }),
 
@@ -144,7 +143,7 @@ addPieces({
       const choice = buttons.find((button) => button.id === resolved)?.label ?? resolved
       const subject = fields?.subject ? ` — “${fields.subject}”` : ''
       const expired = 'This question has expired — ask again if you still want it.'
-      const outcome = stepWordsOf(message, chat)(resolved === 'expired' ? expired : `You chose: ${choice}${subject}`)
+      const outcome = stepIn(message, chat)(resolved === 'expired' ? expired : `You chose: ${choice}${subject}`)
       return html`<div class="confirm74 settled">${question}<p class="card-note">${outcome}</p></div>`
     }
     return html`<div class="card confirm74">${question}${editable.map(askedField)}<div class="card-buttons">${buttons.map(
@@ -156,7 +155,7 @@ addPieces({
   code: answer((message, chat) => {
     const { codeWait74 } = message
     if (!codeWait74 || codeWait74.done) return null
-    const inWords = stepWordsOf(message, chat)
+    const inWords = stepIn(message, chat)
     const wanted =
       'The site sent a code to your email or phone. Paste it here and I will enter it for you — or enter it in the browser yourself.'
     return html`<div class="card code-wait"><p>${inWords(wanted)}</p><form method="dialog" class="card-line"><input class="input" placeholder="${inWords('Paste the code here')}" aria-label="Code" autocomplete="off" autocapitalize="off" spellcheck="false" data-codewait74-input><button type="submit" class="button primary" data-codewait74-send>${inWords('Send code')}</button></form></div>`

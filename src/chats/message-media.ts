@@ -1,6 +1,6 @@
 import type { SentFile } from '#chats/message-fields'
 import { addPieces } from '#chats/row-parts'
-import { stepWordsOf } from '#chats/step-words'
+import { stepIn } from '#chats/says'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { madeFileHere } from '#relay/made-file'
@@ -23,7 +23,7 @@ addPieces({
     const { videoUrl } = message
     const source = videoUrl && (/^blob:/.test(videoUrl) ? videoUrl : safeHref(madeFileHere(videoUrl)))
     if (!source) return null
-    const told = stepWordsOf(message, chat)
+    const told = stepIn(message, chat)
     const preload = loadsByItself(source, {}) ? 'metadata' : 'none'
     return html`<div class="video-card"><video controls playsinline preload="${preload}" src="${source}"></video><div class="img-actions"><a class="button quiet" href="${source}" target="_blank" rel="noopener noreferrer">${told('Open video')}</a><button type="button" class="button quiet" data-view-video="${source}">${told('View full')}</button><button type="button" class="button quiet" data-save-video="${source}">${told('Download')}</button></div></div>`
   },
@@ -31,21 +31,21 @@ addPieces({
   picture(message, chat) {
     const { imageUrl, imageSourceUrl, imageCaption: caption, imageName } = message
     const name = imageName || 'image.jpg'
-    return imageUrl && pictureCard(imageSourceUrl || imageUrl, { caption, name }, stepWordsOf(message, chat))
+    return imageUrl && pictureCard(imageSourceUrl || imageUrl, { caption, name }, stepIn(message, chat))
   },
 
   'found-pictures': (message, chat) =>
     message.imageUrls95
       ?.slice(0, mostFound)
       .flatMap(({ url, caption }) =>
-        url ? pictureCard(url, { caption, name: 'image.jpg' }, stepWordsOf(message, chat)) : [],
+        url ? pictureCard(url, { caption, name: 'image.jpg' }, stepIn(message, chat)) : [],
       ),
 
   'device-picture': (message, chat) => {
     const { localImage40, madePicture } = message
     const { blobUrl = madePicture?.dataUrl, name = madePicture?.name, caption } = localImage40 ?? {}
     if (!blobUrl || !/^(?:blob:|data:image\/)/i.test(blobUrl)) return null
-    const told = stepWordsOf(message, chat)
+    const told = stepIn(message, chat)
     return html`<div class="img-card"><img src="${blobUrl}" alt="${caption}" loading="lazy">${captionLine(caption)}<div class="img-actions"><button type="button" class="button quiet" data-local-view40="${blobUrl}">${told('View full')}</button><a class="button quiet" href="${blobUrl}" download="${name || 'image.png'}">${told('Download')}</a></div></div>`
   },
 
@@ -56,7 +56,7 @@ addPieces({
   recording: (message, chat) =>
     message.role === 'user' &&
     message.voiceAudio63 &&
-    html`<div class="recording"><audio controls preload="metadata" src="${message.voiceAudio63}"></audio><button type="button" class="button quiet" data-voice-audio-remove63>${stepWordsOf(message, chat)('Remove recording')}</button></div>`,
+    html`<div class="recording"><audio controls preload="metadata" src="${message.voiceAudio63}"></audio><button type="button" class="button quiet" data-voice-audio-remove63>${stepIn(message, chat)('Remove recording')}</button></div>`,
 })
 
 /** Of what was sent, only pictures can be looked at again. */

@@ -3,7 +3,7 @@ import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
 import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
-import { stepWordsOf } from '#chats/step-words'
+import { stepIn } from '#chats/says'
 import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
@@ -82,19 +82,19 @@ addPieces({
 
   'pages-read': (message, chat) => {
     const { role, pagesRead: pages } = message
-    return role === 'assistant' && pages && badge(stepWordsOf(message, chat)(counted(pages, 'web page')), 'web')
+    return role === 'assistant' && pages && badge(stepIn(message, chat)(counted(pages, 'web page')), 'web')
   },
 
   // What ran in view needs no count.
   'commands-run': (message, chat) => {
     const { role, commandsRun: runs, terminal } = message
     if (role !== 'assistant' || !runs || terminal?.length) return null
-    return badge(stepWordsOf(message, chat)(`${counted(runs, 'command')} run`), 'code')
+    return badge(stepIn(message, chat)(`${counted(runs, 'command')} run`), 'code')
   },
 
   'memory-used': (message, chat) => {
     const { role, memUsed } = message
-    return role === 'assistant' && memUsed?.length && badge(stepWordsOf(message, chat)('Memory'), 'memory')
+    return role === 'assistant' && memUsed?.length && badge(stepIn(message, chat)('Memory'), 'memory')
   },
 
   text: (message, chat) => {
@@ -103,7 +103,7 @@ addPieces({
     const isLong = !isRead && (message.content ?? '').length > longestOpen
     return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message, chat)}</div>${
       isLong &&
-      html`<button type="button" class="show-more" data-show-more63>${stepWordsOf(message, chat)('Show more')}</button>`
+      html`<button type="button" class="show-more" data-show-more63>${stepIn(message, chat)('Show more')}</button>`
     }`
   },
 
@@ -119,7 +119,7 @@ addPieces({
     if (role !== 'user' || !sendState20) return null
     // While it is being answered, the answer's own place says so.
     if (runningGenerations().some(({ messageId20 }) => messageId20 && messageId20 === message.id20)) return null
-    const inWords = stepWordsOf(message, chat)
+    const inWords = stepIn(message, chat)
     if (sendState20 === 'sending') {
       return html`<div class="send-status" role="status">${inWords(message.queueId20 ? 'Waiting for the connection' : 'sending...')}</div>`
     }
@@ -147,9 +147,7 @@ function answerFirst(message: Message, chat: Chat): Markup | null {
   const part = (text: string) => fmtBig({ ...message, content: text })
   const before = part(content.slice(0, start))
   return html`${part(answer)}<div class="beside-answer">${part(content.slice(start + answer.length))}${
-    tellsReading
-      ? fold('detailsOpen', stepWordsOf(message, chat)('How the files were read'), before, detailsOpen)
-      : before
+    tellsReading ? fold('detailsOpen', stepIn(message, chat)('How the files were read'), before, detailsOpen) : before
   }</div>`
 }
 
@@ -159,7 +157,7 @@ function answerFirst(message: Message, chat: Chat): Markup | null {
  */
 function turnHead(message: Message, chat: Chat): Markup | null {
   const thoughts = chat.showThinking129 === false ? '' : message.thinking129
-  const inWords = stepWordsOf(message, chat)
+  const inWords = stepIn(message, chat)
   const { title, rows } = feedOf(message, inWords) ?? ownSteps(message, inWords)
   const { summedUp } = message
   const titles = [

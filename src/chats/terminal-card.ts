@@ -1,7 +1,7 @@
-import { type ButtonWords, buttonWordsOf } from '#chats/button-words'
 import { messageKey } from '#chats/message'
 import type { CommandAsk, CommandRun } from '#chats/message-fields'
 import { addPieces, addPresses, whenRowStands } from '#chats/row-parts'
+import { type ChatsSays, chatsSays } from '#chats/says'
 import type { Message } from '#core/records'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
@@ -12,38 +12,39 @@ addPieces({
   terminal(message, chat) {
     const { role, terminal = [], commandAsk } = message
     if (role !== 'assistant' || !(terminal.length > 0 || commandAsk)) return null
-    const words = buttonWordsOf(message, chat)
+    const words = chatsSays(chat, message)
     return terminal.length > 0 ? output(terminal, words) : question(commandAsk!, words)
   },
 })
 
-function output(runs: readonly CommandRun[], words: ButtonWords): Markup {
-  return html`<details class="terminal" open><summary>${icon('code')} ${words.output}</summary>${runs.map(
+function output(runs: readonly CommandRun[], words: ChatsSays): Markup {
+  return html`<details class="terminal" open><summary>${icon('code')} ${words('button.output')}</summary>${runs.map(
     (run, place) =>
-      html`<div class="terminal-line">$ ${readableCommand(run.cmd)}</div><div class="code-wrap terminal-screen"><pre tabindex="0">${shownOutput(run, words)}</pre>${
+      html`<div class="terminal-line">$ ${readableCommand(run.cmd)}</div><div class="code-wrap terminal-screen"><pre tabindex="0">${shownOutput(run, words('button.noOutput'))}</pre>${
         run.out &&
         html`<button type="button" class="icon-button" data-copy-output="${place}" aria-label="Copy output" title="Copy output">${icon('copy')}</button>`
       }</div>${run.state && controls(run, words)}`,
   )}</details>`
 }
 
-function controls({ state }: CommandRun, words: ButtonWords): Markup {
-  const stop = html`<button type="button" class="button quiet" data-shell-stop>${icon('stop')} ${words.stop}</button>`
-  if (state === 'left') return html`<p class="card-note">${words.inBackground}</p>`
+function controls({ state }: CommandRun, words: ChatsSays): Markup {
+  const stop = html`<button type="button" class="button quiet" data-shell-stop>${icon('stop')} ${words('button.stop')}</button>`
+  if (state === 'left') return html`<p class="card-note">${words('button.inBackground')}</p>`
   if (state === 'running')
-    return html`<div class="card-line terminal-state"><span class="card-note">${words.running}</span>${stop}</div>`
-  return html`<div class="card-line terminal-state"><input class="input" placeholder="${words.answer}" aria-label="${words.answer}" autocomplete="off" autocapitalize="off" spellcheck="false" enterkeyhint="send" data-shell-text><button type="button" class="button primary" data-shell-answer>${words.send}</button>${stop}</div>`
+    return html`<div class="card-line terminal-state"><span class="card-note">${words('button.running')}</span>${stop}</div>`
+  return html`<div class="card-line terminal-state"><input class="input" placeholder="${words('button.answer')}" aria-label="${words('button.answer')}" autocomplete="off" autocapitalize="off" spellcheck="false" enterkeyhint="send" data-shell-text><button type="button" class="button primary" data-shell-answer>${words('button.send')}</button>${stop}</div>`
 }
 
-function question({ purpose, answer }: CommandAsk, words: ButtonWords): Markup {
-  if (answer) return html`<p class="card-note">${answer === 'yes' ? words.saidYes : words.wasNotRun}</p>`
-  return html`<div class="card command-ask">${purpose && html`<p dir="auto">${purpose}</p>`}<div class="card-buttons"><button type="button" class="button primary" data-command-yes>${words.runIt}</button><button type="button" class="button" data-command-no>${words.dontRun}</button></div></div>`
+function question({ purpose, answer }: CommandAsk, words: ChatsSays): Markup {
+  if (answer)
+    return html`<p class="card-note">${answer === 'yes' ? words('button.saidYes') : words('button.wasNotRun')}</p>`
+  return html`<div class="card command-ask">${purpose && html`<p dir="auto">${purpose}</p>`}<div class="card-buttons"><button type="button" class="button primary" data-command-yes>${words('button.runIt')}</button><button type="button" class="button" data-command-no>${words('button.dontRun')}</button></div></div>`
 }
 
-function shownOutput({ out, code, state }: CommandRun, { noOutput }: Pick<ButtonWords, 'noOutput'>): string {
+function shownOutput({ out, code, state }: CommandRun, none: string): string {
   const shown = (out ?? '').trimEnd()
   if (state) return shown
-  return `${shown || noOutput}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
+  return `${shown || none}${code === undefined || code === null ? '' : `\n[exit ${code}]`}`
 }
 
 /** A script goes to the shell in a form that no one can read, and is shown by its name. */
@@ -77,6 +78,6 @@ export function showOutput(message: Message): void {
   const run = message.terminal?.at(-1)
   if (!screen || !run) return
   const followsEnd = screen.scrollHeight - screen.scrollTop - screen.clientHeight < 40
-  screen.textContent = shownOutput(run, { noOutput: '' })
+  screen.textContent = shownOutput(run, '')
   if (followsEnd) screen.scrollTop = screen.scrollHeight
 }

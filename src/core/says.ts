@@ -3,6 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { fill, type Values, valuesIn } from '#rules/language/fill'
 import { latestTongue, tongueBefore, tongueOf } from '#rules/language/languages'
+import { remembered } from '#rules/remembered'
 
 /** The catalogue of a room in one language: `says/de.json`. */
 export type Sentences = Readonly<Record<string, string>>
@@ -14,7 +15,8 @@ export interface Say<Key extends string = string> {
   tongue: string
   /**
    * Tells what comes as an English text, such as the error of a server: `retell('failure', text)`, where it is one of the
-   * sentences `failure.…`. So are its parts: "{who} is silent." may be filled with another of them. Any other stays as it is.
+   * sentences `failure.…`. So are `{who}` and `{why}` in it; what else it is filled with comes from users and pages.
+   * Any other text stays as it is.
    */
   retell(group: string, text: string): string
 }
@@ -52,19 +54,25 @@ export function catalogue<English extends Sentences>(
   type Key = keyof English & string
   const of = (words: Rooms | undefined, tongue: string) => words?.[`../../${room}/says/${tongue}.json`]
 
+  /** Rows on the screen ask for the same texts again and again. */
+  const inEnglish = remembered((group: string) => {
+    const keys = Object.keys(english).filter((key) => key.startsWith(`${group}.`))
+    return remembered((text) => firstIn(english, keys, text))
+  })
+
   function sayIn(tongue: string): Say<Key> {
     const say = (key: Key, values: Values = {}) => {
       const own = of(wordsIn(tongue), tongue)?.[key]
       return own === undefined ? fill(english[key]!, values, 'en') : fill(own, values, tongue)
     }
     const retold = (group: string, text: string): string | null => {
-      const found = firstIn(
-        english,
-        Object.keys(english).filter((key) => key.startsWith(`${group}.`)),
-        text,
-      )
+      const found = inEnglish(group)(text)
       if (!found) return null
-      const parts = Object.entries(found.values).map(([name, part]) => [name, retell(group, String(part))])
+      const whole = group.split('.')[0]!
+      const parts = Object.entries(found.values).map(([name, part]) => [
+        name,
+        name === 'who' || name === 'why' ? retell(whole, String(part)) : part,
+      ])
       return say(found.key as Key, Object.fromEntries(parts))
     }
     /** Inside of another, a sentence has lost its full stop. */
@@ -99,7 +107,10 @@ function tongueFor(told: Told, message?: Message): string {
   if (!told) return 'en'
   if (typeof told === 'string') return tongueOf(told)
   if ('tongue' in told) return told.tongue
-  return (message ? tongueBefore(message, told.messages) : latestTongue(told.messages)) ?? 'en'
+  if (!message) return latestTongue(told.messages) ?? 'en'
+  // What a user has just written tells it too.
+  const before = message.role === 'user' ? told.messages.slice(0, told.messages.indexOf(message) + 1) : null
+  return (before ? latestTongue(before) : tongueBefore(message, told.messages)) ?? 'en'
 }
 
 /** Until they have come, English stands on the screen. */

@@ -9,11 +9,10 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
-import { sightIn } from '#files/sight-words'
+import { filesSays } from '#files/says'
 import { answerWithVision, type VisionImage, type VisionResult } from '#files/vision'
 import { shouldQueue } from '#relay/connection'
 import { isFailed } from '#render/failure-answers'
-import { latestTongue } from '#rules/language/languages'
 import { DAY_MS } from '#rules/time/calendar'
 
 /** A question about pictures that nobody could look at. It is asked again, and its answer lands in its chat. */
@@ -142,20 +141,13 @@ async function retried(item: KeptQuestion): Promise<KeptQuestion | null> {
   const later = { ...item, attempts, nextTryAt: Date.now() + delay }
   const isThere = () => state.chats[chatId] === chat
   if (!isThere()) return null
-  const tongue = latestTongue(chat.messages) ?? 'en'
   if (result?.ok) {
     if (isAnswered(chat, item)) return null
-    const now = sightIn(tongue, 'Here is what I can see in that photo now:')
+    const now = filesSays(chat)('sight.now')
     return (await post(chat, `${now}\n\n${result.text}`)) ? null : later
   }
   if (Date.now() - createdAt <= DAY_MS && attempts < mostRetries) return later
-  await post(
-    chat,
-    sightIn(
-      tongue,
-      "I still couldn't read that photo — every vision service stayed down, so I have let this one go. Attach it again and I'll try fresh.",
-    ),
-  )
+  await post(chat, filesSays(chat)('sight.givenUp'))
   return null
 }
 

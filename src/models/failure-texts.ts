@@ -7,12 +7,11 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20, sessionState20 } from '#kit/notices'
 import { effort68 } from '#models/effort'
-import { failureIn } from '#models/failure-words'
+import { modelsSays } from '#models/says'
 import { questionPlace, statusNote72 } from '#models/turn-context'
 import type { Attempt, Failure, FailureKind, Reply, Walk } from '#models/types'
 import { appNames } from '#rules/app-names'
 import { type Cases, firstMatch } from '#rules/first-match'
-import { tellingOf, tongueOf } from '#rules/language/languages'
 import { shorten } from '#rules/text'
 import { errorSummary } from '#rules/wire/model-calls'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
@@ -112,33 +111,18 @@ function foundByTools({ chat, generation, context: { toolCtx, question } }: Walk
 
 const clock = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
 
-const unanswered: Readonly<Record<string, (reasons: string, after: string) => string>> = {
-  de: (reasons, after) =>
-    `Die Antwort kam gerade nicht durch${reasons}. Versuch es ${after ? `nach ${after} Uhr` : 'gleich'} noch einmal.`,
-  es: (reasons, after) =>
-    `La respuesta no ha llegado${reasons}. Inténtalo de nuevo ${after ? `después de las ${after}` : 'en un momento'}.`,
-  fr: (reasons, after) =>
-    `La réponse n'est pas arrivée${reasons}. Réessaie ${after ? `après ${after}` : 'dans un instant'}.`,
-  it: (reasons, after) =>
-    `La risposta non è arrivata${reasons}. Riprova ${after ? `dopo le ${after}` : 'tra un momento'}.`,
-  pt: (reasons, after) =>
-    `A resposta não chegou${reasons}. Tente de novo ${after ? `depois das ${after}` : 'daqui a pouco'}.`,
-  zh: (reasons, after) => `刚才没有收到回答${reasons}。请${after ? `在 ${after} 之后` : '稍后'}再试。`,
-}
-
 function nobodyAnswered({ attempts, chat, context }: Walk): string {
   const { told = '', restsUntil = 0 } = attempts.findLast(hasFailed) ?? {}
   // With one service the relay says best what happened; of several, each has its reason.
   const isOne = new Set(attempts.filter(hasFailed).map(({ provider }) => provider.replace('-stream', ''))).size === 1
   const reasons = isOne && told ? told[0]!.toLowerCase() + told.slice(1).replace(/\.$/, '') : legReasons114(attempts)
   const isLong = restsUntil - Date.now() > 60_000
-  const tongue = tongueOf(chat ? tellingOf('', chat.messages) : context.question)
-  const own = unanswered[tongue]
+  const says = modelsSays(chat ?? context.question)
+  const after = isLong ? clock.format(restsUntil) : ''
+  if (says.tongue === 'en') return `${says('unanswered', { reasons, after })}${retryLine131(attempts)}`
   // The relay says one sentence for each server, and each service has a reason of its own.
-  const eachReason = reasons.split(/; |\. (?=The )/).map((reason) => failureIn(tongue, reason.replace(/^The /, 'the ')))
-  if (own) return own(reasons && ` (${eachReason.join('; ')})`, isLong ? clock.format(restsUntil) : '')
-  const when = isLong ? `after ${clock.format(restsUntil)}` : 'in a moment'
-  return `That answer could not come through just now${reasons && `: ${reasons}`}. Try again ${when}.${retryLine131(attempts)}`
+  const eachReason = reasons.split(/; |\. (?=The )/).map((one) => says.retell('failure', one.replace(/^The /, 'the ')))
+  return says('unanswered', { reasons: eachReason.join('; '), after })
 }
 
 /** How often the relay itself has tried again. Nothing when it hasn't. */

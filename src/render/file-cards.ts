@@ -1,5 +1,5 @@
-import { type ButtonWords, buttonWordsOf } from '#chats/button-words'
 import { isFileMissing } from '#chats/pdf-links'
+import { type ChatsSays, chatsSays } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { blobRegistry } from '#files/blobs'
@@ -38,22 +38,22 @@ const types = [
 
 /** The card of a file that was made for the user. Null when the message has none of that kind. */
 export function fileCardHtml76(message: Message, kind: FileKind, chat?: Chat): Markup | null {
-  const words = buttonWordsOf(message, chat)
+  const words = chatsSays(chat, message)
   const fields = kinds[kind]
   const [address, size, known] = [message[fields.address], message[fields.size], message[fields.name]]
   const card = { kind, icon: fields.icon, name: known || fields.usual, words }
   const { fileState76: state, textArtifact159: text } = message
-  if (state === 'writing') return fileCard({ ...card, about: words.creating, download: 'waits' })
-  if (state === 'failed') return fileCard({ ...card, about: words.notCreated, download: 'waits' })
+  if (state === 'writing') return fileCard({ ...card, about: words('button.creating'), download: 'waits' })
+  if (state === 'failed') return fileCard({ ...card, about: words('button.notCreated'), download: 'waits' })
 
   const isLost = address ? address.startsWith('blob:') && !blobRegistry.has(address) : Boolean(known)
   if (isLost && isFileMissing(message) && message.bareText && /\.(?:pdf|docx|pptx|xlsx)$/i.test(card.name)) {
-    return fileCard({ ...card, about: words.madeAgain, address: '', download: 'ready' })
+    return fileCard({ ...card, about: words('button.madeAgain'), address: '', download: 'ready' })
   }
   if (isLost) return fileCard({ ...card, about: whereItWent(message, kind, words, chat) })
   if (!address) return null
 
-  const type = words.kinds[types.find(([ending]) => ending.test(card.name))?.[1] ?? kind]
+  const type = words(`button.kinds.${types.find(([ending]) => ending.test(card.name))?.[1] ?? kind}`)
   const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
   const canBePdf = kind === 'file' && Boolean(address && text?.text)
   return fileCard({ ...card, about, address, download: 'ready', canBePdf })
@@ -68,14 +68,23 @@ interface FileCard {
   address?: string
   download?: 'ready' | 'waits'
   canBePdf?: boolean
-  words?: Pick<ButtonWords, 'download' | 'asPdf' | 'pdfOfText'>
+  words?: ChatsSays
 }
 
 /** Also for files that have no message of their own. */
-export function fileCard({ kind, icon: sign, name, about, address, download, canBePdf, words }: FileCard): Markup {
-  const save = words?.download ?? 'Download'
+export function fileCard({
+  kind,
+  icon: sign,
+  name,
+  about,
+  address,
+  download,
+  canBePdf,
+  words = chatsSays(''),
+}: FileCard): Markup {
+  const save = words('button.download')
   const main = html`<span class="file-card-name">${name}</span><span class="file-card-sub">${about}</span>${
-    canBePdf && html`<span class="file-card-sub">${words?.pdfOfText}</span>`
+    canBePdf && html`<span class="file-card-sub">${words('button.pdfOfText')}</span>`
   }`
   const opens = address !== undefined
   const attributes = html`${opens && html` data-name="${name}"`}${address && html` data-url="${address}"`}`
@@ -86,24 +95,24 @@ export function fileCard({ kind, icon: sign, name, about, address, download, can
   }${
     download === 'waits' && html`<button type="button" class="button file-card-dl76" disabled>${save}</button>`
   }${download === 'ready' && html`<button type="button" class="button file-card-dl76" data-dl76>${save}</button>`}${
-    canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>${words?.asPdf}</button>`
+    canBePdf && html`<button type="button" class="button quiet" data-save-pdf159>${words('button.asPdf')}</button>`
   }</div>`
 }
 
-function whereItWent(message: Message, kind: FileKind, words: ButtonWords, chat?: Chat): string {
+function whereItWent(message: Message, kind: FileKind, words: ChatsSays, chat?: Chat): string {
   const { ts, pdfStoreId76, changedFile } = message
   const isKept = kind === 'pdf' ? pdfStoreId76 : changedFile
-  if (isKept && isFileMissing(message)) return words.elsewhere
-  if (isKept) return words.comesBack
+  if (isKept && isFileMissing(message)) return words('button.elsewhere')
+  if (isKept) return words('button.comesBack')
   const day = new Date(ts || Number.NaN)
-  if (Number.isNaN(day.getTime())) return words.gone
+  if (Number.isNaN(day.getTime())) return words('button.gone')
   const language = (chat && tongueBefore(message, chat.messages)) ?? 'en'
   const date = day.toLocaleDateString(language === 'en' ? 'en-GB' : language, {
     day: 'numeric',
     month: 'short',
     year: 'numeric',
   })
-  return words.madeOn(date)
+  return words('button.madeOn', { date })
 }
 
 /** What a pasted link leads to. */

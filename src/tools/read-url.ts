@@ -5,7 +5,7 @@ import { passagesFor } from '#files/for-model'
 import { pinnedModel76 } from '#models/catalogue'
 import { pickedModel76 } from '#models/picked-model'
 import { roomForFiles } from '#models/talk-room'
-import { tellingOf, tongueOf } from '#rules/language/languages'
+import { tellingOf } from '#rules/language/languages'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
 import { extractUrls, isBareUrlTurn } from '#rules/pages/urls'
@@ -79,7 +79,7 @@ export async function readUrlDeterministic20(
   return {
     handled: false,
     ...(forBrowser && { forBrowser }),
-    ...(missing.length > 0 && { told: tellUnread(missing.map(nameOf), tongueOf(heard)) }),
+    ...(missing.length > 0 && { told: tellUnread(missing.map(nameOf), heard) }),
     findings: {
       text: (await Promise.all(pages)).join('\n\n'),
       sources: found.map(({ url, read }, at): Source => {

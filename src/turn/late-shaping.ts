@@ -11,7 +11,6 @@ import { isPlumbingReply } from '#models/reply-guards'
 import { APP_ORIGIN } from '#relay/deployment'
 import { createOptions104 } from '#render/options'
 import { withoutModelDownloads } from '#rules/answers/download-links'
-import { latestTongue } from '#rules/language/languages'
 import { oneLine } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
 import { logTurnEvent83 } from '#talk/events'
@@ -20,7 +19,7 @@ import { askAgain } from '#turn/ask-again'
 import { nameBeside } from '#turn/beside'
 import { composeFileReply } from '#turn/file-reply'
 import { isOfUser } from '#turn/of-user'
-import { offerIn } from '#turn/offer-words'
+import { turnSays } from '#turn/says'
 import { deedOf } from '#wishes/blocks'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
@@ -90,7 +89,7 @@ function offerFile({ answer, chat, text, message }: AnsweringTurn, kind: PaperKi
   if (answer.options104 || answer.fileName || answer.pdfName || !isOfUser(message ?? {})) return
   const wish = wishes.find(({ name }) => name === 'document')!
   const order = deedOf({ wish, found: { kind }, clause: text }, chat).understanding
-  const label = offerIn(latestTongue(chat.messages) ?? '', 'Write the file')
+  const label = turnSays(chat)('offer.writeFile')
   Object.assign(answer, createOptions104([{ label, text: label, said: text, order }]))
 }
 

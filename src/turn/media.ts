@@ -1,12 +1,12 @@
 import { DEVICE_VISION } from '#core/config'
-import type { Chat } from '#core/records'
+import type { Told } from '#core/says'
 import { type Attachment, pagesToShow } from '#files/attachment'
 import { dataUrlOf } from '#files/data-url'
 import { copyToLookAt } from '#files/large-copy'
 import { lastImage } from '#files/last-image'
 import { answerFromOcrEvidence63, answerFromPdfEvidence35, extractImageOnlyPdf35, ocrMedia34 } from '#files/ocr'
 import { downscaleImageDataUrl76 } from '#files/pictures'
-import { sightIn } from '#files/sight-words'
+import { filesSays } from '#files/says'
 import { transcribeMediaAudio65 } from '#files/transcripts'
 import {
   answerWithVision,
@@ -28,7 +28,6 @@ import { readsLittle } from '#models/talk-room'
 import type { Picture } from '#models/types'
 import { deadline } from '#relay/deadline'
 import { detectVideoExplain } from '#rules/asks/video-asks'
-import { latestTongue } from '#rules/language/languages'
 import { untrusted } from '#rules/wire/model-calls'
 import { findPriorImage20 } from '#talk/attachments'
 import type { AnsweringTurn, Outcome } from '#talk/context'
@@ -216,9 +215,9 @@ function couldNotLook(turn: AnsweringTurn, pictures: readonly Picture[], result:
   const { chat, text, message } = turn
   const images = asImages(smallCopies(turn, pictures))
   const isKept = visionQueueHasOnlineFail61(result) && enqueueVision61(images, text, chat.id, message?.id20)
-  const tongue = tongueIn(chat)
-  const next = isKept ? visionQueueWaitingLine61().trim() : 'Please try again in a moment.'
-  return `${sightIn(tongue, 'I could not look at that picture just now.')}${failLine52(result, tongue)} ${sightIn(tongue, next)}`
+  const says = filesSays(chat)
+  const next = isKept ? says.retell('sight', visionQueueWaitingLine61().trim()) : says('sight.again')
+  return `${says('sight.failed')}${failLine52(result, chat)} ${next}`
 }
 
 const labels: Readonly<Record<string, string>> = {
@@ -231,19 +230,16 @@ const labels: Readonly<Record<string, string>> = {
 }
 
 /** Who failed, and why, as a sentence. Without a result, those of the call that ran out of time. */
-export function failLine52(result: VisionResult | null, tongue: string = 'en'): string {
+export function failLine52(result: VisionResult | null, told: Told = ''): string {
   const failed: readonly RouteFailure[] = result && !result.ok ? result.failed52 : lastVisionFails52
-  const told = (english: string) => sightIn(tongue, english)
-  const notes = failed.map(({ route, why }) => `${told(labels[route] ?? route)} ${told(why)}`)
-  return notes.length > 0 ? ` ${notes.join(` ${told('and')} `)}.` : ''
+  const says = filesSays(told)
+  const part = (english: string) => says.retell('sight.of', english)
+  const notes = failed.map(({ route, why }) => `${part(labels[route] ?? route)} ${part(why)}`)
+  return notes.length > 0 ? ` ${notes.join(` ${says('sight.and')} `)}.` : ''
 }
 
 /** Whoever reads the answer must know that nobody has looked. */
 export function unseenLine({ readable, chat }: AnsweringTurn): string {
   const hasText = readable.some((file) => isPicture(file) && file.text)
-  const ground = hasText ? 'it has only read the text in them' : 'it hasn’t seen them'
-  const line = `The model that answers here can’t look at pictures: ${ground}. One that can is chosen or connected under Settings → Models.`
-  return `*${sightIn(tongueIn(chat), line)}*`
+  return `*${filesSays(chat)(hasText ? 'sight.onlyText' : 'sight.unseen')}*`
 }
-
-const tongueIn = ({ messages }: Chat) => latestTongue(messages) ?? 'en'

@@ -3,7 +3,6 @@ import { auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/options'
 import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
-import { latestTongue } from '#rules/language/languages'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
 import { formatToolReply } from '#tools/sections'
@@ -12,8 +11,8 @@ import { lookBeside } from '#turn/beside'
 import { carryOut } from '#turn/deeds'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
-import { offerIn } from '#turn/offer-words'
 import { haveWritten } from '#turn/papers'
+import { turnSays } from '#turn/says'
 import { isStated, judge } from '#turn/wanted'
 import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
 import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
@@ -151,17 +150,17 @@ function labelOf(order: Ordered, { text, chat }: AnsweringTurn): string | undefi
 
 function offerLeft(turn: AnsweringTurn, left: readonly Ordered[]): void {
   const { answer, chat } = turn
-  const tongue = latestTongue(chat.messages) ?? ''
+  const says = turnSays(chat)
   const offers = left.flatMap((order) => {
     const label = labelOf(order, turn)
     if (!label) return []
-    const shown = offerIn(tongue, label)
+    const shown = says.retell('offer', label)
     return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
   })
   if (offers.length === 0) return
   // Below an answer, "OK" may be said to that.
   const isAsked = !answer.content && offers.length === 1
-  answer.content ||= offerIn(tongue, 'Shall I do this for you?')
+  answer.content ||= says('offer.shallDo')
   Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
 }
 

@@ -1,12 +1,12 @@
 import { mcSnapFromRead19 } from '#browser/chrome/act'
 import type { ChromeError } from '#browser/chrome/actions'
-import { inChatWords } from '#browser/chrome/chat-words'
 import { mcExplain19 } from '#browser/chrome/explain'
 import { held } from '#browser/chrome/held'
 import { mcSaveSession143 } from '#browser/chrome/memory'
 import { addressToOpen, myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
 import { doInOwnTab } from '#browser/chrome/orders'
+import { browserSays } from '#browser/says'
 import type { BrowserIntent } from '#browser/trigger'
 import type { BrowserTask } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
@@ -32,7 +32,7 @@ const noTab =
   'You have not given me a tab of your Chrome yet. Go to the page there, press the Vexora button in Chrome’s toolbar and “Let Vexora use this tab”, then ask me again. Or name a site, and I open it.'
 
 async function say(chat: Chat, content: string, more?: Partial<Message>): Promise<Driven> {
-  await postAssistant20(chat, inChatWords(content, chat), more)
+  await postAssistant20(chat, browserSays(chat).retell('line.chrome', content), more)
   return { handled: true }
 }
 

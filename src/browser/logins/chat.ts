@@ -1,5 +1,5 @@
-import { inChatWords } from '#browser/logins/answer-words'
 import { askVault, fetchVaultEntries20, type SavedLogin } from '#browser/logins/identity'
+import { browserSays } from '#browser/says'
 import { confidedTo } from '#chats/confided'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -39,7 +39,7 @@ export async function vaultHostsContext74(): Promise<string | null> {
 }
 
 export async function answerVaultQuery20(chat: Chat, question: VaultQuestion): Promise<string> {
-  return inChatWords(await answerFor(question), chat)
+  return browserSays(chat).retell('login', await answerFor(question))
 }
 
 async function answerFor({ operation, asks_for_secret, host }: VaultQuestion): Promise<string> {
@@ -76,13 +76,13 @@ function signInsAnswer(entries: readonly SavedLogin[]): string {
 /** Does what a message wants of the saved logins, and gives the answer. A password is typed into a field, never here. */
 export async function tendLogins({ order, site, wish }: LoginOrder, chat: Chat, text: string): Promise<string> {
   const isCleared = order === 'save' && site !== '' && (takeOut(chat, text, wish) || text.includes(struck))
-  if (order === 'delete') return inChatWords(await deleteLogin(site), chat)
+  if (order === 'delete') return browserSays(chat).retell('login', await deleteLogin(site))
   if (chat.id === state.currentChatId) late.openLoginForm(site, userBeside(text), confidedTo(text)[0])
   const form = 'Type it into the form under Settings → Saved logins & keys: from there it goes straight to your vault.'
   const more = isCleared
     ? "Passwords don't belong into the chat, so I have taken out of your message what followed."
     : 'Please never write a password into the chat.'
-  return inChatWords(`${form} ${more}`, chat)
+  return browserSays(chat).retell('login', `${form} ${more}`)
 }
 
 async function deleteLogin(site: string): Promise<string> {

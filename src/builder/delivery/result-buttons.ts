@@ -1,4 +1,4 @@
-import { buttonWordsOf } from '#chats/button-words'
+import { chatsSays } from '#chats/says'
 import type { Chat, Message } from '#core/records'
 import { html, type Markup } from '#kit/markup'
 import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
@@ -15,12 +15,14 @@ function isLatest(message: Message, { buildJob: job, messages }: Chat): boolean 
 export function buildResult(message: Message, chat: Chat): Markup | null {
   if (!message.buildDone) return null
   const isNow = isLatest(message, chat)
-  const words = buttonWordsOf(message, chat)
+  const words = chatsSays(chat, message)
   const canTry = isNow && message.isPage === true
   return html`<span class="build-result">${
-    canTry && html`<button type="button" class="button primary" data-build-try="page">${words.tryIt}</button>`
-  }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>${words.download}</button>${
-    isNow && !canTry && html`<button type="button" class="button" data-build-try="text">${words.files}</button>`
+    canTry && html`<button type="button" class="button primary" data-build-try="page">${words('button.tryIt')}</button>`
+  }<button type="button" class="button${isNow && !canTry && ' primary'}" data-dl76>${words('button.download')}</button>${
+    isNow &&
+    !canTry &&
+    html`<button type="button" class="button" data-build-try="text">${words('button.files')}</button>`
   }</span>`
 }
 
@@ -30,8 +32,9 @@ export function unfinishedButtons(message: Message, chat: Chat): Markup | null {
   const status = job?.status
   if (!message.buildUnfinished || !isUnfinishedJobStatus(status) || messages.findLast(tellsOfBuild) !== message)
     return null
-  const { tryAgain, lookAt } = buttonWordsOf(message, chat)
-  return html`<div class="chips"><button type="button" class="button primary" data-opt104 data-opt-text="${tryAgain}">${tryAgain}</button>${
-    status === 'gate-blocked' && html`<button type="button" class="button" data-build-review>${lookAt}</button>`
+  const says = chatsSays(chat, message)
+  return html`<div class="chips"><button type="button" class="button primary" data-opt104 data-opt-text="${says('button.tryAgain')}">${says('button.tryAgain')}</button>${
+    status === 'gate-blocked' &&
+    html`<button type="button" class="button" data-build-review>${says('button.lookAt')}</button>`
   }</div>`
 }

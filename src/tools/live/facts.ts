@@ -1,11 +1,11 @@
 import { timesIn } from '#rules/asks/reminder-asks'
-import { phraseBook } from '#rules/language/phrase-book'
 import { begunLarge, withoutAccents } from '#rules/text'
 import { dayOf, weekdayOf } from '#rules/time/calendar'
 import type { Listener } from '#rules/time/when-words'
 import type { Located } from '#tools/live/places'
 import type { WeatherKind } from '#tools/live/weather'
 import { type Day, degrees, type Hour, type Reading, type Units } from '#tools/live/weather-text'
+import { toolsSays } from '#tools/says'
 
 /**
  * What a service has said in numbers. The app tells it by itself, in the language of the user: a model may well deny having
@@ -66,7 +66,7 @@ export function numbersOf(fact: Fact): number[] {
 }
 
 function priceLine({ many, is, change, at, ...fact }: Price, { locale, zone, tongue }: Reader): string {
-  const what = begunLarge(book(tongue, fact.what))
+  const what = begunLarge(toolsSays({ tongue }).retell('fact', fact.what))
   const number = (value: number, most = 2) =>
     value.toLocaleString(
       locale,
@@ -90,7 +90,7 @@ function clockLine({ located, at }: Clock, reader: Reader): string {
 }
 
 function weatherLines({ located, units, of, now, ...ahead }: Weather, reader: Reader): string {
-  const words = (english: string) => book(reader.tongue, english)
+  const words = (english: string) => toolsSays(reader).retell('fact', english)
   const skyIn = (sky: string) => sky && (words(sky) === sky ? sky.toLowerCase() : words(sky))
   const own = (value: number) =>
     degrees(Math.round(value) || 0, units)
@@ -190,7 +190,8 @@ function nameOf({ place, name = '', behind = [] }: Located, { tongue }: Reader):
 }
 
 const others = ({ others: more }: Located, { tongue }: Reader) =>
-  more.length > 0 && book(tongue, `There is also ${more.map(({ called }) => called).join('; ')}.`)
+  more.length > 0 &&
+  toolsSays({ tongue }).retell('fact', `There is also ${more.map(({ called }) => called).join('; ')}.`)
 
 /** Why there is no such fact, by what a model is told of it. */
 const misses: readonly (readonly [RegExp, string])[] = [
@@ -213,39 +214,8 @@ const misses: readonly (readonly [RegExp, string])[] = [
 /** What is said in place of a fact that could not be had. Nothing where something else has gone wrong. */
 export function tellMiss(told: string, tongue: string): string {
   const [says, line = ''] = misses.find(([says]) => says.test(told)) ?? []
-  return book(
-    tongue,
+  return toolsSays({ tongue }).retell(
+    'fact',
     line.replace('<1>', () => says!.exec(told)?.[1] ?? ''),
   )
 }
-
-const book = phraseBook(`
-I found no place called “<1>”. | Einen Ort namens „<1>“ habe ich nicht gefunden. | No he encontrado ningún lugar llamado «<1>». | Je n’ai trouvé aucun lieu appelé « <1> ». | Non ho trovato nessun luogo chiamato «<1>». | Não encontrei nenhum lugar chamado “<1>”. | 没有找到名为“<1>”的地方。
-Which town are you in? | In welcher Stadt bist du? | ¿En qué ciudad estás? | Dans quelle ville es-tu ? | In quale città sei? | Em que cidade você está? | 你在哪个城市？
-I can’t look up the weather right now. Please ask again in a few minutes. | Das Wetter kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar el tiempo. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter la météo pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare il meteo. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar o tempo. Pergunte de novo daqui a alguns minutos. | 现在查不到天气，请过几分钟再问。
-I can’t look up the time there right now. Please ask again in a few minutes. | Die Uhrzeit dort kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar la hora de allí. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter l’heure là-bas pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare l’ora di lì. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar a hora de lá. Pergunte de novo daqui a alguns minutos. | 现在查不到那里的时间，请过几分钟再问。
-I can’t look up prices right now. Please ask again in a few minutes. | Preise kann ich gerade nicht nachsehen. Frag bitte in ein paar Minuten noch einmal. | Ahora no puedo consultar precios. Pregúntame de nuevo en unos minutos. | Je ne peux pas consulter les prix pour l’instant. Redemande-moi dans quelques minutes. | Ora non posso consultare i prezzi. Chiedimelo di nuovo tra qualche minuto. | Agora não consigo consultar preços. Pergunte de novo daqui a alguns minutos. | 现在查不到价格，请过几分钟再问。
-gold, for an ounce | Gold, je Unze | Oro, por onza | Or, l’once | Oro, all’oncia | Ouro, por onça | 黄金（每盎司）
-silver, for an ounce | Silber, je Unze | Plata, por onza | Argent, l’once | Argento, all’oncia | Prata, por onça | 白银（每盎司）
-Brent oil, for a barrel | Brent-Öl, je Fass | Petróleo Brent, por barril | Pétrole Brent, le baril | Petrolio Brent, al barile | Petróleo Brent, por barril | 布伦特原油（每桶）
-Clear | klar | despejado | ciel dégagé | sereno | céu limpo | 晴
-Mainly clear | meist klar | casi despejado | plutôt dégagé | per lo più sereno | quase limpo | 大致晴朗
-Partly cloudy | teils bewölkt | algo nublado | partiellement nuageux | parzialmente nuvoloso | parcialmente nublado | 局部多云
-Overcast | bedeckt | cubierto | couvert | coperto | encoberto | 阴
-Fog | Nebel | niebla | brouillard | nebbia | nevoeiro | 雾
-Drizzle | Nieselregen | llovizna | bruine | pioviggine | chuvisco | 毛毛雨
-Freezing drizzle | gefrierender Nieselregen | llovizna helada | bruine verglaçante | pioviggine gelata | chuvisco gelado | 冻毛毛雨
-Rain | Regen | lluvia | pluie | pioggia | chuva | 雨
-Freezing rain | gefrierender Regen | lluvia helada | pluie verglaçante | pioggia gelata | chuva gelada | 冻雨
-Snow | Schnee | nieve | neige | neve | neve | 雪
-Rain showers | Regenschauer | chubascos | averses | rovesci | aguaceiros | 阵雨
-Snow showers | Schneeschauer | chubascos de nieve | averses de neige | rovesci di neve | aguaceiros de neve | 阵雪
-Thunderstorm | Gewitter | tormenta | orage | temporale | trovoada | 雷暴
-Thunderstorm with hail | Gewitter mit Hagel | tormenta con granizo | orage avec grêle | temporale con grandine | trovoada com granizo | 雷暴伴冰雹
-feels like <1> | gefühlt <1> | sensación de <1> | ressenti <1> | percepiti <1> | sensação de <1> | 体感 <1>
-wind <1> | Wind <1> | viento <1> | vent <1> | vento <1> | vento <1> | 风速 <1>
-<1>% chance of rain | Regenrisiko <1> % | <1> % de probabilidad de lluvia | <1> % de risque de pluie | <1>% di probabilità di pioggia | <1>% de probabilidade de chuva | 降雨概率 <1>%
-<1>% chance of snow | Schneerisiko <1> % | <1> % de probabilidad de nieve | <1> % de risque de neige | <1>% di probabilità di neve | <1>% de probabilidade de neve | 降雪概率 <1>%
-There is also <1>. | Es gibt auch <1>. | También existe <1>. | Il y a aussi <1>. | C’è anche <1>. | Também existe <1>. | 另外还有<1>。
-<1> to <2> | <1> bis <2> | de <1> a <2> | de <1> à <2> | da <1> a <2> | de <1> a <2> | <1> 到 <2>
-`)

@@ -6,9 +6,9 @@ import { chatWithFallbacksFor } from '#models/ask'
 import { isPlumbingReply } from '#models/reply-guards'
 import { askAfterTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
-import { tellingOf, tongueOf } from '#rules/language/languages'
-import { phraseBook } from '#rules/language/phrase-book'
+import { tellingOf } from '#rules/language/languages'
 import { cut, oneLine } from '#rules/text'
+import { toolsSays } from '#tools/says'
 import { groundedToolCtx33 } from '#tools/sections'
 
 const denials = [
@@ -87,14 +87,6 @@ export async function guard16(
   const isBetter = better.length > 10 && !denial16(better) && oneLine(better) !== oneLine(reply)
   if (isBetter && !isPlumbingReply(better)) return better
   const shown = cut(found.replace(/\[TOOL RESULTS[^\]]*\]\n?/g, '').trim(), 1800)
-  const tongue = tongueOf(tellingOf(askText, chat?.messages ?? []))
-  return `${book(tongue, 'Here is what I found:')}\n\n${shown}\n\n(${book(tongue, trouble)})`
+  const says = toolsSays(tellingOf(askText, chat?.messages ?? []))
+  return `${says('found.here')}\n\n${shown}\n\n(${says('found.trouble')})`
 }
-
-const trouble =
-  'The assistant service that answered had trouble using these results, so I’m showing you the results directly.'
-
-const book = phraseBook(`
-Here is what I found: | Das habe ich gefunden: | Esto he encontrado: | Voici ce que j’ai trouvé : | Ecco cosa ho trovato: | Isto é o que encontrei: | 我找到了这些：
-${trouble} | Das Modell konnte damit nichts anfangen, deshalb siehst du die Ergebnisse selbst. | El modelo no ha sabido usarlos, así que te muestro los resultados tal cual. | Le modèle n’a pas su les utiliser, voici donc les résultats eux-mêmes. | Il modello non è riuscito a usarli, perciò ti mostro i risultati così come sono. | O modelo não conseguiu usá-los, por isso mostro os próprios resultados. | 模型没能用上这些结果，所以直接显示给你。
-`)

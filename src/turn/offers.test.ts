@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { offerIn } from '#turn/offer-words'
+import { turnSays } from '#turn/says'
 import { wishes } from '#wishes/table'
 
 const ways =
@@ -10,6 +10,7 @@ test('each offer stands on its button in every language', () => {
     typeof offer === 'function' ? ways.map((way) => offer({ way })) : offer,
   )
   const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
+  const isTold = (label: string) => tongues.every((tongue) => turnSays({ tongue }).retell('offer', label) !== label)
   expect(offers.length).toBeGreaterThan(50)
-  expect(offers.filter((label) => label && tongues.some((tongue) => offerIn(tongue, label) === label))).toEqual([])
+  expect(offers.filter((label) => label && !isTold(label))).toEqual([])
 })
