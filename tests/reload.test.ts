@@ -14,6 +14,8 @@ const isQuestion = asksFor(question)
 /** Ten moments of a turn, in their order. Each leaves the page as it is then. */
 const moments: Record<string, (page: Page, models: ScriptedModels) => Promise<unknown>> = {
   async 'in the moment of Enter'(page) {
+    // On a first visit, the words are still a draft as long as the page is coming.
+    await page.reload()
     await page.locator('#promptInput').fill(question)
     const loaded = page.waitForEvent('load')
     await page.evaluate(() => {

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { measure } from './support/measure'
 
-measure('First load, compressed', { limit: 400, unit: 'KB' }, async ({ page }) => {
+measure('First load, compressed', { limit: 300, unit: 'KB' }, async ({ page }) => {
   const loaded: Promise<number>[] = []
   page.on('requestfinished', (request) => {
     loaded.push(request.sizes().then((sizes) => sizes.responseHeadersSize + sizes.responseBodySize))

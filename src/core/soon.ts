@@ -1,3 +1,4 @@
+import { repaint } from '#core/shows'
 import type { PhraseBook } from '#rules/language/phrase-book'
 
 /**
@@ -5,8 +6,8 @@ import type { PhraseBook } from '#rules/language/phrase-book'
  * the first paint, so that nothing changes on the screen. Its name ends in `.soon.ts`: the build makes one file of them.
  */
 export interface Soon<File> {
-  /** Once it is here. */
-  now?: File
+  /** Whoever looks for it before it is here has it brought, and what was painted without it is painted anew then. */
+  readonly now: File | undefined
   /** For whoever can't do without it. */
   come(): Promise<File>
 }
@@ -14,14 +15,25 @@ export interface Soon<File> {
 const files: Soon<unknown>[] = []
 
 export function soon<File>(load: () => Promise<File>): Soon<File> {
-  const file: Soon<File> = {
+  let file: File | undefined
+  let isMissed = false
+  const own: Soon<File> = {
+    get now() {
+      if (!file && !isMissed) {
+        isMissed = true
+        void own.come().catch(() => undefined)
+      }
+      return file
+    },
     async come() {
-      file.now ??= await load()
-      return file.now
+      file ??= await load()
+      if (isMissed) repaint()
+      isMissed = false
+      return file
     },
   }
-  files.push(file)
-  return file
+  files.push(own)
+  return own
 }
 
 /** What doesn't come is asked for again by whoever needs it. */

@@ -5,7 +5,7 @@ import { libraries } from '#files/libraries'
 import { paint } from '#kit/markup'
 import { codeLangLabel76, enhanceCodeBlocks } from '#render/code'
 import { membersOf } from '#render/code-archive.soon'
-import { withQuotes } from '#render/diagrams'
+import { withQuotes } from '#render/diagrams.soon'
 import { fmt } from '#render/markdown'
 
 function rowOf(content: string, fields: Partial<Message> = {}): HTMLElement {

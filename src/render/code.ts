@@ -4,11 +4,11 @@ import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
 import type { CodeFile } from '#render/code-archive.soon'
-import { renderMermaid68 } from '#render/diagrams'
 import { highlightCode63 } from '#render/highlight'
 import { jsonTree68 } from '#render/json-tree'
 import { safely } from '#rules/text'
 
+const diagrams = soon(() => import('#render/diagrams.soon'))
 const archive = soon(() => import('#render/code-archive.soon'))
 
 /**
@@ -64,7 +64,7 @@ function drawDiagram(block: HTMLElement, source: string): void {
   place.className = 'mermaid68'
   paint(place, html`<pre><code class="language-mermaid">${source}</code></pre>`)
   block.replaceWith(place)
-  renderMermaid68(place, source)
+  diagrams.now?.renderMermaid68(place, source)
 }
 
 const fileName = '[\\w./-]+\\.(?:py|js|tsx?|jsx|html|css|json|md|sh|txt|java|go|rs|php|rb|cpp|c|sql)(?!\\w)'
