@@ -266,15 +266,28 @@ test.each<Row>([
     'gtasks.listTasks',
     {},
     {
-      'GET /tasks/v1/lists/@default/tasks': {
+      'GET /tasks/v1/users/@me/lists': {
+        items: [
+          { id: 'l1', title: 'My tasks' },
+          { id: 'l2', title: 'Errands' },
+        ],
+      },
+      'GET /tasks/v1/lists/l1/tasks': {
         items: [
           { id: 't1', title: 'Pay', status: 'completed' },
           { id: 't2', title: 'Call', due: '2026-05-02T00:00:00.000Z' },
         ],
       },
+      'GET /tasks/v1/lists/l2/tasks': { items: [{ id: 't3', title: 'Stamps', due: '2026-05-03T00:00:00.000Z' }] },
     },
     null,
-    { items: [{ id: 't2', summary: 'Call', due: '2026-05-02', start: { date: '2026-05-02' } }, { summary: 'Pay ✓' }] },
+    {
+      items: [
+        { id: 't2', summary: 'Call', due: '2026-05-02', start: { date: '2026-05-02' } },
+        { id: 't3', summary: 'Stamps', within: { name: 'Errands' } },
+        { summary: 'Pay ✓' },
+      ],
+    },
   ],
   [
     'gtasks.updateTask',

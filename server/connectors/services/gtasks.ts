@@ -5,6 +5,7 @@ import { allPages } from '../google'
 import { asSignedIn, idNamed } from '../named'
 import { type Api, at, type Parameters, type Path, type Service } from '../service'
 import { filled } from '../values'
+import { itemsWithin } from '../within'
 
 const isId = /^@default$|^[\w-]{16,}$/
 
@@ -15,13 +16,20 @@ async function lists(api: Api) {
 
 const listFor = ({ listId }: Parameters, api: Api) => idNamed(listId || '@default', isId, () => lists(api))
 
-/** What is still to be done comes first. */
+async function tasksIn(api: Api, list: string) {
+  const { items, ...more } = await allPages(api, at`/lists/${list}/tasks`, { maxResults: 100 }, 'items')
+  return { items: listOf(items).map(shown), ...more }
+}
+
+/** Of one list, or of all. What is still to be done comes first. */
 async function tasks(api: Api, asked: Parameters) {
-  const path = at`/lists/${await listFor(asked, api)}/tasks`
-  const { items } = await allPages(api, path, { maxResults: 100 }, 'items')
-  const all = listOf(items).map(shown)
-  const isDone = ({ status }: Record<string, unknown>) => status === 'completed'
-  return { items: [...all.filter((task) => !isDone(task)), ...all.filter(isDone)] }
+  const all = asked.listId ? [] : (await lists(api)).items.map(recordOf)
+  const holders = all.map(({ id, title }, place) => ({ id: textOf(id), name: textOf(title), isOwn: place === 0 }))
+  const found = asked.listId
+    ? await tasksIn(api, await listFor(asked, api))
+    : await itemsWithin(holders, (id) => tasksIn(api, id))
+  const isDone = (task: unknown) => recordOf(task).status === 'completed'
+  return { ...found, items: [...found.items.filter((task) => !isDone(task)), ...found.items.filter(isDone)] }
 }
 
 async function taskFor({ listId, taskId }: Parameters, api: Api): Promise<Path> {

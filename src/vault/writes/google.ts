@@ -4,6 +4,7 @@ import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { asCalendarsTake } from '#vault/writes/event-times'
+import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
 
 /** Of a link to a document, or the id itself. A name is never taken for one. */
@@ -234,6 +235,28 @@ export const gsheets: Changes = {
   recordIn: (result) => ({ ...recordOf(result), sheet_titles: sheetTitles126(result) }),
 }
 
+/** Nobody says on which of their lists a task stands. */
+async function findTask({ values, words, read }: Write): Promise<string> {
+  const name = textOf(values.taskId).trim()
+  const { ok, result, error, detail } = await read('listTasks')
+  if (!ok) return words.failure(error, detail)
+  const all = listOf(recordOf(result).items).map((item) => {
+    const { id, title, within } = recordOf(item)
+    return { id: textOf(id), name: textOf(title), list: recordOf(within) }
+  })
+  const [task, ...others] = name ? thingsNamed(all, name) : []
+  if (others.length > 0) return whichOne(words, 'task', name, [task!, ...others])
+  if (!task) return name ? words.none('task', name) : ''
+  const { id, name: list } = task.list
+  Object.assign(values, {
+    taskId: task.id,
+    called: task.name,
+    listId: id,
+    list: list ?? words.phrase('Your task list'),
+  })
+  return ''
+}
+
 export const gtasks: Changes = {
   also: {
     completetask: { op: 'updateTask', values: { status: 'completed' } },
@@ -250,16 +273,19 @@ export const gtasks: Changes = {
       name: 'Delete a task',
       warning: 'This cannot be undone.',
       proof: { kind: 'said' },
-      done: ({ values }) => `Done — the task ${values.taskId} is deleted.`,
+      done: ({ values }) => `Done — the task ${values.called ?? values.taskId} is deleted.`,
     },
     updateTask: {
       name: 'Change a task',
       proof: { kind: 'changed', op: 'listTasks', fields: ['title', 'notes', 'due', 'status'] },
       done: ({ values }) =>
-        `Done — the task ${values.title ?? values.taskId} is ${values.status === 'completed' ? 'completed' : 'changed'}.`,
+        `Done — the task ${values.title ?? values.called ?? values.taskId} is ${values.status === 'completed' ? 'completed' : 'changed'}.`,
     },
   },
-  prepare({ values }) {
+  async prepare(write) {
+    const { values } = write
+    const trouble = write.op === 'createTask' || values.listId ? '' : await findTask(write)
+    if (trouble) return trouble
     values.listId ||= '@default'
     values.status ??= values.state
     delete values.state
@@ -270,8 +296,8 @@ export const gtasks: Changes = {
     return undefined
   },
   target: ({ values, words }) =>
-    `${values.listId === '@default' ? words.phrase('Your task list') : values.listId} — ${values.taskId ?? values.title}`,
-  unsaid: ({ op }) => (op === 'createTask' ? ['title'] : []),
+    `${textOf(values.list) || (values.listId === '@default' ? words.phrase('Your task list') : values.listId)} — ${values.called ?? values.taskId ?? values.title}`,
+  unsaid: ({ op }) => (op === 'createTask' ? ['title'] : ['listId', 'taskId']),
   place: ({ values }) => ({ listId: values.listId }),
   recordIn: (result, { values, answer }) =>
     listOf(recordOf(result).items).find((task) => recordOf(task).id === (answer.id ?? values.taskId)),
