@@ -110,7 +110,7 @@ function isPlainlyRead(f: Facts): boolean {
     (lookers.some((wish) => wish.test(label)) && !saysLittle.test(label)) ||
     isNamedAlone(f) ||
     it.values.some(([name]) => ofRange.test(name)) ||
-    (it.way === 'beacon' && it.values.every(isView))
+    ((it.way === 'beacon' || (isOfPage(f) && it.values.length > 0)) && it.values.every(isView))
   )
 }
 const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
@@ -131,10 +131,12 @@ const isOfOthers = ({ it, press }: Facts) => URL.canParse(press.page.url) && sit
 const siteOf = (url: string) => new URL(url).hostname.split('.').slice(-2).join('.')
 
 const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
-/** Of a certain size, or a certain version. Scripts that are told more may do something. */
-const isFile = ({ url, values }: Sending) =>
-  isPart(url.replace(/[?#].*/, '').replace(/\.(?:json|webmanifest|ts)$/, '.js')) &&
-  (values.length < 2 || !/\.(?:js|json)\?/.test(url))
+/** Of a certain size, or a certain version. Scripts that are told more may do something, and programs of the server anyhow. */
+function isFile({ url, values }: Sending): boolean {
+  const [, kind = ''] = /\.([a-z][a-z\d]{1,10})$/i.exec(new URL(url).pathname) ?? []
+  if (/^(?:js|json)$/.test(kind)) return values.length < 2
+  return kind !== '' && !/^(?:php\d?|[aj]spx?|do|cgi|pl|cfm|action|html?|xhtml|rpc)$/.test(kind)
+}
 
 /** "billing/switch?plan=pro" names nothing, and means whoever calls it. So does "device/reset", unless a page stands there. */
 function changesOwn(f: Facts): boolean {

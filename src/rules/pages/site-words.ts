@@ -167,7 +167,7 @@ export const named = {
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
     words(`l p pg paged? start offset limit rows? count perpage pagesize skip cursor sort* order(?:by)? dir direction filters? facet*
-    view show *tab section layout display style theme print inline popup modal format ext width height w zoom z lat lo?ng? depth level full highlight anchor goto
+    view show *tab section layout display style theme print inline popup modal format fmt ext width height w zoom z lat lo?ng? depth level full highlight anchor goto
     lang language locale lc country currency utm* referr?er src source campaign medium channel cid gclid fbclid position pos rank
     q query search* keywords? pjax ajax json callback ts cache embed versio* autoplay quality
     seite ansicht reiter bereich fenster treffer ziel sprache herkunft debut vue onglet volet rang tri aller langue
@@ -200,7 +200,7 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
+    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|consult(?:ar?|er)|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
   /** Nobody gives an order with "Where do we meet?" */
