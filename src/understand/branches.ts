@@ -10,7 +10,6 @@ import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
 import { remember, settleIntent } from '#understand/branches/early'
 import { understandSays } from '#understand/says'
-import { undoTurn } from '#understand/undo-words'
 import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
 import { wishes } from '#wishes/table'
@@ -118,7 +117,7 @@ export const branches: Branch[] = [
   },
   {
     name: 'taking back what was kept',
-    when: (asked) => is('undo')(asked) && undoTurn(asked.text, asked.chat),
+    when: ({ understanding }) => understanding.takesBack && latestUndo(),
     act: async ({ chat, said }) => {
       const undo = latestUndo()!
       await undo.goBack()

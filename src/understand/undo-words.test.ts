@@ -39,7 +39,7 @@ test.each([
   ['Forget it, Jake, it is Chinatown', false],
   ['Did you forget it?', false],
 ])('right behind a reminder, “%s” takes it back: %s', (text, isTaken) => {
-  const taken = isTaken ? { intent: 'undo' } : null
+  const taken = isTaken ? { intent: 'undo', takesBack: true } : null
   const chat = behind({ reminderId: 'tea' })
   noteUndo('“Tea” is planned', () => undefined)
   expect(undoTurn(text, chat)).toEqual(taken)

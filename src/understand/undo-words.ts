@@ -9,6 +9,13 @@ import { saysOnly } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { says } from '#wishes/said'
 
+declare module '#wishes/intents' {
+  interface Understanding {
+    /** "Undo" means what was kept, changed or forgotten last, and no build. */
+    takesBack?: true
+  }
+}
+
 /** The whole message: among other words, "undo" may be anything. */
 const bareUndo =
   /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back|(?:bring|get)\s+(?:it|that)\s+back|restore)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm|hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:rückgängig|zurück|her)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|recupéralo|annuler?(?:\s+ça)?|annulla(?:lo)?|desfaz(?:er)?|desfaça|撤销|撤回|恢复|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
@@ -24,12 +31,12 @@ const dropsIt = (text: string) => saysOnly(text, 'quit', 'drop') && !says(text, 
  * "Undo that" takes back what was kept, changed or forgotten since the message before it. Behind a reminder, "forget it"
  * does too: else it would come all the same.
  */
-export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
+export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack'> | null {
   const last = lastSaid(chat)
   const isMeant = bareUndo.test(withoutGreeting(text)) || (last?.reminderId !== undefined && dropsIt(text))
   const undo = isMeant ? latestUndo() : null
   const [before] = chat.messages.filter(({ role }) => role === 'user').slice(-2, -1)
-  return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo' } : null
+  return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
 }
 
 const buildUndo =

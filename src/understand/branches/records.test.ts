@@ -59,7 +59,9 @@ test('a goal is made, worked on, extended and reached by talking, and each step 
   expect(goals()[0]!.entries).toEqual([])
   expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due Jul 7, 2026')
   expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('31.08.2026')
-  expect(await tell('mach das rückgängig', { intent: 'undo' })).toBe('Zurückgenommen: „Learn Swahili“ geändert')
+  expect(await tell('mach das rückgängig', { intent: 'undo', takesBack: true })).toBe(
+    'Zurückgenommen: „Learn Swahili“ geändert',
+  )
   expect(await goal('It is done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
     'Done — "Learn Swahili" is marked done.',
   )
