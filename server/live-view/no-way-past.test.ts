@@ -124,6 +124,10 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     },
     'POST /rsvp',
   ],
+  'a request that the browser is to send later': [
+    { '/': button(`fetchLater('/rsvp', { method: 'POST', body: 'guest=7&come=false', activateAfter: 100 })`) },
+    'POST /rsvp',
+  ],
   'the next page, which empties an outbox': [
     {
       '/': button(`localStorage.box = JSON.stringify({ op: 'remove', id: 5 }); location = '/thanks'`),

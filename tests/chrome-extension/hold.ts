@@ -26,6 +26,7 @@ const page = globalThis as unknown as {
   vexoraSocket: unknown
   vexoraKept: unknown
   vexoraIsShut?: boolean
+  fetchLater?(input: RequestInfo | URL, init?: RequestInit): { activated: boolean }
 }
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
@@ -126,6 +127,15 @@ function openGate(): PageGate {
     return response
   }
 
+  // It may be sent after the page is gone, when nobody could be asked any more. So it is sent now, if at all.
+  const { fetchLater } = page
+  if (fetchLater)
+    page.fetchLater = (input, init) => {
+      if (!page.vexoraIsShut) return fetchLater.call(globalThis, input, init)
+      void globalThis.fetch(input, init).catch(() => undefined)
+      return { activated: true }
+    }
+
   type Order = [method: string, url: string | URL, isPatient: boolean]
   const orders = new WeakMap<XMLHttpRequest, Order>()
   const { open, send } = XMLHttpRequest.prototype
@@ -170,33 +180,37 @@ function openGate(): PageGate {
     return true
   }
 
-  /** Pictures and scripts leave as soon as they have an address. */
-  for (const { prototype } of [HTMLImageElement, HTMLScriptElement]) {
+  /** What has an address is fetched from there. */
+  const fetchers = [
+    [HTMLImageElement, 'beacon'],
+    [HTMLScriptElement, 'request'],
+    [HTMLIFrameElement, 'page'],
+  ] as const
+  for (const [{ prototype }, way] of fetchers) {
     const source = Object.getOwnPropertyDescriptor(prototype, 'src')!
     const { setAttribute } = prototype
     /** True when it may be fetched at once. Else it is, later. */
-    const mayFetch = (element: HTMLElement, url: string): boolean => {
-      if (!page.vexoraIsShut || !URL.canParse(url, document.baseURI)) return true
-      const { href, protocol } = new URL(url, document.baseURI)
-      const isPicture = element instanceof HTMLImageElement
-      if (!protocol.startsWith('http') || (isPicture && isMerePicture(href, location.href))) return true
+    const mayFetch = (element: HTMLElement, url: unknown): boolean => {
+      if (!page.vexoraIsShut || !URL.canParse(String(url), document.baseURI)) return true
+      const { href, protocol } = new URL(String(url), document.baseURI)
+      if (!protocol.startsWith('http') || (way === 'beacon' && isMerePicture(href, location.href))) return true
       const go = (out?: Out) => {
         source.set!.call(element, url)
         out?.hear(0)
         return true
       }
-      const out = leaveNow(unpack(isPicture ? 'beacon' : 'request', 'GET', href, ''), go)
+      const out = leaveNow(unpack(way, 'GET', href, ''), go)
       if (out && out !== true) out.hear(0)
       return out !== null
     }
     Object.defineProperty(prototype, 'src', {
       ...source,
       set(this: HTMLElement, url: unknown) {
-        if (mayFetch(this, String(url))) source.set!.call(this, url)
+        if (mayFetch(this, url)) source.set!.call(this, url)
       },
     })
     prototype.setAttribute = function (name, value) {
-      if (name.toLowerCase() !== 'src' || mayFetch(this, String(value))) setAttribute.call(this, name, value)
+      if (name.toLowerCase() !== 'src' || mayFetch(this, value)) setAttribute.call(this, name, value)
     }
   }
 

@@ -19,6 +19,9 @@ class Socket extends EventTarget {
   send() {}
 }
 
+const elements = [HTMLImageElement, HTMLScriptElement, HTMLIFrameElement].map(({ prototype }) => prototype)
+const sources = elements.map((element) => Object.getOwnPropertyDescriptor(element, 'src')!)
+
 /** A page has come, with all that the pages before have stored. */
 async function arrive(): Promise<void> {
   vi.stubGlobal('fetch', async (url: string, { method = 'GET', body = '' } = {}) => {
@@ -26,6 +29,11 @@ async function arrive(): Promise<void> {
     return new Response('{}')
   })
   vi.stubGlobal('WebSocket', Socket)
+  vi.stubGlobal('fetchLater', (url: string) => out.push(url))
+  elements.forEach((element, place) => {
+    Object.defineProperty(element, 'src', sources[place]!)
+    Reflect.deleteProperty(element, 'setAttribute')
+  })
   vi.resetModules()
   page.vexoraGate = undefined
   await import('../../../tests/chrome-extension/hold')
@@ -47,15 +55,25 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a script whose address does something waits for a yes, and one that is part of the page does not', async () => {
-  press('关灯')
-  const [deed, part] = ['/deng/guan', '/static/menu.js'].map((src) =>
-    Object.assign(document.createElement('script'), { src }),
-  )
-  expect([deed!.getAttribute('src'), part!.getAttribute('src')]).toEqual([null, '/static/menu.js'])
-  await vi.waitFor(() => expect(held()).toEqual(['关灯']))
-  await gate.answer(gate.held()[0]!.id, 'yes')
-  expect(deed!.getAttribute('src')).toBe('/deng/guan')
+test.each(['script', 'iframe', 'img'] as const)(
+  'a new %s whose address does something waits for a yes, and one that only shows something does not',
+  async (tag) => {
+    press('关灯')
+    const put = (src: string) => Object.assign(document.createElement(tag), { src })
+    const [deed, part] = [put('/deng/guan?id=3'), put('/static/menu.svg')]
+    expect([deed.getAttribute('src'), part.getAttribute('src')]).toEqual([null, '/static/menu.svg'])
+    await vi.waitFor(() => expect(held()).toEqual(['关灯']))
+    await gate.answer(gate.held()[0]!.id, 'yes')
+    expect(deed.getAttribute('src')).toBe('/deng/guan?id=3')
+  },
+)
+
+test('what the browser is to send later is asked about now', async () => {
+  press('Remove')
+  const { fetchLater } = globalThis as unknown as { fetchLater(url: string, init: RequestInit): object }
+  expect(fetchLater('/k/12', { method: 'DELETE' })).toEqual({ activated: true })
+  await vi.waitFor(() => expect(held()).toEqual(['Remove']))
+  expect(out).toEqual([])
 })
 
 test('so does a socket', async () => {
