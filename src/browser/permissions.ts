@@ -1,4 +1,4 @@
-import { type QuestionWords, questionWordsTo } from '#browser/question-words'
+import { type BrowserSays, browserSays } from '#browser/says'
 import type { BrowserTask } from '#browser/task/record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
@@ -11,14 +11,14 @@ export async function lvBrowserPerm107(
   host: string | null,
   chat: Chat | null,
   question = `Allow the browser to ${action} here?`,
-  words: QuestionWords = questionWordsTo(),
+  words: BrowserSays = browserSays(''),
   of?: string,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask') return rule === 'allow'
   const buttons = [
-    { id: 'allow', label: words.once },
-    { id: 'deny', label: words.never },
+    { id: 'allow', label: words('question.once') },
+    { id: 'deny', label: words('question.never') },
   ]
   return (await askOnce74(chat, { kind: `browser-${action}107`, text: question, buttons, of })) === 'allow'
 }

@@ -103,7 +103,15 @@ function firstIn(sentences: Sentences, keys: readonly string[], text: string): {
   return null
 }
 
+/** Whoever writes in a language without a catalogue reads English. */
 function tongueFor(told: Told, message?: Message): string {
+  const tongue = writtenTongue(told, message)
+  return hasWords(tongue) ? tongue : 'en'
+}
+
+const hasWords = (tongue: string) => `./tongues/${tongue}.ts` in loads
+
+function writtenTongue(told: Told, message?: Message): string {
   if (!told) return 'en'
   if (typeof told === 'string') return tongueOf(told)
   if ('tongue' in told) return told.tongue

@@ -74,7 +74,10 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     const address = (!isKnown && verifiedLookup106(named, task.instruction ?? '')) || named
     const host = lvHost102(address)
     if (!address) throw new Error("that address can't be opened")
-    if (host !== task.host && !(await hasLeave(message, run, 'visit', host, (words) => words.visit(host))))
+    if (
+      host !== task.host &&
+      !(await hasLeave(message, run, 'visit', host, (words) => words('question.visit', { host })))
+    )
       throw new Error(`visits to ${host} are not allowed`)
     const go = async (): Promise<Done> => {
       try {

@@ -1,8 +1,8 @@
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/questions'
+import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, lvTaskSave5, type PlannedStep, type Run, type Snapshot } from '#browser/task/record'
-import { reportWordsTo } from '#browser/task/report-words'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { SentFile } from '#chats/message-fields'
@@ -48,7 +48,9 @@ export async function giveFile(
   if (!file) throw new Error('no attached file matches that uploadId')
   if (!field) throw new Error('the file input I planned to use is no longer on the page')
   const host = lvHost102(task.finalSnapUrl21 || task.url || '')
-  const mayUpload = await hasLeave(message, run, 'upload', host, (words) => words.upload(file.name, host))
+  const mayUpload = await hasLeave(message, run, 'upload', host, (words) =>
+    words('question.upload', { file: file.name, host }),
+  )
   if (!mayUpload) throw new Error('upload not allowed for this site')
   const content = await contentOf(file)
   if (!content) throw new Error('that file is no longer on this device: send it once more')
@@ -133,7 +135,9 @@ async function deliver(task: BrowserTask, message: Message, run: Run, file: List
   const host = lvHost102(url)
   // The goals were made of the user's words alone, before any page was read.
   const isOrdered = task.goals?.some(({ check, state }) => check?.type === 'download' && state !== 'done')
-  if (!(await hasLeave(message, run, 'download', host, (words) => words.download(name), isOrdered)))
+  if (
+    !(await hasLeave(message, run, 'download', host, (words) => words('question.download', { file: name }), isOrdered))
+  )
     return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const
@@ -163,7 +167,7 @@ interface Brought {
 
 /** A picture is shown, and any other file gets its card, with which it can be asked about as well. Both stay. */
 async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought): Promise<void> {
-  const line = reportWordsTo(said).downloaded(literal(name))
+  const line = browserSays(said)('report.downloaded', { name: literal(name) })
   const bring = async () => {
     if (bytes > most.bytes) return false
     const answer = await fetch(link, { signal: AbortSignal.timeout(patience.fetching) })
@@ -175,6 +179,6 @@ async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought):
     return true
   }
   if (await bring().catch(() => false)) return
-  const content = reportWordsTo(said).kept(literal(name), fmtBytes(bytes), link)
+  const content = browserSays(said)('report.kept', { name: literal(name), size: fmtBytes(bytes), link })
   await postAssistant20(chat, content)
 }

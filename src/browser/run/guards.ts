@@ -1,5 +1,6 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
-import { questionWordsTo } from '#browser/question-words'
+import { deedQuestion } from '#browser/run/questions'
+import { browserSays } from '#browser/says'
 import { lvElByRef5 } from '#browser/task/checklist'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
@@ -31,13 +32,13 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   const { action, element, url, text = '', description, why } = step
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
-  const words = questionWordsTo(task.instruction)
+  const words = browserSays(task.instruction)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
     const control = lvElByRef5(page, element)
     if (control && agreesToTracking(page, control))
       return {
-        question: words.tracking(where, cut(oneLine(control.text), 60)),
+        question: words('question.tracking', { host: where, label: cut(oneLine(control.text), 60) }),
         name: `tracking ${host}`,
         isTracking: true,
       }
@@ -45,18 +46,18 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   }
   if (action === 'locate')
     return {
-      question: words.drawn(where, cut(oneLine(description || why || ''), 60)),
+      question: words('question.drawn', { host: where, what: cut(oneLine(description || why || ''), 60) }),
       name: `sight ${host}`,
     }
   if (action !== 'type') return null
   if (isPaymentPage(page))
     return {
-      question: words.payment(where),
+      question: words('question.payment', { host: where }),
       name: `payment ${host}`,
     }
   if (!isNamed(task, host))
     return {
-      question: words.unnamed(where, cut(oneLine(text), 80)),
+      question: words('question.unnamed', { host: where, text: cut(oneLine(text), 80) }),
       name: `host ${host}`,
     }
   return null
@@ -85,7 +86,7 @@ function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): 
   // In their own Chrome the user is signed in, and a page may link to where that does harm.
   const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
   if (!host || isNamed(task, host) || isGiven) return null
-  const question = questionWordsTo(task.instruction).elsewhere(bare(host), cut(address, 200))
+  const question = browserSays(task.instruction)('question.elsewhere', { host: bare(host), address: cut(address, 200) })
   return { question, name: `go ${address}` }
 }
 
@@ -100,7 +101,7 @@ function atOnce(
   const press: Press = { kind: 'open', label: '', around: '', filled, page }
   const it = unpack('page', 'GET', address, '')
   if (judge(it, press, new Set()).weight !== 'deed') return null
-  return { question: questionWordsTo(instruction).deed(tell(it, press)), name: `go ${address}` }
+  return { question: deedQuestion(browserSays(instruction), tell(it, press)), name: `go ${address}` }
 }
 
 /** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */

@@ -1,7 +1,7 @@
-import { questionWordsTo } from '#browser/question-words'
 import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/job'
-import { mayDo } from '#browser/run/questions'
+import { deedQuestion, mayDo } from '#browser/run/questions'
+import { browserSays } from '#browser/says'
 import { noteSending } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/record'
@@ -91,9 +91,11 @@ async function askAbout(
     insist(job)
     return 'no'
   }
-  const words = questionWordsTo(task.instruction)
-  const past = (before && words.before[before]) || (declined && words.declined(cut(oneLine(declined), 60)))
-  const text = [past, asked ? words.deed(asked) : question].filter(Boolean).join(' ')
+  const words = browserSays(task.instruction)
+  const past =
+    (before && words(`question.before.${before}`)) ||
+    (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
+  const text = [past, asked ? deedQuestion(words, asked) : question].filter(Boolean).join(' ')
   // What costs more is no other of its kind, nor is what has gone out or was refused once already.
   const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
   const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })

@@ -61,7 +61,11 @@ const notThisTime = 'You chose not to use your Chrome for this task, so it runs 
 async function openInOwnChrome(message: Message, chat: Chat): Promise<string> {
   const task = message.lvTask!
   const run = lvRt5.get(message)
-  if (!task.mcMode19 && run && !(await hasLeave(message, run, 'devices', null, (words) => words.ownChrome))) {
+  if (
+    !task.mcMode19 &&
+    run &&
+    !(await hasLeave(message, run, 'devices', null, (words) => words('question.ownChrome')))
+  ) {
     if (run.stopped) return ''
     const isNever = browserPermValue107(permsLoad6(), 'devices') === 'deny'
     lvLine5(message, isNever ? neverAllowed : notThisTime)

@@ -1,8 +1,8 @@
 import { lv102 } from '#browser/live/record'
 import { lvClose102 } from '#browser/live/view'
 import { lvBrowserPerm107 } from '#browser/permissions'
-import { type QuestionWords, questionWordsTo } from '#browser/question-words'
 import type { Consent } from '#browser/run/guards'
+import { type BrowserSays, browserSays } from '#browser/says'
 import { taskLine } from '#browser/task/line-words'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, handTo, hasEndedElsewhere, lvTaskSave5, type Run } from '#browser/task/record'
@@ -17,6 +17,8 @@ import { state } from '#core/state'
 import { matches, widths } from '#kit/media'
 import { pause } from '#relay/deadline'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
+import { questionOf } from '#rules/pages/question'
+import type { Asked } from '#rules/wire/live-view-routes'
 import { permsLoad6 } from '#tools/permission-store'
 
 /** What the user has said yes and no to in this run. */
@@ -39,11 +41,11 @@ export async function mayDo(
 ): Promise<boolean | null> {
   if (answers.no.has(name)) return false
   if (answers.yes.has(name) || answers.yes.has(kind)) return true
-  const words = questionWordsTo(message.lvTask?.instruction)
+  const words = browserSays(message.lvTask?.instruction)
   const buttons = [
-    { id: 'allow', label: words.yes },
-    { id: 'deny', label: words.no },
-    ...(answers.kinds.has(kind) ? [{ id: 'all', label: words.all }] : []),
+    { id: 'allow', label: words('question.yes') },
+    { id: 'deny', label: words('question.no') },
+    ...(answers.kinds.has(kind) ? [{ id: 'all', label: words('question.all') }] : []),
   ]
   const answer = await whileAsking(message, run, question, async () => {
     const chat = chatOf(message)
@@ -77,12 +79,12 @@ export async function hasLeave(
   run: Run,
   action: BrowserAction,
   host: string | null,
-  ask: (words: QuestionWords) => string,
+  ask: (words: BrowserSays) => string,
   isOrdered = false,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
   if (rule !== 'ask' || isOrdered) return rule !== 'deny'
-  const words = questionWordsTo(message.lvTask?.instruction)
+  const words = browserSays(message.lvTask?.instruction)
   const question = ask(words)
   const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words, messageKey(message))
   return (await whileAsking(message, run, question, answer)) === true && !run.stopped
@@ -151,4 +153,10 @@ async function askNow<Answer>(
   if (run.owner === 'paused') handTo(run, 'ai')
   lvTaskSave5(message)
   return answer
+}
+
+/** "“Send” sends this to shop.example. Shall I let it go out?", with what goes out below it. */
+export function deedQuestion(says: BrowserSays, asked: Asked): string {
+  const { lines, ...deed } = asked
+  return [says('question.deed', { ...deed, english: questionOf({ ...asked, lines: [] }) }), ...lines].join('\n- ')
 }

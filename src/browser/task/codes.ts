@@ -1,4 +1,4 @@
-import { questionWordsTo } from '#browser/question-words'
+import { browserSays } from '#browser/says'
 import {
   clearCode107,
   clearWait107,
@@ -81,12 +81,12 @@ export async function takeCode(chatId: string, code: string, card?: Message): Pr
   const message = tasksAtWork(wait.chatId).find((one) => keyOf(one) === wait.taskId)
   const { gen32 } = message?.lvTask ?? {}
   const isWaiting = () => message !== undefined && isAtWork(message.lvTask) && message.lvTask.gen32 === gen32
-  const words = questionWordsTo(message?.lvTask?.instruction)
+  const words = browserSays(message?.lvTask?.instruction)
   const buttons = [
-    { id: 'share', label: words.share },
-    { id: 'cancel', label: words.keep },
+    { id: 'share', label: words('question.share') },
+    { id: 'cancel', label: words('question.keep') },
   ]
-  const text = words.code(wait.host)
+  const text = words('question.code', { host: wait.host })
   const ask = () =>
     askOnce74(state.chats[wait.chatId] ?? null, {
       kind: 'browser-code107',

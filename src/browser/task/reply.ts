@@ -1,7 +1,7 @@
+import { type BrowserSays, browserSays } from '#browser/says'
 import { isTaken, isWay, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
-import { type ReportWords, reportWordsTo } from '#browser/task/report-words'
 import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -23,7 +23,7 @@ export function replyOf(task: BrowserTask): string {
     takenBefore = [],
     doneBefore,
   } = task
-  const words = reportWordsTo(instruction)
+  const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
   const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
@@ -35,20 +35,23 @@ export function replyOf(task: BrowserTask): string {
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const told = isDeed ? [before, ...sent, answer || shown] : [answer, shown, ...sent]
   const done = told.filter(Boolean)
-  if (status === 'completed' && done.length === 0) return words.opened(instruction, addressOf(task))
+  if (status === 'completed' && done.length === 0)
+    return words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
   const hasLeft = left.some((one) => one.isTaken || !one.status)
   const mayRetry = isOver && !hasLeft && !onlyShown && !before && takenBefore.length === 0
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   return [
     ...done,
-    isOver && [words.failed(instruction), why].filter(Boolean).join(' '),
+    isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
     (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && !before && nothingSent(task, words),
-    !isOver && status === 'partly' && words.partly(why || (isDeed ? words.unconfirmed : words.unfinished)),
+    !isOver &&
+      status === 'partly' &&
+      words('report.partly', { why: why || (isDeed ? words('report.unconfirmed') : words('report.unfinished')) }),
     status === 'completed' && refusedIn(task, words),
     status !== 'completed' &&
       takenBefore.length > 0 &&
-      words.before(takenBefore.map((one) => namedIn(one, words)).join(', ')),
+      words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
     mayRetry && nextStep(task, words),
     answer && !isDeed && sourceOf(task),
@@ -60,49 +63,58 @@ export function replyOf(task: BrowserTask): string {
 function doneAlready(
   { at, to, says }: NonNullable<BrowserTask['doneBefore']>,
   said: string,
-  words: ReportWords,
+  words: BrowserSays,
 ): string {
-  const line = words.doneBefore(to, momentOf(at, said))
-  return says.length > 0 ? `${line} ${words.says(quoted(says, words))}` : line
+  const line = words('report.doneBefore', { to, when: momentOf(at, said) })
+  return says.length > 0 ? `${line} ${words('report.says', { words: quoted(says, words) })}` : line
 }
 
-const quoted = (lines: readonly string[], { quote }: ReportWords) => lines.map((line) => quote(literal(line))).join(' ')
+const quoted = (lines: readonly string[], says: BrowserSays) =>
+  lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
 
-function sendingOf(one: Sent, words: ReportWords): string {
+function sendingOf(one: Sent, words: BrowserSays): string {
   const { to, weight, status, isTaken, isLink } = one
   const lines = saidTo(one)
-  if ((isLink || weight === 'look') && isTaken) return lines.length > 0 ? words.pageSays(to, quoted(lines, words)) : ''
-  const outcome = isTaken ? words.sent(to) : status ? words.refused(to) : words.silent(to)
-  return lines.length > 0 ? `${outcome} ${words.says(quoted(lines, words))}` : outcome
+  if ((isLink || weight === 'look') && isTaken)
+    return lines.length > 0 ? words('report.pageSays', { to, words: quoted(lines, words) }) : ''
+  const outcome = isTaken
+    ? words('report.sent', { to })
+    : status
+      ? words('report.refused', { to })
+      : words('report.silent', { to })
+  return lines.length > 0 ? `${outcome} ${words('report.says', { words: quoted(lines, words) })}` : outcome
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
-function pageWords(task: BrowserTask, words: ReportWords): string {
+function pageWords(task: BrowserTask, words: BrowserSays): string {
   const { found14 = [], host = '', sent = [], doneBefore } = task
   const told = sent.flatMap(({ shows = [], says }) => [...shows, says])
   const said = [...told, ...(doneBefore?.says ?? [])].join('\n')
   const lines = found14.filter((line) => !said.includes(line)).slice(-3)
-  return lines.length > 0 ? words.pageSays(lvHost102(task.finalSnapUrl21 ?? '') || host, quoted(lines, words)) : ''
+  return lines.length > 0
+    ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
+    : ''
 }
 
 /** A list that lives in the page alone is as it should be, and an order that was thanked for isn't: the user knows which. */
-function nothingSent({ host = '', onlyShown = '' }: BrowserTask, words: ReportWords): string {
-  const line = onlyShown && words.onlyShown(words.quote(literal(onlyShown)))
-  return [words.nothingSent(host), line].filter(Boolean).join(' ')
+function nothingSent({ host = '', onlyShown = '' }: BrowserTask, words: BrowserSays): string {
+  const line = onlyShown && words('report.onlyShown', { words: words('report.quote', { words: literal(onlyShown) }) })
+  return [words('report.nothingSent', { to: host }), line].filter(Boolean).join(' ')
 }
 
 /** “Order”, of the question about it, or else the first of what it lists. */
-const namedIn = (question: string, { quote }: ReportWords) =>
-  quote(literal((/^“([^”]+)”/.exec(question) ?? /\n- (.+)/.exec(question))?.[1] ?? question))
+const namedIn = (question: string, says: BrowserSays) =>
+  says('report.quote', { words: literal((/^“([^”]+)”/.exec(question) ?? /\n- (.+)/.exec(question))?.[1] ?? question) })
 
 const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 /** What the page said is no reason of ours. */
 const ofPage = /^(?:Found: |✓ )/
 
-function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string {
+function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string {
   const { declined = [], stayed, doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
-  if (doubtful.length > 0) return words.doubtful(doubtful.join(', '))
-  const kept = stayed && !isTaken(task) ? words.stayed(words.quote(literal(stayed))) : ''
+  if (doubtful.length > 0) return words('report.doubtful', { figures: doubtful.join(', ') })
+  const kept =
+    stayed && !isTaken(task) ? words('report.stayed', { what: words('report.quote', { words: literal(stayed) }) }) : ''
   if (declined.length > 0) return [refusedIn(task, words), kept].join(' ').trim()
   if (kept) return kept
   // The planner gives its reason in the user's language.
@@ -113,14 +125,16 @@ function reasonOf(task: BrowserTask, words: ReportWords, isAll: boolean): string
 }
 
 /** Whatever an answer may claim beside it. What went out after all is told as that. */
-function refusedIn({ declined = [], sent = [] }: BrowserTask, words: ReportWords): string {
+function refusedIn({ declined = [], sent = [] }: BrowserTask, words: BrowserSays): string {
   const left = declined.filter((label) => !sent.some((one) => one.label === label && one.isTaken))
   return left.length > 0
-    ? words.declined([...new Set(left)].map((label) => words.quote(literal(label))).join(', '))
+    ? words('report.declined', {
+        what: [...new Set(left)].map((label) => words('report.quote', { words: literal(label) })).join(', '),
+      })
     : ''
 }
 
-const nextSteps: [RegExp, keyof ReportWords][] = [
+const nextSteps: [RegExp, 'again' | 'otherAddress' | 'extension' | 'tomorrow' | 'anew'][] = [
   [/^blocked$/, 'otherAddress'],
   [/^mychrome$/, 'extension'],
   [/budget spent/i, 'tomorrow'],
@@ -128,9 +142,9 @@ const nextSteps: [RegExp, keyof ReportWords][] = [
 ]
 
 /** What the user can do after a failure. */
-function nextStep({ failReason }: BrowserTask, words: ReportWords): string {
+function nextStep({ failReason }: BrowserTask, words: BrowserSays): string {
   const [, name = 'again'] = nextSteps.find(([reason]) => reason.test(failReason ?? '')) ?? []
-  return words[name] as string
+  return words(`report.${name}`)
 }
 
 function addressOf({ finalSnapUrl21, url = '', host = '' }: BrowserTask): string {

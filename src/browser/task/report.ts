@@ -1,7 +1,7 @@
+import { browserSays } from '#browser/says'
 import { forgetPages } from '#browser/task/facts'
 import { type BrowserTask, chatOf, lvTaskSave5 } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
-import { reportWordsTo } from '#browser/task/report-words'
 import { lvSiteRecord145 } from '#browser/task/site-records'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { messageKey } from '#chats/message'
@@ -42,7 +42,7 @@ export async function lvReportResult14(message: Message): Promise<void> {
   task.isTold = true
   lvTaskSave5(message)
   await postAssistant20(chat, content, {
-    details: { title: reportWordsTo(instruction ?? '').steps, text: '' },
+    details: { title: browserSays(instruction ?? '')('report.steps'), text: '' },
     ofTask: messageKey(message),
     // The page was read already.
     previewChecked159: true,

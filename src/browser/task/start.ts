@@ -1,7 +1,6 @@
 import { watchTaskCard } from '#browser/compact-card'
 import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
-import { questionWordsTo } from '#browser/question-words'
 import { lvRunTask5 } from '#browser/run/loop'
 import { browserSays } from '#browser/says'
 import { allTaken, isTaken, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
@@ -115,10 +114,10 @@ export async function lvStartTask5(
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
-  const words = questionWordsTo(instruction)
+  const words = browserSays(instruction)
   const isAllowed =
     isKeptFromRunning(message.lvTask) ||
-    (await lvBrowserPerm107('visit', host, chat, words.visit(host), words, messageKey(message)))
+    (await lvBrowserPerm107('visit', host, chat, words('question.visit', { host }), words, messageKey(message)))
   // Stopped while the question stood there, which takes it back.
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
   if (!isAllowed)
