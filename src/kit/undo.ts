@@ -1,6 +1,6 @@
 import { html, paint } from '#kit/markup'
+import { kitSays } from '#kit/says'
 import { addToast, dismissButton } from '#kit/toasts'
-import { tongueOf } from '#rules/language/languages'
 
 const shownFor = 10_000
 
@@ -31,15 +31,6 @@ interface More extends Pick<Undoable, 'back'> {
   said?: string
 }
 
-const undoIn: Readonly<Record<string, string>> = {
-  de: 'Rückgängig',
-  es: 'Deshacer',
-  fr: 'Annuler',
-  it: 'Annulla',
-  pt: 'Desfazer',
-  zh: '撤销',
-}
-
 /** Says what was done, with the way back beside it. */
 export function offerUndo(words: string, goBack: () => unknown, { over, back, said = '' }: More = {}): void {
   const forget = () => {
@@ -55,7 +46,7 @@ export function offerUndo(words: string, goBack: () => unknown, { over, back, sa
       forget()
       over()
     })
-  const press = offerDeed(words, undoIn[tongueOf(said)] ?? 'Undo', act, end)
+  const press = offerDeed(words, kitSays(said)('undo'), act, end)
   const own = { at: Date.now(), words, goBack: press, back }
   latest = own
 }

@@ -1,0 +1,4 @@
+import { catalogue } from '#core/says'
+import english from './says/en.json'
+
+export const settingsSays = catalogue('settings', english)
