@@ -46,6 +46,32 @@ test.each([
   expect(undoTurn(text, behind({ content: 'Milk is on your list.' }))).toBeNull()
 })
 
+test.each([
+  ["What's on my list?", true],
+  ['whats on my list', true],
+  ['Show me the list', true],
+  ['Read me the list', true],
+  ['Was steht auf der Liste?', true],
+  ['Zeig mir die Liste', true],
+  ['¿Qué hay en la lista?', true],
+  ["Qu'est-ce qu'il y a sur la liste ?", true],
+  ['Che cosa c’è sulla lista?', true],
+  ['清单上有什么？', true],
+  ['Can you send it to Anna?', false],
+  ['Email it to Anna', false],
+  ['Show me the list and send it to Anna', false],
+  ['Make the picture darker', false],
+  ['Write a poem about it', false],
+])('“undo” behind “%s” takes back what was changed before: %s', (text, isTaken) => {
+  const chat = behind({})
+  const say = (content: string, ts: number) => chat.messages.push({ role: 'user', content, ts })
+  say('Add milk to my list', Date.now() - 1)
+  noteUndo('“List” changed', () => undefined)
+  say(text, Date.now() + 1)
+  say('undo', Date.now() + 2)
+  expect(undoTurn('undo', chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
+})
+
 test('what only speaks of undoing takes nothing back', () => {
   for (const text of ['How does undo work?', 'Add an undo button', 'I might undo the build later']) {
     expect(buildUndoTurn(text, behind({ buildDone: true }))).toBeNull()

@@ -5,9 +5,11 @@ import { wasJustChanged } from '#files/edit-target'
 import { canUndoFile } from '#files/file-versions'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
-import { saysOnly } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { says } from '#wishes/said'
+import { is, says } from '#wishes/said'
+import { firstWord, isToldAsOrder } from '#wishes/told'
 
 declare module '#wishes/intents' {
   interface Understanding {
@@ -27,15 +29,20 @@ export function saysUndo(text: string): boolean {
 /** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
 const dropsIt = (text: string) => saysOnly(text, 'quit', 'drop') && !says(text, 'stop')
 
+/** "What's on my list?" and "Show it to me": nothing has changed behind them. */
+const onlyLooks = (text: string) =>
+  clausesOf(text).every((clause) => (isToldAsOrder(clause) ? is(firstWord(clause), 'show') : isQuestion(clause)))
+
 /**
- * "Undo that" takes back what was kept, changed or forgotten since the message before it. Behind a reminder, "forget it"
- * does too: else it would come all the same.
+ * "Undo that" takes back what was kept, changed or forgotten since the message before it, or before those that only wanted
+ * to see something. Behind a reminder, "forget it" does too: else it would come all the same.
  */
 export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack'> | null {
   const last = lastSaid(chat)
   const isMeant = bareUndo.test(withoutGreeting(text)) || (last?.reminderId !== undefined && dropsIt(text))
   const undo = isMeant ? latestUndo() : null
-  const [before] = chat.messages.filter(({ role }) => role === 'user').slice(-2, -1)
+  const earlier = chat.messages.filter(({ role }) => role === 'user').slice(0, -1)
+  const before = earlier.findLast(({ content }) => !onlyLooks(content))
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
 }
 

@@ -33,7 +33,6 @@ const MINUTE_MS = 60_000
 const EVERY_DAY = [1, 2, 3, 4, 5, 6, 7]
 const USUAL_TIME = '09:00'
 
-/** The errors of this file are sentences that the user gets to read. */
 export function parseHhmm(text: unknown): { h: number; m: number } {
   const [, h, m] = /^(\d{1,2})[:.](\d{2})$/.exec(textOf(text).trim()) ?? []
   if (!h || Number(h) > 23 || Number(m) > 59) throw new Error(`'${textOf(text)}' is not a time of day (HH:MM)`)
@@ -146,7 +145,7 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
   const { every_minutes, between, monthly_day, time, days, at } = args ?? {}
   if (isGiven(every_minutes)) {
     const minutes = Number(every_minutes)
-    if (!(minutes >= 5)) throw new Error('every_minutes must be at least 5')
+    if (!(minutes >= shortest)) throw new Error(`every_minutes must be at least ${shortest}`)
     return {
       kind: 'interval',
       every_minutes: minutes,
@@ -165,6 +164,13 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
     "say when: 'at' for once, 'time' (+ 'days') to repeat, 'monthly_day' + 'time', 'every_minutes' (+ 'between'), or on = startup | idle",
   )
 }
+
+/** In minutes. */
+const shortest = 5
+
+/** What is wanted more often than it can come, as often as it can. All else is given back as it is. */
+export const slowed = (args: RuleArguments): RuleArguments =>
+  Number(args.every_minutes || shortest) < shortest ? { ...args, every_minutes: shortest } : args
 
 /** Several times of one thing are several rules: a list of hours or moments stands for as many. */
 export function rulesFromArgs(args: RuleArguments): ScheduleRule[] {

@@ -150,7 +150,7 @@ test('what has no time, or one that has passed, is asked for, and the answer set
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')
   expect(await say('Remind me on 3 May 2026 to vote')).toContain('That moment has already passed')
   expect(await say('sag mal', { schedule: { text: 'Vote', args: { at: '2020-05-03 09:00' } } })).toContain(
-    'already passed',
+    'schon vorbei',
   )
   expect(times()).toEqual(['Buy milk: 11 8:00'])
 })
@@ -219,8 +219,8 @@ test('what a model has read is checked against the message', async () => {
   await say('Ping me at noon tomorrow about the pills', schedule('Take the pills', { at: '2023-10-12 00:00' }))
   await say('Tell me about the rubbish each week', schedule('Rubbish', { time: '19:00', days: [4] }))
   expect(times()).toEqual(['Take the pills: 11 12:00', 'Rubbish: 11 19:00'])
-  expect(await say('each month', schedule('Rent', { monthly_day: 3, time: 'noon' }))).toBe(
-    "'noon' is not a time of day (HH:MM)",
+  expect(await say('each month', schedule('Rent', { monthly_day: 3, time: 'noon' }))).toContain(
+    'I need a time for that reminder',
   )
   const flight = schedule('Flight', { at: '2026-06-11 15:00' })
   expect(await say('3 hours before my flight at 18:00 tomorrow ping me', flight)).toContain(
@@ -356,6 +356,7 @@ test.each([
     { time: '07:00', days: [5] },
     'Am nächsten kommt: jeden Freitag um 7:00',
   ],
+  ['Remind me every 2 minutes to blink', { every_minutes: 2 }, 'The nearest I can do is every 5 minutes'],
 ])('what no rule can keep is told, with the nearest that works: %s', async (text, args, nearest) => {
   expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(nearest)
   expect(times()).toEqual([])

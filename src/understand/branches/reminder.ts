@@ -21,7 +21,7 @@ import {
 import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
-import { begunLarge, cut, messageOf, textOf } from '#rules/text'
+import { begunLarge, cut, safely, textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import {
@@ -31,6 +31,7 @@ import {
   rulesFromArgs,
   type ScheduleRule,
   type StoredRule,
+  slowed,
 } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
@@ -69,7 +70,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)
-    return Array.isArray(rules) && rules.some(isOver)
+    return rules?.some(isOver)
       ? say(chat, tell('passed'))
       : say(chat, tell('ofWhat'), { untold: given as RuleArguments })
   }
@@ -145,17 +146,17 @@ async function rulesFor(
   const isAlarm = says(text, 'alarm')
   const words = isRead ? (isAlarm ? timerTime(text) : text) : ''
   const since = timeOfAsking(chat)
-  const times = timesOf(words, given, reminder, isAlarm, since)
-  const isMore = saysMoreOfTime(words, reminder, Boolean(times?.at))
-  const read = times ? readRules(times) : []
-  const rules = typeof read === 'string' ? read : read.map((rule) => dueNow(rule, since))
-  if (kind === 'commitment') return typeof rules === 'string' ? [] : rules
+  const wanted = timesOf(words, given, reminder, isAlarm, since)
+  const times = wanted && slowed(wanted)
+  const isMore = times !== wanted || saysMoreOfTime(words, reminder, Boolean(times?.at))
+  const rules = times && readRules(times)?.map((rule) => dueNow(rule, since))
+  if (kind === 'commitment') return rules ?? []
   const tell = scheduleSays(said)
   if (!times && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
   const untimed = { untimed: reminder }
   if (!times && namesSeconds(text)) return say(chat, tell('noSeconds'), untimed)
   if (!times) return say(chat, tell(namesHourOfToday(text) ? 'passed' : 'when'), untimed)
-  if (typeof rules === 'string') return say(chat, rules)
+  if (!rules) return say(chat, tell('when'), untimed)
   if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
   if (!isMore) return rules
   const when = whenOf(rules, said)
@@ -251,7 +252,7 @@ function withHour(said: SpokenTime | null, written: SpokenTime | null): SpokenTi
 
 function isToCome(given: RuleArguments): boolean {
   const rules = readRules(given)
-  return Array.isArray(rules) && !rules.some(isOver)
+  return rules !== null && !rules.some(isOver)
 }
 
 function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
@@ -259,14 +260,8 @@ function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null
   return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
 }
 
-/** A sentence says what is wrong with it. */
-function readRules(args: RuleArguments): ScheduleRule[] | string {
-  try {
-    return rulesFromArgs(args)
-  } catch (error) {
-    return messageOf(error)
-  }
-}
+/** Null for what is no time. */
+const readRules = (args: RuleArguments): ScheduleRule[] | null => safely(() => rulesFromArgs(args), null)
 
 /** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
 function placeOf(chat: Chat, reference: string, said: string): { chat: Chat; name: string } | string {

@@ -10,10 +10,10 @@ import { dueWithin } from '#memory/tracked'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
-import { cut, messageOf, textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/reckoning'
-import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
+import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
@@ -397,9 +397,10 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
   const shift = shiftOf(when)
   if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
   const spoken = wholeTime(when)
+  const unclear = scheduleSays(said)('unclearTime', { said: when })
   const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
   // What comes once can't be put on two days.
-  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return scheduleSays(said)('unclearTime', { said: when })
+  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return unclear
   const former = nextTs ?? copy?.postedFiredAt20 ?? now
   const old = copy?.rule
   const time = timeOnOldDay(spoken, former, zone)
@@ -411,7 +412,7 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
       const isDayAlone = args?.at && !clock && part === undefined && !fromNow
       const { h: hour, mi: minute } = partsIn(former, zone)
       const sameHour = { at: `${textOf(args?.at).slice(0, 10)} ${twoDigits(hour)}:${twoDigits(minute)}` }
-      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : args)
+      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : slowed(args ?? {}))
       // What comes again and again doesn't end because it was given another day.
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)
@@ -423,8 +424,8 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
     const [h, mi] = time.split(':').map(Number)
     const isOver = instantIn({ ...partsIn(former, zone), h: h!, mi: mi! }, zone) <= now
     return ruleFromArgs(isOver ? ruleArgumentsOf(spoken, now, zone) : { at })
-  } catch (error) {
-    return messageOf(error)
+  } catch {
+    return unclear
   }
 }
 

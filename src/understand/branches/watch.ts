@@ -7,8 +7,8 @@ import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
-import { messageOf, textOf } from '#rules/text'
-import { ruleFromArgs, type ScheduleRule } from '#rules/time/schedule'
+import { safely, textOf } from '#rules/text'
+import { ruleFromArgs, type ScheduleRule, slowed } from '#rules/time/schedule'
 import {
   storeName106,
   validateQuietHours106,
@@ -34,7 +34,6 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
   if (!url) return say(chat, says('whichPage'))
   const rule = ruleOf(args)
-  if (typeof rule === 'string') return say(chat, rule)
   const page = storeName106(url)
   const seen = await lookAtPage(url, given)
   if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }))
@@ -86,12 +85,10 @@ function pageSpokenOf(chat: Chat): string {
   return watchUrlFromText106(named?.content ?? '')
 }
 
-function ruleOf(args: WatchAsk['args']): ScheduleRule | string {
-  try {
-    return ruleFromArgs(args ?? { every_minutes: watchedEvery.page })
-  } catch (error) {
-    return messageOf(error)
-  }
+/** The answer tells how often that is. */
+function ruleOf(args: WatchAsk['args']): ScheduleRule {
+  const usual = { every_minutes: watchedEvery.page }
+  return safely(() => ruleFromArgs(slowed(args ?? usual)), ruleFromArgs(usual))
 }
 
 /** In words of the address: a title is written by strangers. */
