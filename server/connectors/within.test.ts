@@ -73,6 +73,13 @@ test.each(services)(
   },
 )
 
+test.each(services)('%s leaves out a calendar that is no longer there', async (service) => {
+  const gone = { status: 404, text: '{}' }
+  const { result } = await tried(`${service}.listEvents`, tomorrow, accounts[service](gone))
+  expect(result).toMatchObject({ items: [{ summary: 'Standup' }, { summary: 'Dinner' }] })
+  expect(result).not.toHaveProperty('unread')
+})
+
 test.each(services)('%s names the calendar that can’t be read, and fails when none can', async (service) => {
   const { result } = await tried(`${service}.listEvents`, tomorrow, accounts[service](away))
   expect(result).toMatchObject({ items: [{ summary: 'Standup' }, { summary: 'Dinner' }], unread: ['Family'] })

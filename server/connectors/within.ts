@@ -27,7 +27,8 @@ export async function itemsWithin(holders: readonly Holder[], read: (id: string)
     const some = holders.slice(done, done + mostAtOnce).map((holder) =>
       read(holder.id).then(
         (held) => ({ holder, held }),
-        (trouble: unknown) => ({ holder, trouble }),
+        // Calendars of others stay on the list when they are gone.
+        (trouble: unknown) => (isAbsent(trouble) ? { holder, held: {} } : { holder, trouble }),
       ),
     )
     answers.push(...(await Promise.all(some)))
@@ -48,6 +49,8 @@ export async function itemsWithin(holders: readonly Holder[], read: (id: string)
     ...(missed.length > 0 && { unread: missed.map(({ holder }) => holder.name) }),
   }
 }
+
+const isAbsent = (trouble: unknown) => trouble instanceof Refused && trouble.code === 'not_found'
 
 const inside = ({ id, name, isOwn }: Holder, item: Record<string, unknown>): Record<string, unknown> => ({
   ...item,

@@ -73,7 +73,8 @@ const english = {
   soFar: 'This is what it will say:',
   whatText: (who: string) => `What should the mail to ${who} say?`,
   whichAddress: (who: string) => `Which address of ${who} do you mean?`,
-  noMail: (words: string) => (words ? `I found no mail for “${words}” to answer.` : 'I found no mail to answer.'),
+  noMail: (words: string) =>
+    words ? `I found no mail for “${words}” in Gmail to answer.` : 'I found no mail in Gmail to answer.',
   unknownOutcome: 'I cannot tell whether the mail went out. Look under Sent in Gmail before you try again.',
   /** The record of what was asked of the services. */
   journal: {
@@ -190,7 +191,9 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whatText: (who) => `Was soll in der Mail an ${who} stehen?`,
     whichAddress: (who) => `Welche Adresse von ${who} meinst du?`,
     noMail: (words) =>
-      words ? `Ich finde zu „${words}“ keine Mail zum Beantworten.` : 'Ich finde keine Mail zum Beantworten.',
+      words
+        ? `Ich finde in Gmail zu „${words}“ keine Mail zum Beantworten.`
+        : 'Ich finde in Gmail keine Mail zum Beantworten.',
     unknownOutcome:
       'Ich weiß nicht, ob die Mail hinausgegangen ist. Sieh in Gmail unter „Gesendet“ nach, bevor du es noch einmal versuchst.',
     journal: {
@@ -291,7 +294,9 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whatText: (who) => `¿Qué debe decir el correo a ${who}?`,
     whichAddress: (who) => `¿Qué dirección de ${who}?`,
     noMail: (words) =>
-      words ? `No encuentro ningún correo de «${words}» que responder.` : 'No encuentro ningún correo que responder.',
+      words
+        ? `No encuentro en Gmail ningún correo de «${words}» que responder.`
+        : 'No encuentro en Gmail ningún correo que responder.',
     unknownOutcome: 'No sé si el correo ha salido. Mira en Enviados de Gmail antes de intentarlo otra vez.',
     journal: {
       head: 'Lo último que se ha leído:',
@@ -393,8 +398,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whichAddress: (who) => `Quelle adresse de ${who} ?`,
     noMail: (words) =>
       words
-        ? `Je ne trouve aucun e-mail pour « ${words} » auquel répondre.`
-        : 'Je ne trouve aucun e-mail auquel répondre.',
+        ? `Je ne trouve dans Gmail aucun e-mail pour « ${words} » auquel répondre.`
+        : 'Je ne trouve dans Gmail aucun e-mail auquel répondre.',
     unknownOutcome:
       "Je ne sais pas si l'e-mail est parti. Regarde dans les messages envoyés de Gmail avant de réessayer.",
     journal: {
@@ -496,8 +501,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whichAddress: (who) => `Quale indirizzo di ${who}?`,
     noMail: (words) =>
       words
-        ? `Non trovo nessuna e-mail per «${words}» a cui rispondere.`
-        : 'Non trovo nessuna e-mail a cui rispondere.',
+        ? `Non trovo in Gmail nessuna e-mail per «${words}» a cui rispondere.`
+        : 'Non trovo in Gmail nessuna e-mail a cui rispondere.',
     unknownOutcome: 'Non so se l’e-mail è partita. Guarda nella posta inviata di Gmail prima di riprovare.',
     journal: {
       head: 'Letto di recente:',
@@ -599,7 +604,9 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     whatText: (who) => `O que o e-mail para ${who} deve dizer?`,
     whichAddress: (who) => `Qual endereço de ${who}?`,
     noMail: (words) =>
-      words ? `Não encontro nenhum e-mail para “${words}” a responder.` : 'Não encontro nenhum e-mail a responder.',
+      words
+        ? `Não encontro no Gmail nenhum e-mail para “${words}” a responder.`
+        : 'Não encontro no Gmail nenhum e-mail a responder.',
     unknownOutcome: 'Não sei se o e-mail saiu. Olhe em Enviados no Gmail antes de tentar de novo.',
     journal: {
       head: 'Lido recentemente:',
@@ -686,7 +693,8 @@ const replies: Readonly<Record<string, AccountReplies>> = {
     soFar: '内容如下：',
     whatText: (who) => `给${who}的邮件要写什么？`,
     whichAddress: (who) => `你指的是${who}的哪个地址？`,
-    noMail: (words) => (words ? `找不到关于“${words}”可以回复的邮件。` : '找不到可以回复的邮件。'),
+    noMail: (words) =>
+      words ? `在 Gmail 中找不到关于“${words}”可以回复的邮件。` : '在 Gmail 中找不到可以回复的邮件。',
     unknownOutcome: '我无法确定邮件是否已发出。再试之前，请先在 Gmail 的“已发送”中查看。',
     journal: {
       head: '最近读取的内容：',

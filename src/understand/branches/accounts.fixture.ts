@@ -108,7 +108,9 @@ function gmail({ method, path, query, body }: AskedOutside, { mails, sent }: Acc
 function calendar({ method, path, query, body }: AskedOutside, { events, calendars, silent }: Accounts) {
   if (path === '/calendar/v3/users/me/calendarList') {
     const others = calendars.map((summary) => ({ id: `${summary}@group.example`, summary, selected: true }))
-    return { items: [{ id: 'test@google.example', primary: true, selected: true }, ...others] }
+    return {
+      items: [{ id: 'test@google.example', summary: 'test@google.example', primary: true, selected: true }, ...others],
+    }
   }
   const [, place = '', id] =
     /^\/calendar\/v3\/calendars\/([^/]+)\/events(?:\/(.+))?$/.exec(decodeURIComponent(path)) ?? []
