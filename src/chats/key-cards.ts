@@ -2,9 +2,10 @@ import { vexoChatOfMsg70 } from '#chats/message'
 import type { KeyCard } from '#chats/message-fields'
 import { keepRow } from '#chats/painted-rows'
 import { addPieces, addPresses, type Press, whenRowStands } from '#chats/row-parts'
+import { chatsSays } from '#chats/says'
 import { isStop } from '#core/guard'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -15,7 +16,6 @@ interface Kind {
   field: 'vaultKeyCard87' | 'vaultApiKeyCard88'
   hook: 'data-vaultkey87' | 'data-vaultkey88'
   word: 'key' | 'token'
-  placeholder: string
   unnamed: string
   store(card: KeyCard, key: string, message: Message): Promise<boolean> | undefined
   remove(ref: string): Promise<{ ok?: boolean }> | undefined
@@ -28,7 +28,6 @@ const kinds: Kind[] = [
     field: 'vaultKeyCard87',
     hook: 'data-vaultkey87',
     word: 'key',
-    placeholder: 'Paste your API key here',
     unnamed: 'this model',
     store: ({ ref }, key, message) => late.saveVaultModelKey87?.(ref, key, message),
     remove: (ref) => late.deleteVaultModel87?.(ref),
@@ -46,7 +45,6 @@ const kinds: Kind[] = [
     field: 'vaultApiKeyCard88',
     hook: 'data-vaultkey88',
     word: 'token',
-    placeholder: 'Paste your token here',
     unnamed: 'this service',
     store: ({ ref }, key, message) => late.saveVaultApiKey88?.(ref, key, message),
     remove: (ref) => late.deleteVaultApiService88?.(ref),
@@ -55,8 +53,8 @@ const kinds: Kind[] = [
 ]
 
 addPieces({
-  'model-key': (message) => keyCard(message, kinds[0]!),
-  'service-key': (message) => keyCard(message, kinds[1]!),
+  'model-key': (message, chat) => keyCard(message, kinds[0]!, chat),
+  'service-key': (message, chat) => keyCard(message, kinds[1]!, chat),
 })
 
 for (const kind of kinds) {
@@ -73,25 +71,23 @@ for (const kind of kinds) {
   })
 }
 
-function keyCard(message: Message, { field, hook, word, placeholder, unnamed }: Kind): Markup | null {
+function keyCard(message: Message, { field, hook, word, unnamed }: Kind, chat?: Chat): Markup | null {
   const card = message[field]
   if (message.role !== 'assistant' || !card) return null
-  const { held, error, done, removed, serviceName, words } = card
+  const { held, error, done, removed, serviceName: service } = card
   const name = card.displayName || ('modelId' in card && card.modelId) || unnamed
+  const says = chatsSays(chat, message)
   // The message above may have said the same.
-  const isTold = words !== undefined || message.content.startsWith('Paste your ')
-  if (removed) return html`<p class="card-note">${words?.removed ?? `The ${word} for ${name} is removed.`}</p>`
+  const isTold = says.tongue !== 'en' || message.content.startsWith('Paste your ')
+  if (removed) return html`<p class="card-note">${says('key.removed', { word, name })}</p>`
   if (done) return null
-  const label =
-    words?.label ??
-    `Paste your ${serviceName || 'service'} ${word === 'key' ? 'API key' : word} for ${name} here. It goes straight to the vault — it is never shown in the chat.`
-  const save = (held ? words?.replace : words?.save) ?? `${held ? 'Replace' : 'Save'} ${word}`
-  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span class="${isTold && 'visually-hidden'}">${label}</span><input class="input" type="password" placeholder="${words?.placeholder ?? placeholder}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
+  const label = says('key.label', { service, word, name })
+  const save = says(held ? 'key.replace' : 'key.save', { word })
+  return html`<form class="card key-card" data-keystate138="${error ? 'error' : 'empty'}"><label><span class="${isTold && 'visually-hidden'}">${label}</span><input class="input" type="password" placeholder="${says('key.placeholder', { word })}" autocomplete="off" autocapitalize="off" spellcheck="false" ${attribute(`${hook}-input`)}></label>${
     error && html`<p class="field-error codewait74-error138" role="alert">${error}</p>`
   }<div class="card-buttons"><button type="submit" class="button primary" ${attribute(`${hook}-save`)}>${save}</button>${
-    held &&
-    html`<button type="button" class="button" ${attribute(`${hook}-remove`)}>${words?.remove ?? 'Remove'}</button>`
-  }<button type="button" class="button quiet" ${attribute(`${hook}-cancel`)}>${words?.cancel ?? 'Cancel'}</button></div></form>`
+    held && html`<button type="button" class="button" ${attribute(`${hook}-remove`)}>${says('key.remove')}</button>`
+  }<button type="button" class="button quiet" ${attribute(`${hook}-cancel`)}>${says('key.cancel')}</button></div></form>`
 }
 
 function attribute(name: string): Markup {
@@ -118,13 +114,13 @@ async function store({ element, row, message, chat }: Press, kind: Kind): Promis
   if (!field?.value.trim() || !card) return
   const button = element as HTMLButtonElement
   button.disabled = true
-  button.textContent = card.words?.saving ?? 'Saving…'
+  button.textContent = chatsSays(chat, message)('key.saving')
   const key = field.value
   // Whatever comes of it, the key leaves the page.
   field.value = ''
   const saved = await trying(() => kind.store(card, key, message), false)
   if (saved) return
-  card.error = card.words?.notSaved ?? `The ${kind.word} could not be saved — check the ${kind.word} and try again.`
+  card.error = chatsSays(chat, message)('key.notSaved', { word: kind.word })
   save(chat)
 }
 
@@ -133,14 +129,15 @@ const armedTime = 3000
 async function remove({ element, message, chat }: Press, kind: Kind): Promise<void> {
   const button = element as HTMLButtonElement
   const card = message[kind.field]
+  const says = chatsSays(chat, message)
   if (!card) return
   if (button.dataset.armed138 !== 'true') {
     button.dataset.armed138 = 'true'
-    button.textContent = card.words?.confirm ?? 'Confirm remove'
+    button.textContent = says('key.confirm')
     setTimeout(() => {
       if (button.disabled) return
       delete button.dataset.armed138
-      button.textContent = card.words?.remove ?? 'Remove'
+      button.textContent = says('key.remove')
     }, armedTime)
     return
   }
@@ -150,7 +147,7 @@ async function remove({ element, message, chat }: Press, kind: Kind): Promise<vo
     kind.forget(card.ref, message)
     Object.assign(card, { done: true, removed: true, error: '' })
   } else {
-    card.error = card.words?.notRemoved ?? `The ${kind.word} could not be removed — try again.`
+    card.error = says('key.notRemoved', { word: kind.word })
   }
   save(chat)
 }

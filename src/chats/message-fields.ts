@@ -252,12 +252,4 @@ export interface KeyCard {
   error?: string
   done?: boolean
   removed?: boolean
-  /** What stands on it, where the chat is in another language than English. */
-  words?: KeyCardWords
 }
-
-export type KeyCardWords = Record<
-  | ('label' | 'placeholder' | 'save' | 'replace' | 'saving' | 'remove' | 'confirm' | 'cancel')
-  | ('removed' | 'notSaved' | 'notRemoved'),
-  string
->

@@ -13,7 +13,6 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { tellingOf } from '#rules/language/languages'
 import { escapePattern } from '#rules/phrases'
-import { keyWords } from '#vault/key-words'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
 
@@ -31,7 +30,7 @@ export function howToConnect(id: string, said: string): { line: string; fields?:
   // Where more than a key is wanted, the screen has the fields for it.
   if (by !== 'key' || !leg || leg.module.extraFields(leg.service).length > 0) return { line: words.connect(name, id) }
   const hint = keyHintFor(id, leg.module.keyHint(leg.service), said)
-  const card = { ref: id, displayName: name, serviceName: name, ...keyWords(said, name) }
+  const card = { ref: id, displayName: name, serviceName: name }
   return { line: [words.paste(name), hint].filter(Boolean).join('\n\n'), fields: { vaultApiKeyCard88: card } }
 }
 
@@ -77,7 +76,7 @@ async function tellOf(chat: Chat, id: string): Promise<void> {
   const error = isIncomplete
     ? words.incomplete(keyExtraLabel154(id, keyProofMissing))
     : words[keyProof === 'not-accepted' ? 'refused' : 'unverified']
-  const card = { ref: id, displayName: name, serviceName: name, held: true, error, ...keyWords(said, name) }
+  const card = { ref: id, displayName: name, serviceName: name, held: true, error }
   await postAssistant20(chat, words.pasteAgain(name), { vaultApiKeyCard88: card })
 }
 

@@ -3,6 +3,7 @@ import { parse } from '@babel/parser'
 import { expect, test, vi } from 'vitest'
 import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
 import { fill } from '#rules/language/fill'
+import { remembered } from '#rules/remembered'
 import { savedChat } from '../../tests/support/saved-state'
 
 // Never loaded: it tells the test runner that a change of any file is one for this test.
@@ -10,8 +11,8 @@ import.meta.glob('../**/*.ts')
 
 const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
 const rooms = readdirSync('src').filter((room) => existsSync(`src/${room}/says`))
-const catalogue = (room: string, tongue: string): Sentences =>
-  JSON.parse(readFileSync(`src/${room}/says/${tongue}.json`, 'utf8'))
+const read = remembered((file): Sentences => JSON.parse(readFileSync(`src/${file}.json`, 'utf8')))
+const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}`)
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
 const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
 
@@ -62,10 +63,11 @@ test('each sentence is told somewhere, and given all that it needs', () => {
   const code = new Map(
     files.filter((file) => /(?<!\.test)\.ts$/.test(file)).map((file) => [file, readFileSync(`src/${file}`, 'utf8')]),
   )
-  const all = [...code.values()].join('\n')
+  // By its key, by the beginning of it, or by what is said in English.
+  const told = new Set([...code.values()].flatMap((text) => text.match(/'[\w.]+'|`[\w.]+\.(?=\$\{)/g) ?? []))
   const isTold = (key: string) => {
     const group = key.replace(/\.\w+$/, '')
-    return all.includes(`'${key}'`) || all.includes(`\`${group}.\${`) || all.includes(`.retell('${group}'`)
+    return told.has(`'${key}'`) || told.has(`\`${group}.`) || told.has(`'${group}'`)
   }
   const untold = rooms.flatMap((room) =>
     Object.keys(english.get(room)!)

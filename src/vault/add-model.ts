@@ -11,7 +11,6 @@ import { MAX_OPTIONS104, type ReplyOption } from '#render/options'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import type { ModelService } from '#rules/wire/model-services'
-import { keyWords } from '#vault/key-words'
 import { deleteVaultModel87, saveVaultModel87, verifyVaultModel87 } from '#vault/model-leg'
 import * as own from '#vault/own-models'
 import { namesMeet, type OwnModel, vaultNormName87 as vaultModelNorm87, vaultModels87List } from '#vault/own-models'
@@ -23,7 +22,7 @@ import {
   vaultModelWaitForChat87,
   waitFor,
 } from '#vault/pending'
-import { type ModelReplies, modelRepliesTo, troubleWith } from '#vault/replies'
+import { troubleWith, type VaultSays, vaultSays } from '#vault/says'
 import type { Understanding } from '#wishes/intents'
 
 export { vaultModelNorm87 }
@@ -49,7 +48,7 @@ export async function handleVaultModelAsk87(chat: Chat, understanding: Understan
 type Line = string | [text: string, fields: Partial<Message>]
 
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
-const wordsIn = (chat: Chat): ModelReplies => modelRepliesTo(saidIn(chat))
+const wordsIn = (chat: Chat): VaultSays => vaultSays(saidIn(chat))
 
 function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   const pending = vaultModelWaitForChat87(chat.id)
@@ -58,12 +57,12 @@ function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
     const isMeant = last?.options104?.options.some(({ order }) => 'vaultModelAnswer87' in recordOf(order))
     // Otherwise the yes is for something else.
     if (!isMeant) return null
-    return wordsIn(chat).notOpen
+    return wordsIn(chat)('model.notOpen')
   }
   const { kind, yesMeans, service, baseUrl = '' } = pending
   if (answer === 'yes' && kind === 'clarify' && !yesMeans) return null
   vaultModelClearOffer87(chat.id)
-  if (answer === 'no') return wordsIn(chat).declined
+  if (answer === 'no') return wordsIn(chat)('model.declined')
   if (yesMeans) return offer(chat, definition(service, baseUrl, yesMeans))
   const model = definition(service, baseUrl, { modelId: pending.modelId!, displayName: pending.displayName! })
   vaultModelUpsert87(model)
@@ -74,32 +73,36 @@ async function removed(chat: Chat, asked: string, service: string): Promise<Line
   const words = wordsIn(chat)
   const [model, ...others] = savedAs(asked, service)
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'remove')
-  if (!model) return builtIn(asked, service).length > 0 ? words.builtIn : words.notSaved
+  if (!model) return builtIn(asked, service).length > 0 ? words('model.builtIn') : words('model.notSaved')
   const display = own.vaultModelDisplay87(model)
   const answer = await trying(() => deleteVaultModel87(model.ref))
-  if ('code' in answer) return words.stillThere(display)
+  if ('code' in answer) return words('model.stillThere', { name: display })
   vaultModelRemoveLocal87(model.ref)
   if (chat.model76 === own.vaultModelId87(model.ref)) vaultModelSetChatPick87(chat, null)
-  return words.removed(display) + (answer.deleted === false ? words.wasGone : '')
+  return words('model.removed', { name: display }) + (answer.deleted === false ? words('model.wasGone') : '')
 }
 
 /** Nothing to say when the chat has been given the model: it answers this very message. */
 function use(chat: Chat, asked: string, service: string): Line | null {
   const words = wordsIn(chat)
   // "I have a Groq key" names the service alone, which is enough to go on.
-  if (!asked && !own.vaultProvider87(service)) return service ? words.unknownService(service) : words.which
+  if (!asked && !own.vaultProvider87(service))
+    return service ? words('model.unknownService', { service }) : words('model.which')
   const [model, ...others] = savedAs(asked, service)
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
   if (model) {
-    return [words.unchecked(own.vaultModelDisplay87(model)), { vaultKeyCard87: keyCard(model, chat) }]
+    return [
+      words('model.unchecked', { name: own.vaultModelDisplay87(model) }),
+      { vaultKeyCard87: keyCard(model, chat) },
+    ]
   }
   const found = builtIn(asked, service)
   const [one, ...more] = found.filter(({ available }) => available)
   if (one && more.length === 0) return pick(chat, one.model)
   if (one) {
     const list = [one, ...more].map(({ model }) => model).join(', ')
-    const question = words.whichBuiltIn(list)
+    const question = words('model.whichBuiltIn', { names: list })
     return clarify(
       chat,
       { question, model: asked, service },
@@ -107,23 +110,28 @@ function use(chat: Chat, asked: string, service: string): Line | null {
     )
   }
   // A service that nobody has switched on here may still take the user's own key.
-  if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified') return words.switchedOff
+  if (found.length > 0 && vaultModelIdentify87(asked, service).outcome !== 'identified')
+    return words('model.switchedOff')
   return add(chat, asked, service)
 }
 
 function add(chat: Chat, asked: string, service: string): Line {
   const words = wordsIn(chat)
   const { outcome, row, modelId = '', displayName = '' } = vaultModelIdentify87(asked, service)
-  if (outcome === 'blocked') return words.unknownService(service)
+  if (outcome === 'blocked') return words('model.unknownService', { service })
   if (!row) {
     const question = `Which service is ${asked} from? Tell me the service name`
     const known = `${question} — for example DeepSeek, HiLinkUP, Groq, OpenRouter or NVIDIA.`
-    const posted = words.whichService(asked)
+    const posted = words('model.whichService', { model: asked })
     const services = own.VAULT_PROVIDERS87.map(({ label }) => choice(words, 'use', asked, label, label))
     return clarify(chat, { question: known, posted, model: asked, service: '' }, services)
   }
   if (outcome === 'identified') return offer(chat, definition(row.label, row.base, { modelId, displayName }), row)
-  const question = words.whichExactly(row.label, row.exampleDisplay, row.exampleModel)
+  const question = words('model.whichExactly', {
+    service: row.label,
+    example: row.exampleDisplay,
+    id: row.exampleModel,
+  })
   const yesMeans = { modelId: row.exampleModel, displayName: row.exampleDisplay }
   const example = { ...choice(words, 'use', row.exampleModel, row.label, row.exampleDisplay), isYes: true }
   return clarify(chat, { question, model: asked, service: row.label, baseUrl: row.base, yesMeans }, [example])
@@ -135,23 +143,22 @@ function clarify(chat: Chat, pending: Omit<Pending, 'chatId' | 'kind'>, options:
 }
 
 /** A button for one of several. Whoever types what stands on it means the same. */
-function choice(
-  words: ModelReplies,
-  action: 'use' | 'remove',
-  model: string,
-  service = '',
-  label = model,
-): ReplyOption {
-  const text = words[action](label === service ? words.from(model, label) : label)
+function choice(words: VaultSays, action: 'use' | 'remove', model: string, service = '', label = model): ReplyOption {
+  const text = words(`model.${action}`, {
+    model: label === service ? words('model.from', { model, service: label }) : label,
+  })
   return { label, text, order: { intent: 'chat', modelAsk87: { action, model, service } } }
 }
 
-function whichSaved(words: ModelReplies, models: readonly OwnModel[], action: 'use' | 'remove'): Line {
+function whichSaved(words: VaultSays, models: readonly OwnModel[], action: 'use' | 'remove'): Line {
   const names = models.map(own.vaultModelDisplay87)
   const options = models.map(({ modelId, serviceName }, at) =>
     choice(words, action, modelId ?? '', serviceName, names[at]),
   )
-  return [words.whichSaved(names.join(', '), action), { options104: { options: options.slice(0, MAX_OPTIONS104) } }]
+  return [
+    words('model.whichSaved', { names: names.join(', '), action }),
+    { options104: { options: options.slice(0, MAX_OPTIONS104) } },
+  ]
 }
 
 function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, 'unresolved'> = {}): Line {
@@ -160,12 +167,17 @@ function offer(chat: Chat, model: OwnModel, { unresolved }: Pick<ModelService, '
   const question = vaultModelOfferText87(model, unresolved, said)
   const named = { model: displayName, service: serviceName, ref, displayName, modelId, baseUrl }
   waitFor({ chatId: chat.id, kind: 'offer', question, ...named })
-  return [question, { options104: { options: answersIn(modelRepliesTo(said)) } }]
+  return [question, { options104: { options: answersIn(vaultSays(said)) } }]
 }
 
-const answersIn = ({ yesAdd, yes, no }: ModelReplies): ReplyOption[] => [
-  { label: yesAdd, text: yes, isYes: true, order: { intent: 'chat', vaultModelAnswer87: 'yes' } },
-  { label: no, text: no, order: { intent: 'chat', vaultModelAnswer87: 'no' } },
+const answersIn = (says: VaultSays): ReplyOption[] => [
+  {
+    label: says('model.yesAdd'),
+    text: says('model.yes'),
+    isYes: true,
+    order: { intent: 'chat', vaultModelAnswer87: 'yes' },
+  },
+  { label: says('model.no'), text: says('model.no'), order: { intent: 'chat', vaultModelAnswer87: 'no' } },
 ]
 
 export function vaultModelOfferText87(
@@ -173,8 +185,12 @@ export function vaultModelOfferText87(
   unresolved: boolean = false,
   said: string = '',
 ): string {
-  const words = modelRepliesTo(said)
-  return words.offer(displayName, serviceName, unresolved ? words.unresolved : '')
+  const words = vaultSays(said)
+  return words('model.offer', {
+    model: displayName,
+    service: serviceName,
+    note: unresolved ? words('model.unresolved') : '',
+  })
 }
 
 function definition(
@@ -264,11 +280,10 @@ export function vaultModelRemoveLocal87(ref: string): boolean {
 }
 
 const pasteKey = ({ displayName = '', serviceName = '' }: OwnModel, chat: Chat) =>
-  wordsIn(chat).paste(serviceName, displayName)
+  wordsIn(chat)('model.paste', { service: serviceName, model: displayName })
 
 function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, chat: Chat, held?: boolean): KeyCard {
-  const words = keyWords(saidIn(chat), displayName || modelId || '')
-  return { ref, displayName, modelId, serviceName, held, ...words } as KeyCard
+  return { ref, displayName, modelId, serviceName, held } as KeyCard
 }
 
 /** The key goes to the vault and nowhere else. False when it didn't get there. */
@@ -283,11 +298,11 @@ export async function saveVaultModelKey87(ref: string, key: string, message: Mes
   if (!chat) return true
   const words = wordsIn(chat)
   if (verified) {
-    await postAssistant20(chat, words.ready(own.vaultModelDisplay87(model)))
+    await postAssistant20(chat, words('model.ready', { name: own.vaultModelDisplay87(model) }))
     return true
   }
-  const error = troubleWith(code || 'VAULT_BAD_RESPONSE', saidIn(chat))
-  await postAssistant20(chat, `${error} ${words.again}`)
+  const error = troubleWith(words, code || 'VAULT_BAD_RESPONSE')
+  await postAssistant20(chat, `${error} ${words('model.again')}`)
   await postAssistant20(chat, pasteKey(model, chat), { vaultKeyCard87: { ...keyCard(model, chat, true), error } })
   return true
 }

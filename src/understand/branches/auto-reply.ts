@@ -10,6 +10,7 @@ import { connectionRepliesTo } from '#connectors/replies'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
+import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { nameOf } from '#rules/records/mails'
 import { textOf } from '#rules/text'
@@ -26,8 +27,8 @@ import { say } from '#talk/say'
 import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
+import { vaultSays } from '#vault/says'
 import { addAccess } from '#vault/writes/access'
-import { writeRepliesTo } from '#vault/writes/replies'
 import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
@@ -157,14 +158,14 @@ function refusalFor(place: Inbox, said: string): string {
   const name = connFind76(place)?.name ?? place
   const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
   const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
-  if (denied) return writeRepliesTo(said).off(denied, name)
+  if (denied) return vaultSays(said)('write.off', { permission: denied, service: name })
   return connBgSyncAllowed74(place) ? '' : accountRepliesTo(said).auto.mayNot(name)
 }
 
 async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
   if (may?.scope_status === 'not_granted')
-    return say(chat, (await addAccess(chat, 'gmail', writeRepliesTo(said, chat.messages))).line)
+    return say(chat, (await addAccess(chat, 'gmail', vaultSays(tellingOf(said, chat.messages)))).line)
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
   return 'unknown' in person ? null : { who: nameOf(person), id: person.address }

@@ -13,7 +13,7 @@ import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { accountRepliesTo } from '#understand/account-replies'
 import { orRecall } from '#vault/reads/saved'
-import { writeRepliesTo } from '#vault/writes/replies'
+import { vaultSays } from '#vault/says'
 
 const [, reading] = gmail.ops.searchMessages
 
@@ -102,7 +102,7 @@ export async function mayRead(chat: Chat): Promise<string> {
   const words = accountRepliesTo(tellingOf('', chat.messages))
   const value = readingValue()
   if (value === 'allow') return ''
-  if (value === 'deny') return writeRepliesTo('', chat.messages).off(reading, 'Gmail')
+  if (value === 'deny') return vaultSays(chat)('write.off', { permission: reading, service: 'Gmail' })
   const buttons = [
     { id: 'allow', label: words.look },
     { id: 'deny', label: words.no },

@@ -31,8 +31,8 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
+import { vaultSays } from '#vault/says'
 import { addAccess } from '#vault/writes/access'
-import { writeRepliesTo } from '#vault/writes/replies'
 
 /** In the language of the chat. */
 const wordsIn = ({ messages }: Chat) => accountRepliesTo(tellingOf('', messages))
@@ -55,7 +55,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const { chat, generation, background } = asked
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
-    return say(chat, writeRepliesTo('', chat.messages).off(permission, 'Gmail'))
+    return say(chat, vaultSays(chat)('write.off', { permission, service: 'Gmail' }))
   // Also before anything is looked up for it.
   if (background && !connBgSyncAllowed74('gmail')) return notSent(chat, wish, { ok: false, error: 'bg_sync_denied' })
   generation.doing = 'Preparing the mail…'
@@ -307,14 +307,6 @@ function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Di
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */
 async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
-  const words = writeRepliesTo('', chat.messages)
-  const { isOpened, line } = await addAccess(chat, 'gmail', words.isEnglish ? { ...words, ...toSend } : words)
+  const { isOpened, line } = await addAccess(chat, 'gmail', vaultSays(chat), 'send')
   return say(chat, line, isOpened ? { unsent: { mail: wish, needs: 'permission' } } : {})
-}
-
-const toSend = {
-  readOnly: () => 'Gmail is linked for reading only, so I cannot send yet. Add the sending permission?',
-  notAdded: () => 'Not sent — Gmail is linked for reading only.',
-  adding:
-    'I opened the Google sign-in to add the sending permission — allow it when Google asks, then ask me to send it again.',
 }

@@ -9,19 +9,19 @@ import { signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
-import type { WriteReplies } from '#vault/writes/replies'
+import type { VaultSays } from '#vault/says'
 
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */
 export async function whyClosed(
   service: string,
   permission: string,
   chat: Chat,
-  words: WriteReplies,
+  words: VaultSays,
   isChange: boolean = true,
 ): Promise<string> {
   const [tile, name] = [serviceTile112(service) || service, serviceName(service)]
   const record = connectorRecord(tile)
-  if (permissionValue(record, permission) === 'deny') return words.off(permission, name)
+  if (permissionValue(record, permission) === 'deny') return words('write.off', { permission, service: name })
   if (!isUsable(tile)) {
     const { away, connectFirst } = connectionRepliesTo(tellingOf('', chat.messages))
     return `${away(name)} ${connectFirst(name, tile)}`
@@ -31,22 +31,25 @@ export async function whyClosed(
   return isChange && mayOnlyRead ? (await addAccess(chat, service, words)).line : ''
 }
 
-type Words = Pick<WriteReplies, 'readOnly' | 'add' | 'cancel' | 'notAdded' | 'adding'>
-
 /** For a sign-in that may only read: asks whether it is to get the right to change things, and says what came of that. */
 export async function addAccess(
   chat: Chat,
   service: string,
-  words: Words,
+  words: VaultSays,
+  wish: 'write' | 'send' = 'write',
 ): Promise<{ isOpened: boolean; line: string }> {
   const name = serviceName(service)
   const buttons = [
-    { id: 'add', label: words.add },
-    { id: 'cancel', label: words.cancel },
+    { id: 'add', label: words('write.add') },
+    { id: 'cancel', label: words('write.cancel') },
   ]
-  const answer = await askOnce74(chat, { kind: 'service-add-access', text: words.readOnly(name), buttons })
-  if (answer !== 'add') return { isOpened: false, line: words.notAdded(name) }
+  const answer = await askOnce74(chat, {
+    kind: 'service-add-access',
+    text: words(`readOnly.${wish}`, { service: name }),
+    buttons,
+  })
+  if (answer !== 'add') return { isOpened: false, line: words(`notAdded.${wish}`, { service: name }) }
   const ask = () => connRequestWrite64(serviceTile112(service) || service)
   await guard('Asking for the permission to change', ask, undefined)
-  return { isOpened: true, line: words.adding }
+  return { isOpened: true, line: words(`adding.${wish}`) }
 }

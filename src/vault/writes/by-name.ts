@@ -2,6 +2,7 @@ import type { Parameters } from '#connectors/call'
 import { moduleWith } from '#connectors/modules'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn } from '#vault/says'
 import { asCalendarsTake, isRepeated, newTime } from '#vault/writes/event-times'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
@@ -72,7 +73,7 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   // Of the only team there is nobody speaks.
   if (!name && by) return `Which ${what} do you mean?`
   const { ok, result, error, detail } = await read(op, by?.(name))
-  if (!ok) return write.words.failure(error, detail)
+  if (!ok) return failureIn(write.words, error, detail)
   const { records, data } = recordOf(result)
   const all = listOf(records ?? data).map((one) => {
     const { title, id, fields = { Title: title, ID: id } } = recordOf(one)
@@ -83,7 +84,7 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   const [one, ...others] = found
   // A model may know it by its id.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
-  if (!one) return write.words.none(what, name)
+  if (!one) return write.words('write.none', { what, name })
   if (others.length > 0) return whichOne(write.words, what, name, found)
   values[input] = one.id
   if (by) Object.assign(values, { called: one.name, dueNow: one.due })

@@ -1,19 +1,23 @@
 import { late } from '#core/late'
+import { listener } from '#core/when'
+import { tellingOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import type { Listener } from '#rules/time/when-words'
 import { calendarNamed } from '#vault/writes/calendars'
+import { eventTime } from '#vault/writes/event-time'
 import { asCalendarsTake, endAfter, firstOf, isRepeated, newTime } from '#vault/writes/event-times'
-import { type EventWords, eventTime, eventWordsTo } from '#vault/writes/event-words'
 import { type Event, findEvent } from '#vault/writes/events'
 import { addressInOutlook } from '#vault/writes/outlook-people'
 import type { Changes, Write } from '#vault/writes/row'
 
-const wordsOf = ({ chat, said }: Write): EventWords => eventWordsTo(said, chat.messages)
+/** Whose days and hours are told. */
+const listenerOf = ({ chat, said }: Write): Listener => listener(tellingOf(said, chat.messages))
 
 /** Calendars invite addresses, and people say names. */
-async function invite(write: Write, words: EventWords): Promise<string | undefined> {
-  const { values, chat, service, read } = write
+async function invite(write: Write): Promise<string | undefined> {
+  const { values, chat, service, read, words } = write
   const given = [values.attendees].flat().flatMap((one) => {
     const { email, name } = recordOf(one)
     const text = textOf(email ?? name ?? one)
@@ -24,8 +28,8 @@ async function invite(write: Write, words: EventWords): Promise<string | undefin
     const inOutlook = service === 'gcal' || named.includes('@') ? null : await addressInOutlook(named, read)
     const written = inOutlook && typeof inOutlook === 'object' ? inOutlook.written : named
     const person = peopleIn(written)[0] ?? (await late.addresseeOf?.(chat, named))
-    if (!person) return write.words.notDone
-    if ('unknown' in person) return words.noAddress(named)
+    if (!person) return words('write.notDone')
+    if ('unknown' in person) return words('event.noAddress', { name: named })
     people.push(person)
   }
   if (people.length === 0) return undefined
@@ -44,10 +48,10 @@ const titleOf = (write: Write) => (isNew(write) ? textOf(write.values.title) : (
 /** "Fri 1 Jan, 10:00 → 15:00" */
 function whenOf(write: Write): string {
   const { start, end } = write.values
-  const words = wordsOf(write)
+  const reader = listenerOf(write)
   const event = eventOf(write)
   const span = (from: string, to: unknown, before = '') =>
-    [eventTime(from, words, before), to && eventTime(textOf(to), words, from)].filter(Boolean).join(' – ')
+    [eventTime(from, reader, before), to && eventTime(textOf(to), reader, from)].filter(Boolean).join(' – ')
   if (!event) return span(textOf(start), end)
   if (!start && !end) return span(event.start, '')
   return `${span(event.start, end && event.end)} → ${span(textOf(start || event.start), end, event.start)}`
@@ -55,14 +59,14 @@ function whenOf(write: Write): string {
 
 /** Who gets a mail, and how much of a repeated event is changed. */
 function asideOf(write: Write): string {
-  const words = wordsOf(write)
+  const { words } = write
   const { guests = [], series, isSeries } = eventOf(write) ?? {}
   const invited = listOf(write.values.invited).map(textOf)
   return [
-    isNew(write) && isRepeated(write.said) && words.onlyOnce,
-    isSeries ? words.wholeSeries : series && words.onlyThisDay,
-    invited.length > 0 && words.invites(invited.join(', ')),
-    guests.length > 0 && words.tells(guests.join(', ')),
+    isNew(write) && isRepeated(write.said) && words('event.onlyOnce'),
+    isSeries ? words('event.wholeSeries') : series && words('event.onlyThisDay'),
+    invited.length > 0 && words('event.invites', { who: invited.join(', ') }),
+    guests.length > 0 && words('event.tells', { who: guests.join(', ') }),
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -76,9 +80,9 @@ export const gcal: Changes = {
       proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
       lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
       done(write) {
-        const when = eventTime(textOf(write.values.start), wordsOf(write))
+        const when = eventTime(textOf(write.values.start), listenerOf(write))
         const calendar = calendarOf(write)
-        return wordsOf(write).added(titleOf(write), calendar ? `${when} (${calendar})` : when)
+        return write.words('event.added', { name: titleOf(write), when: calendar ? `${when} (${calendar})` : when })
       },
     },
     updateEvent: {
@@ -88,8 +92,8 @@ export const gcal: Changes = {
       proof: { kind: 'hasField', field: 'id' },
       done(write) {
         const { start } = write.values
-        const words = wordsOf(write)
-        return start ? words.moved(titleOf(write), eventTime(textOf(start), words)) : words.changed(titleOf(write))
+        const when = start ? eventTime(textOf(start), listenerOf(write)) : ''
+        return write.words(start ? 'event.moved' : 'event.changed', { name: titleOf(write), when })
       },
     },
     deleteEvent: {
@@ -97,7 +101,7 @@ export const gcal: Changes = {
       hears: ['dayNow'],
       warning: 'This cannot be undone.',
       proof: { kind: 'said' },
-      done: (write) => wordsOf(write).deleted(titleOf(write), whenOf(write)),
+      done: (write) => write.words('event.deleted', { name: titleOf(write), when: whenOf(write) }),
     },
   },
   also: {
@@ -108,7 +112,6 @@ export const gcal: Changes = {
   },
   async prepare(write) {
     const { values, said } = write
-    const words = wordsOf(write)
     const calendar = await calendarNamed(write)
     if (typeof calendar === 'string') return calendar
     Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name })
@@ -120,7 +123,7 @@ export const gcal: Changes = {
         values.dayNow ??= values.start ?? values.date ?? values.when
         for (const name of ['start', 'end']) delete values[name]
       }
-      const event = await findEvent(write, words, calendar)
+      const event = await findEvent(write, listenerOf(write), calendar)
       if (!event || typeof event === 'string') return event
       Object.assign(values, { found: event, eventId: event.id, calendarId: event.calendar.id })
       if (values.start) {
@@ -131,7 +134,7 @@ export const gcal: Changes = {
       }
     }
     if (values.end) values.end = endAfter(textOf(values.start || eventOf(write)?.start), values.end)
-    return invite(write, words)
+    return invite(write)
   },
   target: (write) =>
     [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write), calendarOf(write)]

@@ -1,5 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn } from '#vault/says'
 import { serviceCalled } from '#vault/writes/meant'
 import { type Thing, thingsNamed, whichOne } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
@@ -29,7 +30,7 @@ export async function calendarNamed({ values, said, words, read }: Write): Promi
   const wanted = textOf(values.calendarId ?? values.calendar).trim()
   if (!wanted || wanted === 'primary') return undefined
   const { ok, result, error, detail } = await read('listCalendars')
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(words, error, detail)
   const all = listOf(recordOf(result).items).map(recordOf)
   const things = all.map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary) }))
   const [calendar, ...others] = alike(things, wanted)
@@ -37,5 +38,7 @@ export async function calendarNamed({ values, said, words, read }: Write): Promi
   const own = all.find(({ primary, isDefaultCalendar }) => primary || isDefaultCalendar)
   if (calendar) return calendar.id === own?.id ? undefined : calendar
   if (isOwn(wanted, said)) return undefined
-  return things.length > 1 ? whichOne(words, 'calendar', wanted, things) : words.none('calendar', wanted)
+  return things.length > 1
+    ? whichOne(words, 'calendar', wanted, things)
+    : words('write.none', { what: 'calendar', name: wanted })
 }

@@ -4,8 +4,10 @@ import { fewerWords } from '#rules/language/words'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, instantIn } from '#rules/time/calendar'
+import type { Listener } from '#rules/time/when-words'
+import { failureIn } from '#vault/says'
+import { eventTime } from '#vault/writes/event-time'
 import { asCalendarsTake, daysSaid } from '#vault/writes/event-times'
-import { type EventWords, eventTime } from '#vault/writes/event-words'
 import { askOfChange } from '#vault/writes/meant'
 import { type Thing, thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
@@ -59,7 +61,7 @@ async function eventsNamed({ read, words: replies }: Write, name: string, day: s
   for (const q of fewerWords(name)) {
     const asked = { q, ...span, ...(calendar && { calendarId: calendar.id }) }
     const { ok, result, error, detail } = await read('listEvents', asked)
-    if (!ok) return replies.failure(error, detail)
+    if (!ok) return failureIn(replies, error, detail)
     const events = listOf(recordOf(result).items)
       .map(eventIn)
       .map((event) => (calendar ? { ...event, calendar } : event))
@@ -82,10 +84,10 @@ const mostOffered = 5
 /** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
 export async function findEvent(
   write: Write,
-  words: EventWords,
+  reader: Listener,
   calendar?: Thing,
 ): Promise<Event | string | null | undefined> {
-  const { values, said, chat, service } = write
+  const { values, said, chat, service, words } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
   const byId = isId.test(name) ? await eventById(write, name, calendar) : undefined
@@ -96,22 +98,22 @@ export async function findEvent(
   const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
   const found = onDay.length > 0 ? onDay : named
   const [event, ...others] = found
-  if (!event) return words.none(name)
+  if (!event) return words('event.none', { name })
   if (others.length === 0) return event
   const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
   const answer = await askOnce74(chat, {
     kind: 'which-event',
     // It may be answered in words as well, which are then an order.
-    text: askOfChange(chat, service, words.which(name)),
+    text: askOfChange(chat, service, words('event.which', { name })),
     outsideText: true,
     buttons: [
       ...found
         .slice(0, mostOffered)
-        .map(({ name, start }, place) => ({ id: String(place), label: `${name} · ${eventTime(start, words)}` })),
-      ...(isOneSeries ? [{ id: 'all', label: words.all }] : []),
-      { id: 'none', label: words.neither },
+        .map(({ name, start }, place) => ({ id: String(place), label: `${name} · ${eventTime(start, reader)}` })),
+      ...(isOneSeries ? [{ id: 'all', label: words('event.all') }] : []),
+      { id: 'none', label: words('event.neither') },
     ],
   })
-  if (answer === 'all') return (await eventById(write, event.series, event.calendar)) ?? words.none(name)
-  return answer === null ? null : (found[Number(answer)] ?? write.words.notDone)
+  if (answer === 'all') return (await eventById(write, event.series, event.calendar)) ?? words('event.none', { name })
+  return answer === null ? null : (found[Number(answer)] ?? words('write.notDone'))
 }

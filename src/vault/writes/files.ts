@@ -1,6 +1,7 @@
 import { connectorUpload } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn } from '#vault/says'
 import { earlierFile } from '#vault/writes/earlier-files'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
@@ -108,14 +109,14 @@ async function findBoxFolder({ values, read, words }: Write): Promise<string | u
   delete values.parentId
   if (!name) return undefined
   const { ok, result, error, detail } = await read('listFolder')
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(words, error, detail)
   const folders = listOf(recordOf(result).files)
     .map(recordOf)
     .filter(({ mimeType }) => textOf(mimeType).startsWith('folder'))
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
   const found = thingsNamed(folders, name)
   const [folder, ...others] = found
-  if (!folder) return words.none('folder', name)
+  if (!folder) return words('write.none', { what: 'folder', name })
   if (others.length > 0) return whichOne(words, 'folder', name, found)
   Object.assign(values, { parentId: folder.id, folder: folder.name })
   return undefined
@@ -132,13 +133,13 @@ async function findBoxFile({ values, read, words }: Write): Promise<string | und
   const { ok, result, error, detail } = linked
     ? await read('getFile', { fileId: linked })
     : await read('searchFiles', { query: named })
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(words, error, detail)
   const files = (linked ? [result] : listOf(recordOf(result).files))
     .map(recordOf)
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
   const found = linked ? files : thingsNamed(files, named)
   const [file, ...others] = found
-  if (!file) return words.none('file', named)
+  if (!file) return words('write.none', { what: 'file', name: named })
   if (others.length > 0) return whichOne(words, 'file', named, found)
   Object.assign(values, { fileId: file.id, called: file.name })
   return undefined

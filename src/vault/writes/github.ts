@@ -3,6 +3,7 @@ import type { Chat } from '#core/records'
 import { isSame } from '#core/same'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn } from '#vault/says'
 import { entriesIn } from '#vault/writes/proof'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 
@@ -152,7 +153,7 @@ async function findRepo({ values, chat, read, words }: Write): Promise<string | 
   if (!asked) return undefined
   // One of the user's own goes by its name alone.
   const { ok, result, error, detail } = await read('getRepo', { repo: values.repo })
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(words, error, detail)
   Object.assign(values, parseRepo126(recordOf(result).full_name))
   return undefined
 }
@@ -164,7 +165,7 @@ async function keepLists(write: Write): Promise<string | undefined> {
   if (given.length === 0 || !values.owner || !values.number) return undefined
   const { owner, repo, number } = values
   const { ok, result, error, detail } = await read('getIssue', { owner, repo, number })
-  if (!ok) return write.words.failure(error, detail)
+  if (!ok) return failureIn(write.words, error, detail)
   const lost = given.flatMap((name) => {
     const there = entriesIn(recordOf(result)[name])
     const named = values[name]
@@ -173,7 +174,7 @@ async function keepLists(write: Write): Promise<string | undefined> {
     values[name] = isMore ? [...new Set([...there, ...wanted])] : wanted
     return isMore ? [] : there.filter((one) => !wanted.includes(one))
   })
-  if (lost.length > 0) write.row = { ...row, warning: write.words.takesAway(lost.join(', ')) }
+  if (lost.length > 0) write.row = { ...row, warning: write.words('write.takesAway', { what: lost.join(', ') }) }
   return undefined
 }
 

@@ -3,6 +3,7 @@ import { letterToCol116 } from '#files/office-writer/cell-names'
 import { largestOf } from '#rules/largest'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import { failureIn } from '#vault/says'
 import { asCalendarsTake } from '#vault/writes/event-times'
 import { thingsNamed, whichOne } from '#vault/writes/named'
 import type { Changes, Write } from '#vault/writes/row'
@@ -77,7 +78,7 @@ async function find(write: Write): Promise<string | undefined> {
     values.id = named.id
   }
   const { ok, result, error, detail } = await write.read(read, { id: values.id })
-  if (!ok) return write.words.failure(error, detail)
+  if (!ok) return failureIn(write.words, error, detail)
   titles.set(write, textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title))
   if (service === 'gdocs') return place(write, result)
   return undefined
@@ -93,7 +94,7 @@ async function fileNamed(
   const { ok, result, error, detail } = await read('searchFiles', { q }, 'gdrive')
   if (!ok && error === 'not_connected')
     return { trouble: `Which ${mime} is that? Paste its link, and I will go ahead.` }
-  if (!ok) return { trouble: words.failure(error, detail) }
+  if (!ok) return { trouble: failureIn(words, error, detail) }
   const files = listOf(recordOf(result).files).filter(isRecord)
   if (files.length === 1) return { id: textOf(files[0]!.id) }
   return {
@@ -239,20 +240,20 @@ export const gsheets: Changes = {
 async function findTask({ values, words, read }: Write): Promise<string> {
   const name = textOf(values.taskId).trim()
   const { ok, result, error, detail } = await read('listTasks')
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(words, error, detail)
   const all = listOf(recordOf(result).items).map((item) => {
     const { id, title, within } = recordOf(item)
     return { id: textOf(id), name: textOf(title), list: recordOf(within) }
   })
   const [task, ...others] = name ? thingsNamed(all, name) : []
   if (others.length > 0) return whichOne(words, 'task', name, [task!, ...others])
-  if (!task) return name ? words.none('task', name) : ''
+  if (!task) return name ? words('write.none', { what: 'task', name }) : ''
   const { id, name: list } = task.list
   Object.assign(values, {
     taskId: task.id,
     called: task.name,
     listId: id,
-    list: list ?? words.phrase('Your task list'),
+    list: list ?? words.retell('card', 'Your task list'),
   })
   return ''
 }
@@ -296,7 +297,7 @@ export const gtasks: Changes = {
     return undefined
   },
   target: ({ values, words }) =>
-    `${textOf(values.list) || (values.listId === '@default' ? words.phrase('Your task list') : values.listId)} — ${values.called ?? values.taskId ?? values.title}`,
+    `${textOf(values.list) || (values.listId === '@default' ? words.retell('card', 'Your task list') : values.listId)} — ${values.called ?? values.taskId ?? values.title}`,
   unsaid: ({ op }) => (op === 'createTask' ? ['title'] : ['listId', 'taskId']),
   place: ({ values }) => ({ listId: values.listId }),
   recordIn: (result, { values, answer }) =>

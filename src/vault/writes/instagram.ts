@@ -7,6 +7,7 @@ import type { WallTime } from '#rules/time/calendar'
 import { finishPost, type InstagramPost, publishPost } from '#rules/wire/instagram-post'
 import { forgetReminder } from '#schedule/mirror'
 import { keepReminder } from '#schedule/reminders'
+import { failureIn } from '#vault/says'
 import { findMedia, timeOfPost, withMedia } from '#vault/writes/media'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
 import { findPerson } from '#vault/writes/talks'
@@ -103,14 +104,14 @@ export const instagram: Changes = {
     const trouble = findTime(write) ?? (await findPerson(write)) ?? findMedia(write, most)
     if (trouble) return trouble
     const { ok, result, error, detail } = await write.read('getProfile')
-    if (!ok) return write.words.failure(error, detail)
+    if (!ok) return failureIn(write.words, error, detail)
     const { user_id, id, username } = recordOf(result)
     if (write.op === 'finishIgPublish') write.values.containerId ||= lastContainer(write)
     Object.assign(write.values, { igUserId: textOf(user_id ?? id), account: username })
     return undefined
   },
   // Instagram takes no files here.
-  aside: ({ op, files, words }) => (op === 'sendDm' && files.length > 0 ? words.textAlone : ''),
+  aside: ({ op, files, words }) => (op === 'sendDm' && files.length > 0 ? words('write.textAlone') : ''),
   beforeSending: withMedia,
   target: ({ values }) =>
     [values.person, 'Instagram', values.account, values.postAt && values.when].filter(Boolean).join(' · '),

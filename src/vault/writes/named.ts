@@ -1,4 +1,4 @@
-import type { WriteReplies } from '#vault/writes/replies'
+import type { VaultSays } from '#vault/says'
 
 /** What a service has, as people speak of it. */
 export interface Thing {
@@ -18,7 +18,11 @@ export function thingsNamed<One extends Thing>(all: readonly One[], wanted: stri
 }
 
 /** What is asked when a name may mean several. */
-export function whichOne(words: WriteReplies, what: string, wanted: string, found: readonly Thing[]): string {
+export function whichOne(words: VaultSays, what: string, wanted: string, found: readonly Thing[]): string {
+  const either = new Intl.ListFormat(words.tongue, { type: 'disjunction' })
   const names = [...new Set(found.map(({ name }) => name))]
-  return names.length > 1 ? words.which(what, names.slice(0, 5)) : words.several(what, wanted)
+  const quoted = names.slice(0, 5).map((name) => words('write.quote', { name }))
+  return names.length > 1
+    ? words('write.which', { what, names: either.format(quoted) })
+    : words('write.several', { what, name: wanted })
 }

@@ -6,8 +6,8 @@ import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn, vaultSays } from '#vault/says'
 import { whyClosed } from '#vault/writes/access'
-import { writeRepliesTo } from '#vault/writes/replies'
 
 /** An amount as people write it. Nothing where the price isn't known: none is ever made up. */
 export function formatPrice126(price: unknown): string | null {
@@ -22,26 +22,29 @@ export function formatPrice126(price: unknown): string | null {
 /** What a domain would cost. Nothing is bought. */
 export async function quotePrice(chat: Chat, { domain, years: asked }: Record<string, unknown> = {}): Promise<string> {
   const name = textOf(domain).trim()
-  const words = writeRepliesTo('', chat.messages)
-  const { phrase } = words
-  if (!name) return words.needs(phrase('the domain'))
+  const says = vaultSays(chat)
+  if (!name) return says('write.needs', { what: says.retell('card', 'the domain') })
   const [, looking] = vercel.ops.getDomainPrice
-  const closed = await whyClosed('vercel', looking, chat, words, false)
+  const closed = await whyClosed('vercel', looking, chat, says, false)
   if (closed) return closed
   if (permissionValue(connectorRecord('vercel'), looking) !== 'allow') {
     const buttons = [
-      { id: 'allow', label: phrase('Check it') },
-      { id: 'deny', label: words.no },
+      { id: 'allow', label: says.retell('card', 'Check it') },
+      { id: 'deny', label: says('write.no') },
     ]
-    const answer = await askOnce74(chat, { kind: 'vercel-price', text: phrase(`Check the price of ${name}?`), buttons })
-    if (answer !== 'allow') return phrase('I did not check the price.')
+    const answer = await askOnce74(chat, {
+      kind: 'vercel-price',
+      text: says.retell('card', `Check the price of ${name}?`),
+      buttons,
+    })
+    if (answer !== 'allow') return says.retell('card', 'I did not check the price.')
   }
   const wanted = Number(asked) || 1
   const { ok, result, error, detail } = await connectorCall('vercel', 'getDomainPrice', { domain: name, years: wanted })
-  if (!ok) return words.failure(error, detail)
+  if (!ok) return failureIn(says, error, detail)
   const { purchasePrice, renewalPrice, years: told } = recordOf(result)
   const [purchase, renewal] = [formatPrice126(purchasePrice), formatPrice126(renewalPrice)]
-  if (!purchase && !renewal) return phrase(`Vercel did not list a price for ${name}.`)
+  if (!purchase && !renewal) return says.retell('card', `Vercel did not list a price for ${name}.`)
   const years = typeof told === 'number' ? told : wanted
-  return words.price(name, purchase ?? '—', years, renewal)
+  return says('write.price', { name, price: purchase ?? '—', years, renewal })
 }

@@ -1,7 +1,7 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import type { WriteReplies } from '#vault/writes/replies'
+import type { VaultSays } from '#vault/says'
 
 /** By what it is seen that a change has landed. `op` reads the service again. */
 export type Proof =
@@ -55,7 +55,7 @@ export interface Write {
   /** The order as the user has written it. */
   said: string
   /** What is said of it, in the user's language. */
-  words: WriteReplies
+  words: VaultSays
   service: string
   op: string
   row: WriteRow

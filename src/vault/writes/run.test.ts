@@ -7,10 +7,10 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { fileStore20 } from '#files/store'
 import { useDeployment } from '#relay/deployment'
+import { vaultSays } from '#vault/says'
 import { parseRepo126 } from '#vault/writes/github'
 import { docIndexAfter126, extractDocId126 } from '#vault/writes/google'
 import { toChange } from '#vault/writes/meant'
-import { phraseIn } from '#vault/writes/phrases'
 import { formatPrice126, quotePrice } from '#vault/writes/prices'
 import { runWrite } from '#vault/writes/run'
 import { changesOf } from '#vault/writes/table'
@@ -286,7 +286,9 @@ test('all that can be changed has a name in each language', () => {
   services.push('gcal', 'outlook-mail', 'gdrive', 'box', 'facebook', 'instagram', 'ifttt')
   const names = services.flatMap((service) => Object.values(changesOf(service)!.rows).map(({ name }) => name))
   const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
-  expect(names.filter((name) => tongues.some((tongue) => phraseIn(tongue, name) === name))).toEqual([])
+  expect(names.filter((name) => tongues.some((tongue) => vaultSays({ tongue }).retell('card', name) === name))).toEqual(
+    [],
+  )
 })
 
 test('a post goes to the Page that is named, and a picture by its link to Instagram once that is ready', async () => {

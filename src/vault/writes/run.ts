@@ -7,15 +7,16 @@ import type { OperationSpec } from '#connectors/registry'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
+import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { failureIn, vaultSays } from '#vault/says'
 import { whyClosed } from '#vault/writes/access'
 import { operationHeard, valuesHeard } from '#vault/writes/heard'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#vault/writes/ledger'
 import { valueLines } from '#vault/writes/lines'
 import { askOfChange, serviceCalled } from '#vault/writes/meant'
 import { fieldValue126, prove } from '#vault/writes/proof'
-import { writeRepliesTo } from '#vault/writes/replies'
 import type { Changes, Write } from '#vault/writes/row'
 import { changesOf } from '#vault/writes/table'
 
@@ -45,8 +46,8 @@ export async function runWrite(
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
   const label = serviceName(service)
-  const words = writeRepliesTo(said, chat.messages)
-  if (!changes || !row || !module) return words.unknown(label)
+  const words = vaultSays(tellingOf(said, chat.messages))
+  if (!changes || !row || !module) return words('write.unknown', { service: label })
   const told = module.opSpec(service, row.leg ?? op)!
   const closed = await whyClosed(service, told.perm, chat, words)
   // "Go ahead" is said once it is open.
@@ -72,7 +73,7 @@ export async function runWrite(
   // The user was asked something, and has gone on instead.
   if (unclear === null) return ''
   const spec = module.opSpec(service, write.row.leg ?? write.op)!
-  const missing = words.phrase(unclear ?? '') || missingIn(write, spec)
+  const missing = words.retell('card', unclear ?? '') || missingIn(write, spec)
   if (missing) return askOfChange(chat, service, missing)
   write.target = changes.target(write)
   const params = paramsOf(write, spec)
@@ -84,13 +85,13 @@ export async function runWrite(
   if (trouble) return trouble
   const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes)
   if (choice === null) return ''
-  if (choice !== 'do') return words.notDone
+  if (choice !== 'do') return words('write.notDone')
 
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
-  if (stuck) return words.phrase(stuck)
+  if (stuck) return words.retell('card', stuck)
   const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
-  const answer = await whileUnderWay(chat, words.failure('uncertain_write', write.target), send)
+  const answer = await whileUnderWay(chat, failureIn(words, 'uncertain_write', write.target), send)
   const failure = failureOf(answer, key, write)
   if (failure) return failure
   write.answer = recordOf(answer.result)
@@ -104,14 +105,14 @@ async function settledBefore(key: string, write: Write, changes: Changes): Promi
   const { words, chat } = write
   const earlier = ledgerGet127(key)
   // Who orders it anew may have put it right where nobody here sees it.
-  if (earlier?.outcome === 'denied' && earlier.before === orderIn(chat)) return words.refused
+  if (earlier?.outcome === 'denied' && earlier.before === orderIn(chat)) return words('write.refused')
   if (earlier?.outcome !== 'uncertain') return ''
   const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
-  if (isThere === null) return words.failure('uncertain_write')
+  if (isThere === null) return failureIn(words, 'uncertain_write')
   if (!isThere) return ''
   // Whoever orders it once more wants it twice.
   ledgerSet127(key, 'ok')
-  return words.landed
+  return words('write.landed')
 }
 
 /** Which message of the user is being answered. */
@@ -120,15 +121,17 @@ const orderIn = ({ messages }: Chat) => messages.findLastIndex(({ role }) => rol
 /** The service has taken it. Whether it is there is looked at. */
 async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
   const { answer, row, words, target } = write
-  if (answer.merged === false) return words.unmerged(label, textOf(answer.message).slice(0, 200))
+  if (answer.merged === false)
+    return words('write.unmerged', { service: label, why: textOf(answer.message).slice(0, 200) })
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
-  if (!isThere) return words.unconfirmed(label, where)
+  if (!isThere) return words('write.unconfirmed', { service: label, where })
   const own = row.done?.(write) ?? ''
-  const told = words.phrase(own)
-  const isTold = words.isEnglish || changes.speaksAll || told !== own
+  const told = words.retell('card', own)
+  const isTold = words.tongue === 'en' || changes.speaksAll || told !== own
   // A date may end in a dot of its own: "26. Dez."
-  const done = (isTold && told.replace(/\.\.$/, '.')) || words.done(words.phrase(row.name), target)
+  const done =
+    (isTold && told.replace(/\.\.$/, '.')) || words('write.done', { change: words.retell('card', row.name), target })
   return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
 }
 
@@ -153,10 +156,12 @@ const phrases: Readonly<Record<string, string>> = {
 
 function missingIn({ values, row, words }: Write, { params }: OperationSpec): string {
   const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
-  const missing = needed.filter((name) => isEmpty(values[name])).map((name) => words.phrase(phrases[name] ?? name))
+  const missing = needed
+    .filter((name) => isEmpty(values[name]))
+    .map((name) => words.retell('card', phrases[name] ?? name))
   const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
-  if ((row.edits || row.proof.kind === 'changed') && !isSaid) missing.push(words.phrase('the change itself'))
-  return missing.length > 0 ? words.needs([...new Set(missing)].join(', ')) : ''
+  if ((row.edits || row.proof.kind === 'changed') && !isSaid) missing.push(words.retell('card', 'the change itself'))
+  return missing.length > 0 ? words('write.needs', { what: [...new Set(missing)].join(', ') }) : ''
 }
 
 const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
@@ -170,7 +175,7 @@ async function noteBefore(write: Write, changes: Changes): Promise<string> {
   const { proof } = write.row
   if (write.before !== undefined || (proof.kind !== 'increased' && proof.kind !== 'text')) return ''
   const { ok, result, error, detail } = await write.read(proof.op, changes.place(write))
-  if (!ok) return write.words.failure(error, detail)
+  if (!ok) return failureIn(write.words, error, detail)
   const record = changes.recordIn ? changes.recordIn(result, write) : result
   write.before = fieldValue126(record, proof.kind === 'text' ? 'text' : proof.field)
   return ''
@@ -216,16 +221,16 @@ async function chosen(
     ].flatMap((name) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
   )
   const text = [
-    words.ask(words.phrase(row.name), label),
+    words('write.ask', { change: words.retell('card', row.name), service: label }),
     target,
-    valueLines(sent, inTarget, labelOf, words.phrase).join('\n'),
+    valueLines(sent, inTarget, labelOf, (text) => words.retell('card', text)).join('\n'),
     aside?.(write),
-    row.warning && words.phrase(row.warning),
-    words.eachTime,
+    row.warning && words.retell('card', row.warning),
+    words('write.eachTime'),
   ]
   const buttons = [
-    { id: 'do', label: words.yes },
-    { id: 'cancel', label: words.no },
+    { id: 'do', label: words('write.yes') },
+    { id: 'cancel', label: words('write.no') },
   ]
   const question = text.filter(Boolean).join('\n\n')
   return askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })
@@ -239,5 +244,5 @@ function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { b
   const isUnknown = !error || error === 'no_answer' || error === 'network'
   if (isUnknown) ledgerSet127(key, 'uncertain', before)
   else if (error === 'scope_missing') ledgerSet127(key, 'denied', orderIn(chat))
-  return words.failure(isUnknown ? 'uncertain_write' : error, detail)
+  return failureIn(words, isUnknown ? 'uncertain_write' : error, detail)
 }

@@ -3,6 +3,7 @@ import { momentOf } from '#core/when'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { isVideoAddress } from '#rules/wire/instagram-post'
+import { failureIn } from '#vault/says'
 import { findMedia, isVideoFile, mediaIn, timeOfPost, withMedia } from '#vault/writes/media'
 import { isCalled } from '#vault/writes/named'
 import type { Changes, Write, WriteRow } from '#vault/writes/row'
@@ -17,7 +18,7 @@ async function findPage(write: Write): Promise<string | undefined> {
   const named = textOf(values.pageId ?? values.page).trim()
   if (/^\d+$/.test(named) || !op.includes('Page')) return undefined
   const { ok, result, error, detail } = await read('listPages')
-  if (!ok) return write.words.failure(error, detail)
+  if (!ok) return failureIn(write.words, error, detail)
   const pages = listOf(recordOf(result).data)
     .map(recordOf)
     .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
@@ -164,7 +165,7 @@ export const facebook: Changes = {
         })
         if (!answer.ok || !text) return answer
         const said = await write.call('sendMessenger', { pageId, recipientId, text })
-        if (!said.ok) write.note = write.words.textLost
+        if (!said.ok) write.note = write.words('write.textLost')
         return answer
       },
     },

@@ -2,6 +2,7 @@ import type { ConnectorAnswer } from '#connectors/call'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { type Inbox, inboxes } from '#rules/time/auto-replies'
+import { failureIn } from '#vault/says'
 import { type Thing, thingsNamed } from '#vault/writes/named'
 import type { Write } from '#vault/writes/row'
 
@@ -37,7 +38,7 @@ export async function findPerson({ service, op, values, read, words }: Write): P
   const named = textOf(values.recipientId ?? values.to ?? values.recipient ?? values.name).trim()
   if (!named || (/^\d+$/.test(named) && (values.pageId || op === 'sendDm'))) return undefined
   const found = await correspondents(service as Network, named, read)
-  if (!found) return words.failure()
+  if (!found) return failureIn(words)
   const [person, ...others] = found
   if (!person) return `I found no talk with ${named} there. Only people who have written to you can be written to.`
   if (others.length > 0) return `Whom do you mean? There are ${found.map(({ name }) => name).join(', ')}.`
