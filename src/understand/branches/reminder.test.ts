@@ -149,8 +149,8 @@ test('what has no time, or one that has passed, is asked for, and the answer set
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')
   expect(await say('Remind me on 3 May 2026 to vote')).toContain('That moment has already passed')
-  expect(await say('sag mal', { schedule: { text: 'Vote', args: { at: '2020-05-03 09:00' } } })).toContain(
-    'schon vorbei',
+  expect(await say('nudge me', { schedule: { text: 'Vote', args: { at: '2020-05-03 09:00' } } })).toContain(
+    'already passed',
   )
   expect(times()).toEqual(['Buy milk: 11 8:00'])
 })
