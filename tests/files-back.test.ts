@@ -4,7 +4,6 @@ import { jsPDF } from 'jspdf'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { listCells } from '#files/office/change'
-import { countPages } from '#files/pdf/tools'
 import { phone, test } from './support/app'
 import { linesOfPdf, wordsOfPdf } from './support/read-pdf'
 import { savedChat, startWith } from './support/saved-state'
@@ -46,6 +45,17 @@ test('a PDF whose words change keeps its title, its table and its pages', async 
   expect(models.asked.at(-1)!.question).toMatch(/# Offer for the new roof[\s\S]*\| Tiles \| 8,640 € \|/)
   const pages = await linesOfPdf(new Blob([bytes]))
   expect(wordsOfPdf(pages).join(' ')).toContain('The guarantee lasts twelve years.')
+})
+
+test('a form that its office has locked is filled in, and its other pages stay', async ({ page, models }) => {
+  await page.goto('/')
+  await page.locator('#fileInput').setInputFiles('tests/support/files/camp.pdf')
+  await page.locator('#filePreview').getByText('✓ Ready').waitFor()
+  models.when(({ system }) => system.startsWith('You are editing a file.'), 'Text1 = Łukasz Weiß\nGruppe = Wölfe')
+  await ask(page, 'Fill in camp.pdf for Łukasz Weiß, he is in the group Wölfe')
+  await answer(page, 'Name des Kindes: Łukasz Weiß')
+  const { bytes } = await download(page)
+  expect(await linesOfPdf(new Blob([bytes]))).toHaveLength(2)
 })
 
 test('an answer becomes a PDF in Chinese, which is still there after a reload', async ({ page, models }) => {
@@ -162,7 +172,7 @@ test('photos become one PDF', async ({ page }) => {
   await expect.poll(() => page.locator('#filePreview').getByText('✓ Ready').count()).toBe(2)
   await ask(page, 'Make one PDF out of these')
   await answer(page, /Here is Vexora-Images\.pdf/)
-  expect(countPages((await download(page)).bytes)).toBe(2)
+  expect(await linesOfPdf(new Blob([(await download(page)).bytes]))).toHaveLength(2)
 })
 
 test('a PDF with photos gets smaller and keeps its words, and is joined with a later one', async ({ page, models }) => {

@@ -340,8 +340,8 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const { name, hasPictures } = target
   const words = filesSays(order.chat)
   const original = await originalOf(target)
-  const changed = original && (await changePages(original, order))
-  if (changed) {
+  const changed = original ? await changePages(original, order) : { hasForm: false }
+  if ('bytes' in changed) {
     const blob = new Blob([changed.bytes], { type: 'application/pdf' })
     return { blob, name, line: `${changed.told}${words('edit.tap')}` }
   }
@@ -355,6 +355,7 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const told = [
     words('edit.newPdf', { name: `**${name}**` }),
     !laid && words('edit.plainLines'),
+    changed.hasForm && words('edit.noForm'),
     words('edit.tap'),
     hasPictures && words('edit.noPictures'),
   ]

@@ -84,7 +84,7 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
     const pages = await Promise.all(given.map((one) => asPdf(one, chat)))
     if (pages.some((one) => !one)) return { name }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
-    if (!joined.ok) return { name, why: `${says('noFile')} ${joined.error}` }
+    if ('obstacle' in joined) return { name, why: says(`pdf.${joined.obstacle}`, { name: given[joined.at]!.name }) }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
     return { blob, name: name || 'Joined.pdf', note: says('work.pages', { pages: joined.pages }) }
   },

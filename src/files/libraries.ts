@@ -31,7 +31,9 @@ export function openPdf(
   data: Uint8Array<ArrayBuffer>,
   more: DocumentInitParameters = {},
 ): PDFDocumentLoadingTask {
-  return pdf.getDocument({ data, BinaryDataFactory: PartsOfReader, useWorkerFetch: false, ...more })
+  // What it finds odd in a file is no news for a user.
+  const verbosity = pdf.VerbosityLevel.ERRORS
+  return pdf.getDocument({ data, BinaryDataFactory: PartsOfReader, useWorkerFetch: false, verbosity, ...more })
 }
 
 class PartsOfReader {

@@ -1,9 +1,11 @@
+import { readFileSync } from 'node:fs'
 import { jsPDF } from 'jspdf'
 import { expect, test, vi } from 'vitest'
-import { countPages } from '#files/pdf/tools'
 import { changePages } from '#files/pdf-changes'
 import { adapters } from '#models/adapters'
 import { freshState } from '../../tests/support/fresh-state'
+import { linesOfPdf } from '../../tests/support/read-pdf'
+import '../../tests/support/pdf-reader'
 
 function pdf(pages: number): Blob {
   const doc = new jsPDF()
@@ -20,23 +22,30 @@ function changedBy(reply: string, file: Blob) {
 test.each([
   ['pages 2-3, 5', 3, 'Here is **a.pdf** with pages 2, 3, 5 of 5. '],
   ['```\nPages: 4\n```', 1, 'Here is **a.pdf** with page 4 of 5. '],
-  ['text', null, ''],
+  ['text', false, ''],
 ])('a model that says “%s”', async (reply, count, told) => {
   const changed = await changedBy(reply, pdf(5))
-  expect(changed && [countPages(changed.bytes), changed.told]).toEqual(count && [count, told])
+  const now = 'bytes' in changed && [(await linesOfPdf(new Blob([changed.bytes]))).length, changed.told]
+  expect(now).toEqual(count && [count, told])
 })
 
-const form = `%PDF-1.4
-1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >> endobj
-2 0 obj << /Type /Pages /Kids [4 0 R] >> endobj
-3 0 obj << /Fields [5 0 R 6 0 R] >> endobj
-4 0 obj << /Type /Page /Parent 2 0 R >> endobj
-5 0 obj << /FT /Tx /T (Name) >> endobj
-6 0 obj << /FT /Btn /T (Size) /AP << /N << /S 1 0 R /L 1 0 R >> >> >> endobj`
+const fileAt = (name: string) => new Blob([readFileSync(`tests/support/files/${name}`)])
 
-test('a form tells what stands in it now, and what could not be set', async () => {
-  const changed = await changedBy('Name = Ann\nSize = huge', new Blob([form]))
-  expect(changed?.told).toBe(
-    'Here is **a.pdf**, filled in:\n\n- Name: Ann\n\nNot filled in, since it has no such choice: Size.\n\n',
-  )
+test.each([
+  [
+    'Text1 (Name des Kindes) = Jonas\nGruppe = Wölfe\nRadio4 = riesig',
+    'Here is **a.pdf**, filled in:\n\n- Name des Kindes: Jonas\n- Gruppe: Wölfe\n\nNot filled in, since that can’t stand there: Hemd.\n\n',
+  ],
+  ['pages 2', 'Here is **a.pdf** with page 2 of 2. '],
+])('a form that its owner lets others fill in, with a model that says “%s”', async (reply, told) => {
+  expect(await changedBy(reply, fileAt('camp.pdf'))).toMatchObject({ told })
+})
+
+test.each([
+  ['text', 'camp.pdf', /^Whoever made \*\*a\.pdf\*\* has locked it against this/],
+  ['Gruppe = Löwen', 'camp.pdf', /^Not filled in, since that can’t stand there: Gruppe\.$/],
+  ['I have filled it in.', 'camp.pdf', /^What came back was not the whole file/],
+  ['text', 'locked.pdf', /^\*\*a\.pdf\*\* opens only with a password/],
+])('where a model says “%s” of %s, the user hears what is in the way', async (reply, file, why) => {
+  await expect(changedBy(reply, fileAt(file))).rejects.toThrow(why)
 })

@@ -1,44 +1,59 @@
 import { atDesk } from '#files/desk/call'
 import { converse, type EditOrder } from '#files/edit-model'
-import type { FormField } from '#files/pdf/form'
+import type { Deed, FormField, PdfParts } from '#files/pdf-in-place'
+import { Refusal } from '#files/refusal'
 import { filesSays } from '#files/says'
 
 const longestForm = 12_000
+/** A list of all countries would push the other fields out of sight. */
+const mostChoices = 40
 
 type Change = { pages: number[] } | { fields: Record<string, string> } | 'text'
 
 /**
- * What can be done to a PDF without writing it anew: some of its pages stay, or its form is filled in. Null when it is the
- * text that is to change.
+ * What can be done to a PDF without writing it anew: some of its pages stay, or its form is filled in. Else it is the text
+ * that is to change, and with it a form would go.
  */
 export async function changePages(
   file: Blob,
   order: EditOrder,
-): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | null> {
+): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | { hasForm: boolean }> {
   const words = filesSays(order.chat)
   const name = `**${order.name}**`
   const stop = { signal: order.generation?.controller.signal }
-  const { count, form } = await atDesk('partsOfPdf', [file], stop)
-  if (count < 2 && form.length === 0) return null
-  const edited = await converse<Change>(order, {
-    rules: rulesFor(form),
-    shown: shownOf(count, form),
-    read: readerOf(count, form),
-  })
-  if (!edited.ok || edited.edits === 'text') return null
-  if ('pages' in edited.edits) {
-    const kept = await atDesk('keepPages', [file, edited.edits.pages], stop)
-    return kept.ok
-      ? { bytes: kept.bytes, told: `${words('edit.pages', { name, pages: edited.edits.pages, count })} ` }
-      : null
+  const parts = await atDesk('partsOfPdf', [file], stop)
+  const { count, form, forbidden, obstacle } = parts
+  if (obstacle === 'closed') throw new Refusal(words('pdf.closed', { name: order.name }))
+  const check = (deed: Deed) => {
+    if (forbidden.includes(deed)) throw new Refusal(words('pdf.owner', { name: order.name }))
   }
+  const hasOnlyText = count < 2 && form.length === 0
+  const edited = hasOnlyText
+    ? null
+    : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts), read: readerOf(parts) })
+  const hasForm = form.length > 0
+  if (hasForm && edited?.ok === false) throw new Refusal(edited.error)
+  if (!edited?.ok || edited.edits === 'text') {
+    check('rewrite')
+    return { hasForm }
+  }
+  if ('pages' in edited.edits) {
+    check('arrange')
+    const { pages } = edited.edits
+    const bytes = await atDesk('keepPages', [file, pages], stop)
+    if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
+    return { bytes, told: `${words('edit.pages', { name, pages, count })} ` }
+  }
+  check('fill')
   const { fields } = edited.edits
   const made = await atDesk('fillForm', [file, fields], stop)
-  if (!made.ok || made.filled.length === 0) return null
-  const lines = made.filled.map((name) => `- ${name}: ${fields[name] || words('edit.blank')}`)
-  const missing = made.missing.join(', ')
-  const left = missing && `${words('edit.noChoice', { fields: missing })}\n\n`
-  return { bytes: made.bytes, told: `${words('edit.filled', { name })}\n\n${lines.join('\n')}\n\n${left}` }
+  const labels = new Map(form.map((field) => [field.name, field.label || field.name]))
+  const missing = made.missing.map((one) => labels.get(one)!)
+  const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
+  if (made.filled.length === 0) throw new Refusal(left)
+  const lines = made.filled.map((one) => `- ${labels.get(one)}: ${fields[one] || words('edit.blank')}`)
+  const told = [words('edit.filled', { name }), lines.join('\n'), left].filter(Boolean).join('\n\n')
+  return { bytes: made.bytes, told: `${told}\n\n` }
 }
 
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:
@@ -46,18 +61,25 @@ pages 2-5, 8
 ${form.length > 0 ? 'Name of a field = what is to stand there\n' : ''}text
 The first names the pages that are to stay, in their order.${form.length > 0 ? ' The second fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for every other change.`
 
-function shownOf(count: number, form: readonly FormField[]): string {
-  const fields = form.map(
-    ({ name, value, choices }) => `${name} = ${value}${choices ? ` (one of: ${choices.join(', ')}, Off)` : ''}`,
-  )
+/** As a field is shown: "Text17 (Date of birth)". */
+const calledOf = ({ name, label }: FormField) => (label && label !== name ? `${name} (${label})` : name)
+
+function shownOf({ count, form }: PdfParts): string {
+  const fields = form.map((field) => {
+    const { value, choices = [] } = field
+    const shown = choices.slice(0, mostChoices).join(', ') + (choices.length > mostChoices ? ', …' : '')
+    return `${calledOf(field)} = ${value}${shown && ` (one of: ${shown}, or nothing)`}`
+  })
   const told = `A PDF with ${count} ${count === 1 ? 'page' : 'pages'}.`
   return fields.length > 0 ? `${told} Its form:\n${fields.join('\n').slice(0, longestForm)}` : told
 }
 
 const readerOf =
-  (count: number, form: readonly FormField[]) =>
+  ({ count, form }: PdfParts) =>
   (reply: string): Change | null => {
-    const names = new Map(form.map(({ name }) => [name.toLowerCase(), name]))
+    const isOwn = ({ label }: FormField) => form.filter((other) => other.label === label).length === 1
+    const called = (field: FormField) => [isOwn(field) ? field.label : '', calledOf(field), field.name]
+    const names = new Map(form.flatMap((field) => called(field).map((name) => [name.toLowerCase(), field.name])))
     const fields: Record<string, string> = {}
     for (const line of reply.split('\n')) {
       const [, ranges] = /^\W*pages?\s*:?\s*([\d\s,–-]+)\W*$/i.exec(line) ?? []

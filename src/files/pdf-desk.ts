@@ -7,7 +7,7 @@ import { type LaidPage, markdownOfPages } from '#files/pdf-layout'
 import { type PdfLimits, type PdfRead, readPages, typedIn } from '#files/pdf-text'
 
 /** Opens a PDF where there is no page, for as long as the work lasts. */
-async function withPdf<Result>(
+export async function withPdf<Result>(
   file: Blob,
   options: DocumentInitParameters,
   use: (document: PDFDocumentProxy) => Promise<Result>,
@@ -16,18 +16,19 @@ async function withPdf<Result>(
   if (!(await loadPdfReader())) throw new NotLoaded('The PDF reader did not load')
   const pdf = libraries.pdf!
   const bytes = new Uint8Array(await file.arrayBuffer())
-  const port = new Worker(pdf.GlobalWorkerOptions.workerSrc, { type: 'module' })
+  // Unit tests have no workers.
+  const port = typeof Worker === 'undefined' ? null : new Worker(pdf.GlobalWorkerOptions.workerSrc, { type: 'module' })
   const notStarted = new Promise<never>((_, reject) => {
-    port.addEventListener('error', () => reject(new NotLoaded('The PDF reader did not start')), { once: true })
+    port?.addEventListener('error', () => reject(new NotLoaded('The PDF reader did not start')), { once: true })
   })
-  if (hear) port.addEventListener('message', hear)
+  if (hear) port?.addEventListener('message', hear)
   const worker = new pdf.PDFWorker({ port } as never)
   const task = openPdf(pdf, bytes, { worker, disableFontFace: true, ...options })
   try {
     return await use(await Promise.race([task.promise, notStarted]))
   } finally {
     await task.destroy()
-    port.terminate()
+    port?.terminate()
   }
 }
 

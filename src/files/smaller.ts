@@ -157,7 +157,8 @@ export async function shrinkPdf(
   const lighter = await atDesk('lightenPdf', [file, target], { signal })
   const made = lighter && new Blob([lighter], { type: 'application/pdf' })
   if (made && (!target || made.size <= target)) return made
-  const { form } = await atDesk('partsOfPdf', [file], { signal })
+  const { form, forbidden } = await atDesk('partsOfPdf', [file], { signal })
+  if (forbidden.includes('rewrite')) return made
   const read = () => atDesk('layoutOfPdf', [file], { signal })
   const words = form.length > 0 ? 'a form' : await guard('Looking for words in a PDF', read, null)
   const drawn = words?.trim() === '' ? await compressPdfToTarget(given, target, tell) : null

@@ -41,7 +41,11 @@ const holdsFiles = (chat?: Chat) =>
   chat?.messages.some((message) => (message.role === 'user' && message.files?.length) || madeIn(message)) === true
 
 /** "Replace Bob with Alice" is said of the file at hand, and "Change the second column" of any that the chat holds. */
-function isOfFile({ what = '', repair, take, rename, convert, make, move, sets }: Found, clause: string, chat: Chat) {
+function isOfFile(
+  { what = '', repair, complete, take, rename, convert, make, move, sets }: Found,
+  clause: string,
+  chat: Chat,
+) {
   const sent = sentNow(chat)
   if (chat.build || isQuestion(clause) || sent.some(isSeen)) return false
   const isAtHand = sent.length > 0 || wasJustChanged(chat)
@@ -50,6 +54,7 @@ function isOfFile({ what = '', repair, take, rename, convert, make, move, sets }
   // "Set the tax to 0.1", and neither an alarm nor the table.
   if (sets)
     return isAtHand && says(clause, 'becomes') && /\d/.test(what) && !says(clause, 'alarm', 'remind', 'look', 'ahead')
+  if (complete) return isAtHand || isNamed
   if (repair ?? rename ?? take) {
     const isWhole = sent.length > 0 && take === undefined
     return isWhole || marks.has('part') || marks.has('stored') || (isAtHand && says(clause, 'becomes'))
@@ -91,7 +96,7 @@ const workWish = (
 
 const smaller = '= shrink it all stored office mail onto becomes make turn'
 
-const verbs = ['repair', 'take', 'rename', 'convert', 'make', 'move', 'put'] as const
+const verbs = ['repair', 'complete', 'take', 'rename', 'convert', 'make', 'move', 'put'] as const
 
 export const wishes: Wish[] = [
   workWish('join', {
@@ -161,7 +166,7 @@ export const wishes: Wish[] = [
     isNear: (chat, message) =>
       wasJustChanged(chat) ||
       (holdsFiles(chat) && !sentNow(chat).some(isSeen) && says(message, ...verbs, 'draw') && !isQuestion(message)),
-    sure: [`${verbs.join('/')} what`, 'what repair/take/put what?', 'sets what'],
+    sure: [`${verbs.join('/')} what`, 'what repair/complete/take/put what?', 'sets what'],
     isSure: (found, clause, chat) => holdsFiles(chat) && isOfFile(found, clause, chat!),
     isPossible: (_, __, chat) => holdsFiles(chat),
     makes: () => true,

@@ -7,12 +7,12 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { blobRegistry } from '#files/blobs'
-import { listForm } from '#files/pdf/form'
-import { countPages } from '#files/pdf/tools'
+import { partsOfPdf } from '#files/pdf-in-place'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject } from '../../tests/support/builder-model'
 import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
 import { linesOfPdf, wordsOfPdf } from '../../tests/support/read-pdf'
+import '../../tests/support/pdf-reader'
 import { savedChat } from '../../tests/support/saved-state'
 
 const around = wholeTurns()
@@ -158,8 +158,13 @@ const form = `%PDF-1.4
 1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >> endobj
 2 0 obj << /Type /Pages /Kids [4 0 R] /MediaBox [0 0 200 200] >> endobj
 3 0 obj << /Fields [5 0 R] >> endobj
-4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj
-5 0 obj << /FT /Tx /T (Name) /Subtype /Widget /Rect [10 10 110 30] >> endobj`
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] /Contents 6 0 R /Resources << /Font << /F 7 0 R >> >> >> endobj
+5 0 obj << /FT /Tx /T (Name) /Subtype /Widget /Rect [10 10 110 30] >> endobj
+6 0 obj << /Length 34 >> stream
+BT /F 12 Tf 10 40 Td (Join) Tj ET
+endstream endobj
+7 0 obj << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >> endobj
+trailer << /Root 1 0 R >>`
 const pdf = (name: string, content: BlobPart) => new File([content], name, { type: 'application/pdf' })
 const letter = () => pdf('letter.pdf', new jsPDF().text('Dear Ann', 20, 20).output('arraybuffer'))
 
@@ -178,7 +183,7 @@ test.each(
 )('with a model that %s, “%s” joins two PDFs', async (way, text) => {
   await models[way]('```join\nboth\n```', { wish: 'join', what: 'both' })
   const joined = await bytesOf(await around.say(text, undefined, [letter(), pdf('form.pdf', form)]))
-  expect([countPages(joined), listForm(joined).map(({ name }) => name)]).toEqual([2, ['Name']])
+  expect(await partsOfPdf(new Blob([joined]))).toMatchObject({ count: 2, form: [{ name: 'Name' }] })
 })
 
 test('a model that takes it for a change of the file makes no other text of it', async () => {

@@ -4,7 +4,20 @@ import { is, type Mark, type Piece, said } from '#wishes/said'
 export const verbs: readonly Mark[] = [
   ...(['remind', 'alarm', 'sets', 'put', 'take', 'keep', 'know', 'drop', 'count', 'ticks', 'move', 'turn'] as const),
   ...(['again', 'stop', 'resume', 'quit', 'retry', 'undo', 'start', 'finish', 'watch', 'search', 'open'] as const),
-  ...(['picture', 'draw', 'film', 'same', 'make', 'build', 'convert', 'repair', 'rename', 'join', 'run'] as const),
+  ...([
+    'picture',
+    'draw',
+    'film',
+    'same',
+    'make',
+    'build',
+    'convert',
+    'repair',
+    'complete',
+    'rename',
+    'join',
+    'run',
+  ] as const),
   ...([
     'pass',
     'fetch',

@@ -1,14 +1,4 @@
-// The reader wants it, and Node.js 20 has none.
-if (!('withResolvers' in Promise)) {
-  Object.assign(Promise, {
-    withResolvers() {
-      const both = {}
-      return Object.assign(both, {
-        promise: new Promise((resolve, reject) => Object.assign(both, { resolve, reject })),
-      })
-    },
-  })
-}
+import './newer-node'
 
 export interface PdfLine {
   text: string

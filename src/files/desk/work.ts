@@ -107,20 +107,14 @@ export const work = {
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
     (await import('#files/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
-  joinPdfs: async (_: Tell, files: readonly Blob[]) =>
-    (await import('#files/pdf/tools')).mergePdfs116(await Promise.all(files.map(bytesIn))),
+  joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf-in-place')).joinPdfs(files),
   lightenPdf: async (_: Tell, file: Blob, limit: number) =>
     (await import('#files/pdf/lighter')).lightened(await bytesIn(file), limit),
-  /** What there is to be changed in a PDF without writing it anew. */
-  partsOfPdf: async (_: Tell, file: Blob) => {
-    const bytes = await bytesIn(file)
-    const [{ countPages }, { listForm }] = await Promise.all([import('#files/pdf/tools'), import('#files/pdf/form')])
-    return { count: countPages(bytes), form: listForm(bytes) }
-  },
+  partsOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf-in-place')).partsOfPdf(file),
   keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
-    (await import('#files/pdf/tools')).keepPages(await bytesIn(file), wanted),
+    (await import('#files/pdf-in-place')).keepPages(file, wanted),
   fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
-    (await import('#files/pdf/form')).fillForm(await bytesIn(file), values),
+    (await import('#files/pdf-in-place')).fillForm(file, values),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),

@@ -1,6 +1,6 @@
 import { jsPDF } from 'jspdf'
 import { expect, test } from 'vitest'
-import { fillForm, fillForm116, listForm } from '#files/pdf/form'
+import { fillForm116 } from '#files/pdf/form'
 import { parsePdfObjects116 } from '#files/pdf/objects'
 import { extractPdf116, mergePdfs116, splitPdf116 } from '#files/pdf/tools'
 
@@ -48,50 +48,26 @@ const form = `%PDF-1.4
 1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm 3 0 R >> endobj
 2 0 obj << /Type /Pages /Kids [4 0 R] /MediaBox [0 0 200 200] >> endobj
 3 0 obj << /Fields [5 0 R 6 0 R 7 0 R] >> endobj
-4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 8 0 R] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R 6 0 R 7 0 R] >> endobj
 5 0 obj << /FT /Tx /T (Name) /V (Old (one)) /Rect [10 10 110 30] /AP << /N << /A 1 0 R >> >> >> endobj
 6 0 obj << /FT /Btn /T (Agree) /V /Off /Rect [0 0 9 9] /AP << /N << /Yes 9 0 R /Off 9 0 R >> >> >> endobj
-7 0 obj << /T (Home) /Kids [8 0 R] >> endobj
-8 0 obj << /FT /Tx /T (Town) /Parent 7 0 R /Rect [10 50 110 70] >> endobj
+7 0 obj << /FT /Tx /T (Town) /Rect [10 50 110 70] >> endobj
 9 0 obj << /Length 1 >>stream
 q
 endstream endobj`
 
-test('a form is filled in, in whatever letters, and says what it did not have', () => {
-  const values = { Name: 'Ann (Lee)', Agree: 'yes', 'Home.Town': 'Łódź', Age: 5 }
+test('texts of a form are set in whatever letters, and it says what it did not have', () => {
+  const values = { Name: 'Ann (Lee)', Town: 'Łódź', Agree: 'yes', Age: 5 }
   const { bytes: file, filled, missing } = made(fillForm116(bytes(form), values))
-  expect([filled, missing]).toEqual([['Name', 'Agree', 'Home.Town'], ['Age']])
-  expect(listForm(file)).toEqual([
-    { name: 'Name', value: 'Ann (Lee)' },
-    { name: 'Agree', value: 'Yes', choices: ['Yes'] },
-    { name: 'Home.Town', value: 'Łódź' },
+  expect([filled, missing]).toEqual([
+    ['Name', 'Town'],
+    ['Agree', 'Age'],
   ])
   const { text } = made(parsePdfObjects116(file))
   expect(text).toContain('/NeedAppearances true')
-  expect(text).toContain('(Ann \\(Lee\\)) Tj')
-  expect(text).toContain('/AS /Yes')
+  expect(text).toMatch(/\/T \(Name\) \/V \(Ann \\\(Lee\\\)\) \/Rect \[10 10 110 30\] >>/)
+  expect(text).toContain('/V (\xFE\xFF\x01\x41')
   expect(fillForm116(pdf('x'))).toEqual({ ok: false, error: 'This PDF has no form (no AcroForm dictionary).' })
-})
-
-test.each([
-  ['no', 'No', []],
-  ['YES', 'Yes', []],
-  ['off', 'Off', []],
-  ['perhaps', 'Off', ['Agree']],
-])('of several boxes “%s” ticks the one of that name, or none', (value, shown, left) => {
-  const choice = form.replace('<< /Yes 9 0 R', '<< /Yes 9 0 R /No 9 0 R')
-  const { bytes: file, missing } = made(fillForm116(bytes(choice), { Agree: value }))
-  expect([listForm(file)[1]?.value, missing]).toEqual([shown, left])
-})
-
-test('a form as other programs write it, in the catalog and with names in numbers, is filled in', () => {
-  const inside = form
-    .replace('/AcroForm 3 0 R', '/AcroForm << /Fields [5 0 R] >>')
-    .replace('(Name) /V (Old (one))', '<FEFF004F0072 0074> /V <41 6E6E>')
-  expect(listForm(bytes(inside))).toEqual([{ name: 'Ort', value: 'Ann' }])
-  const { bytes: file, filled } = made(fillForm(bytes(inside), { Ort: 'Bern' }))
-  expect([filled, listForm(file)]).toEqual([['Ort'], [{ name: 'Ort', value: 'Bern' }]])
-  expect(fillForm116(bytes(inside))).toMatchObject({ ok: false })
 })
 
 test('a book of 200,000 objects gives its pages', () => {
@@ -102,19 +78,4 @@ test('a book of 200,000 objects gives its pages', () => {
 test('pages of a joined file keep what their tree gave them', () => {
   const { text } = made(parsePdfObjects116(made(mergePdfs116([bytes(form), pdf('x')])).bytes))
   expect(text.match(/\/MediaBox \[0 0 200 200\]/g)).toHaveLength(1)
-})
-
-test('forms of joined files can still be filled in, also two copies of one', () => {
-  const { bytes: joined } = made(mergePdfs116([pdf('x'), bytes(form), bytes(form)]))
-  expect(listForm(joined).map(({ name }) => name)).toEqual([
-    'Name',
-    'Agree',
-    'Home.Town',
-    'Name 2',
-    'Agree 2',
-    'Home 2.Town',
-  ])
-  expect(listForm(made(splitPdf116(joined, 1, 1)).bytes)).toEqual([])
-  const { bytes: filled } = made(fillForm(joined, { 'Name 2': 'Mia' }))
-  expect(listForm(filled).map(({ value }) => value)).toEqual(['Old (one)', 'Off', '', 'Mia', 'Off', ''])
 })

@@ -9,7 +9,7 @@ import {
   refuse,
   serialized,
 } from '#files/pdf/objects'
-import { dictionaryOf, entriesOf, literalOf, wordsOf } from '#files/pdf/values'
+import { dictionaryOf, entriesOf, wordsOf } from '#files/pdf/values'
 
 type Objects = Map<number, PdfObject>
 
@@ -61,20 +61,6 @@ export function splitPdf116(
   return { ...bound(read.objects, pages.slice(from - 1, to), read.maxNum), from, to }
 }
 
-/** Pages by their numbers, in the order in which they are to stand. */
-export function keepPages(file: Uint8Array, wanted: readonly number[]): Pages | Refusal {
-  const read = parsePdfObjects116(file)
-  if (!read.ok) return read
-  const pages = pagesOf(read.objects)
-  const kept = [...new Set(wanted)].flatMap((number) => pages[number - 1] ?? [])
-  return kept.length > 0 ? bound(read.objects, kept, read.maxNum) : refuse('The page range is empty.')
-}
-
-export function countPages(file: Uint8Array): number {
-  const read = parsePdfObjects116(file)
-  return read.ok ? pagesOf(read.objects).length : 0
-}
-
 const handedDown = ['Resources', 'MediaBox', 'CropBox', 'Rotate']
 
 /** A page gets what it had from the nodes above it, or it would come out blank. */
@@ -98,7 +84,6 @@ function withInherited(page: PdfObject, objects: Objects): PdfObject {
 function bound(objects: Objects, pages: readonly PdfObject[], highest: number): Pages {
   const [tree, root] = [highest + 1, highest + 2]
   const whole = pages.map((page) => withInherited(page, objects))
-  const form = formOf(whole, objects)
   for (const object of [...objects.values()]) {
     if (['Catalog', 'Pages', 'Outlines'].some((type) => isOf(object, type))) objects.delete(object.num)
   }
@@ -109,39 +94,10 @@ function bound(objects: Objects, pages: readonly PdfObject[], highest: number): 
   const kids = pages.map(({ num }) => `${num} 0 R`).join(' ')
   const dict = `\n<< /Type /Pages /Kids [${kids}] /Count ${pages.length} >>\n`
   objects.set(tree, { num: tree, dict, stream: null })
-  objects.set(root, { num: root, dict: `\n<< /Type /Catalog /Pages ${tree} 0 R${form} >>\n`, stream: null })
+  objects.set(root, { num: root, dict: `\n<< /Type /Catalog /Pages ${tree} 0 R >>\n`, stream: null })
   const needed = reachable(objects, root)
   for (const number of [...objects.keys()]) if (!needed.has(number)) objects.delete(number)
   return { ok: true, bytes: serialized(objects, root), pages: pages.length }
-}
-
-/** The form of the pages, made of those of their files. Of two fields with one name, the later gets another. */
-function formOf(pages: readonly PdfObject[], objects: Objects): string {
-  const valueAt = (value = '') => (/^\d+\s+0\s+R$/.test(value) ? (objects.get(refersTo(value)[0]!)?.dict ?? '') : value)
-  const catalogs = [...objects.values()].filter((object) => isOf(object, 'Catalog'))
-  const forms = catalogs.map(({ dict }) => entriesOf(valueAt(entriesOf(dict).get('AcroForm'))))
-  const shown = new Set(pages.flatMap(({ dict }) => refersTo(valueAt(entriesOf(dict).get('Annots')))))
-  const isShown = (number: number, above: readonly number[] = []): boolean => {
-    const kids = refersTo(entriesOf(objects.get(number)?.dict ?? '').get('Kids'))
-    return shown.has(number) || (!above.includes(number) && kids.some((kid) => isShown(kid, [...above, number])))
-  }
-  const fields = [...new Set(forms.flatMap((form) => refersTo(valueAt(form.get('Fields')))))].filter((one) =>
-    isShown(one),
-  )
-  const names = new Set<string>()
-  for (const number of fields) {
-    const field = objects.get(number)!
-    const entries = entriesOf(field.dict)
-    const name = wordsOf(entries.get('T') ?? '')
-    let own = name
-    for (let count = 2; names.has(own); count += 1) own = `${name} ${count}`
-    names.add(own)
-    if (own !== name) objects.set(number, { ...field, dict: dictionaryOf(entries.set('T', literalOf(own))) })
-  }
-  if (fields.length === 0) return ''
-  const entries = new Map(forms.toReversed().flatMap((form) => [...form]))
-  entries.delete('XFA')
-  return ` /AcroForm ${dictionaryOf(entries.set('Fields', `[${fields.map((number) => `${number} 0 R`).join(' ')}]`)).trim()}`
 }
 
 /** Otherwise two pages of a book would weigh as much as all of it. */

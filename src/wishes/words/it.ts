@@ -124,6 +124,7 @@ export const it = {
   looked: `cosa hai letto, che cosa hai letto`,
   auto: `automaticamente, risposta automatica, ogni volta, scrive, mi scrive`,
   repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora, colora, evidenzia, sottolinea, arrotonda`,
+  complete: `compila, compilare, completa, riempi`,
   posts: `i miei post, la mia pagina`,
   once: `quando c'è, quando arriva, appena`,
   person: `lui, lei`,

@@ -6,6 +6,7 @@ export const others = {
   quit: `やめて, 止めて, 중지, 그만, стоп`,
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,
+  complete: `vul in, wypełnij, doldur, заполни`,
   take: `verwijder, usuń, sil, удали`,
   office: `pdf, docx, xlsx, pptx`,
   part: `kolom, rij, cel, blad, tabel, alinea, titel, kolumnę, wiersz, komórkę, tabelę, akapit, tytuł, sütunu, satırı, hücreyi, tabloyu, başlığı, столбец, колонку, строку, ячейку, таблицу, абзац, заголовок`,

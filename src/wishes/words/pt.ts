@@ -124,6 +124,7 @@ export const pt = {
   looked: `o que você leu, o que leste`,
   auto: `automaticamente, resposta automática, cada vez, toda vez`,
   repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora, colore, destaca, sublinha, arredonda, troca, troque, ordena`,
+  complete: `preenche, preencha, preencher`,
   posts: `minhas publicações, minha página, meus seguidores`,
   once: `quando houver, quando chegar, assim que`,
   person: `ele, ela`,

@@ -1,0 +1,63 @@
+/** Where something stands on a page, in points from its lower left corner. */
+export type Box = readonly [left: number, bottom: number, right: number, top: number]
+
+export interface Words {
+  text: string
+  box: Box
+}
+
+/** Between the words of one label, and between a label and what it names. */
+const gap = { words: 12, field: 160, box: 30, line: 18 }
+const longest = 80
+
+/**
+ * What a form says of a field. Its own name is mostly "Text17", and only the words beside it tell what belongs there: those
+ * on its left, above or below it, and behind a box that can be ticked. `others` are the fields around, over which no label
+ * reaches.
+ */
+export function labelOf(field: Box, isTick: boolean, page: readonly Words[], others: readonly Box[]): string {
+  const [left, bottom, right, top] = field
+  const middle = (bottom + top) / 2
+  const inLine = ({ box }: Words) =>
+    box[1] < top && box[3] > bottom && Math.abs((box[1] + box[3]) / 2 - middle) < top - bottom
+  const line = page.filter(inLine)
+  const isFree = (from: number, to: number) =>
+    !others.some((one) => one !== field && one[1] < middle && one[3] > middle && one[0] < to && one[2] > from)
+  const behind = () => chain(line, right, gap.box, isFree)
+  const before = () => chain(line.map(mirrored), -left, gap.field, (from, to) => isFree(-to, -from)).toReversed()
+  const across = (from: number, to: number) =>
+    page
+      .filter(({ box }) => box[1] >= from && box[1] < to && box[0] < right && box[2] > left)
+      .sort((one, other) => one.box[0] - other.box[0])
+  const ways = isTick
+    ? [behind, before]
+    : [before, () => across(top - 2, top + gap.line), () => across(bottom - gap.line, bottom - 2)]
+  for (const way of ways) {
+    const label = way()
+      .map(({ text }) => text.trim())
+      .join(' ')
+      .replace(/[\s:_.…*]+$/, '')
+      .trim()
+    if (/\p{L}/u.test(label)) return label.slice(0, longest)
+  }
+  return ''
+}
+
+const mirrored = ({ text, box }: Words): Words => ({ text, box: [-box[2], box[1], -box[0], box[3]] })
+
+/** The words that follow each other from a place on, with nothing between. */
+function chain(
+  line: readonly Words[],
+  start: number,
+  first: number,
+  isFree: (from: number, to: number) => boolean,
+): Words[] {
+  const found: Words[] = []
+  let [at, most] = [start, first]
+  for (const one of line.filter(({ box }) => box[0] >= start - 3).sort((a, b) => a.box[0] - b.box[0])) {
+    if (one.box[0] - at > most || !isFree(at, one.box[0])) break
+    found.push(one)
+    ;[at, most] = [one.box[2], gap.words]
+  }
+  return found
+}
