@@ -337,11 +337,13 @@ export function openSchedule(store: Store): Schedule {
         close(id, 'done')
         return { ...fullTask(row), enabled: false, nextFire: null }
       }
-      const hasNewTime = patch.rule !== undefined || patch.tz !== undefined || patch.scheduledAt !== undefined
+      // What repeats goes along with its user: what has come before is still to be told.
+      const isElsewhere = patch.tz !== undefined && patch.rule === undefined && !isOnce(rule)
+      const hasNewTime = !isElsewhere && [patch.rule, patch.tz, patch.scheduledAt].some((given) => given !== undefined)
       const isResumed = enabled && !row.enabled
       let next = row.nextFire
       if (hasNewTime) next = firstFire(rule, tz, patch.scheduledAt)
-      else if (isResumed) next = nextFire(rule, Date.now(), tz)
+      else if (isResumed || (isElsewhere && (next ?? 0) > Date.now())) next = nextFire(rule, Date.now(), tz)
       update(id, {
         ...{ text, name, tz, rule: JSON.stringify(rule), enabled: Number(enabled), nextFire: enabled ? next : null },
         ...(isResumed && { status: '', failCount: 0 }),

@@ -98,11 +98,11 @@ export function firedTask(row: Row): FiredTask {
 }
 
 export function listedTask(row: Row, asker: Owner): TaskRow {
-  const { id, localId, name, kind, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
+  const { id, localId, name, kind, tz, firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt } = row
   const said = { on: Boolean(row.enabled), textPreview: cut(row.text, 70), chatId: chatOf(row), set: setOf(row) }
   const state = { firedAt, nextFire, status, lastResult, lastRun, runs, failCount, missedAt }
   const description = describeTask(ruleOf(row))
-  return { id, localId, isOwn: row.install === asker.install, name, kind, description, ...said, ...state }
+  return { id, localId, isOwn: row.install === asker.install, name, kind, description, tz, ...said, ...state }
 }
 
 export function dueTask(row: Row): DueTask {

@@ -9,7 +9,7 @@ export const readTask: Reader<FullTask> = shape(() => ({
 }))
 
 export const readRows: Reader<TaskRow[]> = rowsLike(() => ({
-  ...{ id: '', localId: '', isOwn: false, on: true, name: '', textPreview: '', kind: '', description: '' },
+  ...{ id: '', localId: '', isOwn: false, on: true, name: '', textPreview: '', kind: '', description: '', tz: '' },
   ...{ chatId: '', set: '', firedAt: null, nextFire: null, status: '', lastResult: '', lastRun: 0, runs: 0 },
   ...{ failCount: 0, missedAt: 0 },
 }))

@@ -9,6 +9,7 @@ import { openChat, state } from '#core/state'
 import { stored } from '#core/storage'
 import { momentOf } from '#core/when'
 import { wholeChat } from '#core/whole-chats'
+import { userZone } from '#core/zone'
 import { tellingOf } from '#rules/language/languages'
 import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
@@ -20,6 +21,7 @@ import {
   dueTasks,
   schedulerDeliveredPost20,
   schedulerList20,
+  schedulerPatch20,
   schedulerTask,
   schedulerWorkerBase20,
 } from '#schedule/client'
@@ -40,6 +42,7 @@ import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { scheduleSays } from '#schedule/says'
 import { processTtsRetries117 } from '#schedule/spoken'
+import { comeAlong, isElsewhere } from '#schedule/with-user'
 
 /**
  * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All
@@ -51,6 +54,7 @@ export const schedulerPoll20: (chat: Chat | null) => Promise<void> = neverTwice(
 })
 
 async function look(open: Chat | null): Promise<void> {
+  const hasTravelled = comeAlong()
   let due = await dueTasks(followedVersion())
   if (due?.isBehind) {
     // Until it knows better, the copies here count alone.
@@ -61,7 +65,7 @@ async function look(open: Chat | null): Promise<void> {
   // First, so that nothing tells that one of them was missed.
   if (due) await deleteDropped()
   const chat = open ?? placeFor(tasks)
-  const following = due && guard('Following the relay’s list', () => follow(due, chat), null)
+  const following = due && guard('Following the relay’s list', () => follow(due, chat, hasTravelled), null)
   if (!chat) return void (await following)
   for (const task of tasks) await deliverSafely(firingOfTask(task), chat)
   const listed = await following
@@ -103,10 +107,11 @@ let followed: unknown
 async function follow(
   { tasks: due, version }: { tasks: DueTask[]; version: unknown },
   chat: Chat | null,
+  hasTravelled: boolean,
 ): Promise<TaskRow[] | null> {
   const unsent = schedulerMirrorRead20().filter(isUnsent)
   for (const { localId } of unsent) await sendToRelay(localId)
-  if (version !== undefined && version === followed && unsent.length === 0) return null
+  if (version !== undefined && version === followed && unsent.length === 0 && !hasTravelled) return null
   const { ok, tasks, closed } = await schedulerList20()
   if (!ok) return null
   await guard('Bringing reminders in step with the relay', () => putBackLost(tasks, closed), undefined)
@@ -152,10 +157,12 @@ async function putBackLost(tasks: readonly TaskRow[], closed: readonly ClosedTas
 }
 
 /** False when there is still something to tell. */
-async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat | null): Promise<boolean> {
-  const { id, localId, nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
+async function followTask(listed: TaskRow, due: readonly DueTask[], chat: Chat | null): Promise<boolean> {
+  const { id, localId } = listed
   const copies = schedulerMirrorRead20()
   const entry = copies.find((one) => one.workerId === id) ?? copies.find((one) => localId && one.localId === localId)
+  const row = await bringAlong(listed, entry)
+  const { nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
   if (entry) {
     const serverStatus147 = { ...entry.serverStatus147, status, lastResult, lastRun, runs, failCount, enabled }
     // What is still to be told stays due here as well: the relay may be gone when its chat is opened.
@@ -175,12 +182,21 @@ async function followTask(row: TaskRow, due: readonly DueTask[], chat: Chat | nu
   return status !== 'missed' || !missedAt || tellMissed({ ...firing, firedAt: missedAt }, lastResult, chat)
 }
 
+/** Where the relay can't be told, the copy here takes its former times again, and the next look tries once more. */
+async function bringAlong(row: TaskRow, entry?: Reminder): Promise<TaskRow> {
+  if (!row.tz || !entry || !isElsewhere(row.tz, entry.rule)) return row
+  const tz = userZone()
+  const moved = await schedulerPatch20(row.id, { tz })
+  return moved.ok ? { ...row, tz, nextFire: moved.task?.nextFire ?? null } : row
+}
+
 /** The new words or times that a paired device has given it. */
 async function changedElsewhere(
   entry: Reminder,
-  { id, textPreview, description }: TaskRow,
+  { id, textPreview, description, tz }: TaskRow,
 ): Promise<Partial<Reminder>> {
-  const isAsHere = textPreview === cut(entry.text ?? '', 70) && description === describeTask(entry.rule)
+  const isOfHere = !tz || tz === entry.tz
+  const isAsHere = isOfHere && textPreview === cut(entry.text ?? '', 70) && description === describeTask(entry.rule)
   const task = isAsHere || !entry.workerId ? null : await schedulerTask(id)
   return task ? { text: task.text, rule: task.rule, tz: task.tz } : {}
 }

@@ -24,6 +24,11 @@ export function deviceZone(): string {
   return Intl.DateTimeFormat().resolvedOptions().timeZone || DEFAULT_ZONE
 }
 
+/** Browsers that hide where they are say UTC, and so do many servers: nobody is there. */
+export function isPlace(zone: string): boolean {
+  return !/^(?:UTC|GMT|Etc\/.*)$/.test(zone)
+}
+
 export const DAY_MS = 86_400_000
 
 export function isRealDay(day: Day): boolean {

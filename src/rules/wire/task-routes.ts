@@ -82,6 +82,8 @@ export interface TaskRow extends TaskRuns {
   kind: string
   /** Its rule in words. */
   description: string
+  /** Empty from relays that don't tell it. */
+  tz: string
   chatId: string
   /** What several tasks have in common that are one thing to the user. */
   set: string
