@@ -141,10 +141,10 @@ export const acts: Readonly<Record<string, Act>> = {
   },
   async key({ tab }, { key, task }) {
     const name = textOf(key) || 'Enter'
-    await tab.drive(
-      pressOf(task, { label: name }),
-      /^(?:Enter| |Space)$/.test(name) ? () => pressedByKey(tab.top()) : null,
-    )
+    const mayPress = /^(?:Enter| |Space)$/.test(name)
+    const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
+    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null })
+    await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
     await tab.touch((page) =>
       page.keyboard.press(name).catch((error) => {
         if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
@@ -354,6 +354,12 @@ async function pressedByKey(page: Page) {
     (field) => (field as HTMLInputElement).form?.querySelector('[type=submit], button:not([type])') ?? field,
   )
   return button ? centreOf(button) : null
+}
+
+/** What stands on the button or link that has the keys. Null where nothing has them. */
+async function labelUnderKeys(page: Page): Promise<string | null> {
+  const found = await focusedIn(page)
+  return found && (found.element as ElementHandle<HTMLElement>).evaluate(wholeLabel)
 }
 
 /** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */

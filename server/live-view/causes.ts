@@ -1,7 +1,7 @@
 import type { Press } from '#rules/pages/deeds'
 import { onlyGoesOn } from '#rules/pages/question'
 import { kindOf, type Sending } from '#rules/pages/sending'
-import { isToken } from '#rules/pages/site-words'
+import { isToken, plain, wants } from '#rules/pages/site-words'
 import type { Refused } from './refusals'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
@@ -50,6 +50,10 @@ export const onlyLeads = ({ kind, label, page }: Cause) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }
+
+/** What is sent after it was begun before: a link leads on, and "Undo" comes too late. */
+export const beginsNothing = (one: Cause) =>
+  onlyLeads(one) || one.isOnNothing === true || wants.toTakeBack.test(plain(one.label))
 
 export function refusedOf(
   { label, around, page, at }: Cause,

@@ -103,6 +103,18 @@ test('what is saved a moment after a press is told by that press, also when a li
   expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
 })
 
+test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
+  'what a page does only when nobody has taken it back is told by what has begun it, also after $label',
+  ({ label, ...more }) => {
+    begin('To the bin', { filled: [] })
+    now += 3500
+    scales.begin(press(label, { filled: [], ...more }))
+    now += 500
+    send('/batch', '{"ids":[12]}')
+    expect([out, scales.held()]).toMatchObject([[], [{ label: 'To the bin' }]])
+  },
+)
+
 test('what was refused stays unsent in other words, as long as nobody presses anything but a link', async () => {
   const elements = [{ text: 'List', href: 'https://a.example/list' }]
   begin("Can't come")

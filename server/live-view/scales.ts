@@ -3,7 +3,17 @@ import { judge, type Press } from '#rules/pages/deeds'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { type Cause, isKeptIn, isOfSite, type KeptAway, ledTo, onlyLeads, placeOf, refusedOf } from './causes'
+import {
+  beginsNothing,
+  type Cause,
+  isKeptIn,
+  isOfSite,
+  type KeptAway,
+  ledTo,
+  onlyLeads,
+  placeOf,
+  refusedOf,
+} from './causes'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './refusals'
 
 /**
@@ -323,9 +333,11 @@ export function openScales({
     return true
   }
 
-  /** Some pages save a moment after a press, when a link was followed already. */
-  const begunBy = (now: Cause, it: Sending): Cause =>
-    (it.method !== 'GET' && onlyLeads(now) && idle.findLast((one) => !onlyLeads(one) && isRecent(one.at))) || now
+  /** Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back. */
+  function begunBy(now: Cause, it: Sending): Cause {
+    if (it.method === 'GET' || !beginsNothing(now)) return now
+    return idle.findLast((one) => !beginsNothing(one) && (!onlyLeads(now) || isRecent(one.at))) ?? now
+  }
 
   /** Unless the answer is known. */
   function ask(now: Cause, it: Sending, { content, no, waiting }: Weighed, isDoubtful: boolean): void {

@@ -21,6 +21,8 @@ export interface Press {
   label: string
   /** Since then it has only written something. */
   isTyping?: boolean
+  /** It was a key, and no control had the keys. */
+  isOnNothing?: boolean
   /** The row or card around the control, as it reads. */
   around: string
   /** The same of the press before: "Yes" alone doesn't say what is to go. */
