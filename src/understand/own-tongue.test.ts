@@ -58,7 +58,7 @@ const podcast = (wish: Partial<NonNullable<Understanding['podcast117']>>) => {
 }
 const library = (way: string, what = '', name = '') =>
   ({ intent: 'chat', own: { wish: 'library', found: { way, what, name } } }) as const
-const undo = { intent: 'undo' } as const
+const undo = { intent: 'undo', takesBack: true } as const
 
 /** What a model has made of the messages of a week. */
 const week: readonly Partial<Understanding>[] = [

@@ -301,7 +301,10 @@ interface Said {
 }
 
 /** As the end of a sentence. */
-export const ended = (text: string): string => `${begunLarge(text)}${/[.!?…。！？]$/.test(text) ? '' : '.'}`
+export function ended(text: string): string {
+  const stop = /\p{Script=Han}/u.test(text) ? '。' : '.'
+  return begunLarge(text) + (/[.!?…。！？]$/.test(text) ? '' : stop)
+}
 
 const joined = (...sentences: (string | false | undefined)[]) => sentences.filter(Boolean).join(' ')
 
