@@ -3,13 +3,12 @@ import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { connState76 } from '#connectors/records'
-import { connectionRepliesTo } from '#connectors/replies'
+import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
-import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
@@ -115,7 +114,7 @@ export const wishes: Wish[] = [
     isMeant: (_, message, chat) => says(message, 'mail') || hasMail(chat),
     // It only says what can't be done here.
     reads: ({ way }) => way !== undefined,
-    act: (_, { messages }) => connectionRepliesTo(tellingOf('', messages)).mailStays,
+    act: (_, chat) => connectorsSays(chat)('mailStays'),
   },
   {
     name: 'autoreply',

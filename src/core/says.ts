@@ -13,6 +13,8 @@ export interface Say<Key extends string = string> {
   (key: Key, values?: Values): string
   /** For the dates and numbers in it. */
   tongue: string
+  /** The sentence for a code, `failure.timeout`, and for what has none `failure.other`. */
+  oneOf(group: string, code: string, values?: Values): string
   /**
    * Tells what comes as an English text, such as the error of a server: `retell('failure', text)`, where it is one of the
    * sentences `failure.…`. So are `{who}` and `{why}` in it; what else it is filled with comes from users and pages.
@@ -65,6 +67,10 @@ export function catalogue<English extends Sentences>(
       const own = of(wordsIn(tongue), tongue)?.[key]
       return own === undefined ? fill(english[key]!, values, 'en') : fill(own, values, tongue)
     }
+    const oneOf = (group: string, code: string, values?: Values) => {
+      const key = `${group}.${code}`
+      return say((Object.hasOwn(english, key) ? key : `${group}.other`) as Key, values)
+    }
     const retold = (group: string, text: string): string | null => {
       const found = inEnglish(group)(text)
       if (!found) return null
@@ -78,7 +84,7 @@ export function catalogue<English extends Sentences>(
     /** Inside of another, a sentence has lost its full stop. */
     const retell = (group: string, text: string): string =>
       tongue === 'en' ? text : (retold(group, text) ?? retold(group, `${text}.`)?.replace(/[.。]$/, '') ?? text)
-    return Object.assign(say, { tongue, retell })
+    return Object.assign(say, { tongue, oneOf, retell })
   }
 
   const heard = (text: string | undefined, ...keys: Key[]) => {

@@ -1,5 +1,4 @@
 import { repaint } from '#core/shows'
-import type { PhraseBook } from '#rules/language/phrase-book'
 
 /**
  * A file that the first screen of a new user does without. It comes right after it; whoever was here before has it before
@@ -39,10 +38,4 @@ export function soon<File>(load: () => Promise<File>): Soon<File> {
 /** What doesn't come is asked for again by whoever needs it. */
 export async function bringSoon(): Promise<void> {
   await Promise.allSettled(files.map((file) => file.come()))
-}
-
-/** What stands on the screen of a new user is English until the other languages have come. */
-export function soonBook(load: () => Promise<{ book: PhraseBook }>): PhraseBook {
-  const file = soon(load)
-  return (tongue, english) => file.now?.book(tongue, english) ?? english
 }

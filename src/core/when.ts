@@ -1,5 +1,6 @@
 import { userZone } from '#core/zone'
 import { isForeign, tongueOf } from '#rules/language/languages'
+import { agoInWords } from '#rules/records/devices'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
 import { dayInWords, type Listener, momentInWords, whenInWords } from '#rules/time/when-words'
@@ -22,6 +23,18 @@ export function whenOf(rules: StoredRule | null | undefined | readonly (StoredRu
 
 export function momentOf(at: number, said?: string): string {
   return momentInWords(at, listener(said))
+}
+
+/** How long ago something was: "3 min ago", "gestern". */
+export function agoOf(at: number, said?: string): string {
+  const tongue = tongueOf(said ?? '')
+  if (tongue === 'en') return agoInWords(at, Date.now())
+  const minutes = Math.max(0, Math.floor((Date.now() - at) / 60_000))
+  const form = new Intl.RelativeTimeFormat(tongue, { numeric: 'auto' })
+  if (minutes < 60) return form.format(-minutes, 'minute')
+  return minutes < 1440
+    ? form.format(-Math.floor(minutes / 60), 'hour')
+    : form.format(-Math.floor(minutes / 1440), 'day')
 }
 
 export const dayWordsOf = (at: number, said?: string): string => dayInWords(at, listener(said))

@@ -164,9 +164,9 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
   const hasNews = dispatch.note && dispatch.note !== nothingDone.note
   if (dispatch.handled || hasNews || (toolContext && !beside) || answer.steps?.length) return null
   if (away) {
-    const { connectionRepliesTo } = await import('#connectors/replies')
-    const { awayAndUndone, connectFirst } = connectionRepliesTo(tellingOf(text, turn.chat.messages))
-    return `${awayAndUndone(away.name)} ${connectFirst(away.name, away.id)}`
+    const { connectorsSays } = await import('#connectors/says')
+    const says = connectorsSays(tellingOf(text, turn.chat.messages))
+    return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
   if (!isDeed) return useless(turn, denialOf('order', text))
   const correction =

@@ -6,12 +6,9 @@ import english from './says/en.json'
 export const vaultSays = catalogue('vault', english)
 export type VaultSays = ReturnType<typeof vaultSays>
 
-const isListed = (code: string): code is keyof typeof english => Object.hasOwn(english, code)
-
 /** Why a service has not done it, by its code. What it has told of that stands in brackets. */
 export function failureIn(says: VaultSays, code?: string, detail?: string): string {
-  const key = `failure.${code}`
-  return says(isListed(key) ? key : 'failure.other', { detail: cut(textOf(detail).trim(), 200) })
+  return says.oneOf('failure', code ?? '', { detail: cut(textOf(detail).trim(), 200) })
 }
 
 const troubles = {

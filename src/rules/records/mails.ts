@@ -1,6 +1,5 @@
-import { literal } from '#rules/language/literal'
 import { listOf, recordOf } from '#rules/record'
-import { cut, oneLine, textOf } from '#rules/text'
+import { oneLine, textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 
 /** A mail as the server has found it. Everything in it was written by others. */
@@ -62,26 +61,6 @@ export function peopleIn(text: string): Person[] {
 
 export const nameOf = ({ name, address }: Person): string => name || address
 
-const senderOf = ({ from }: Mail) => {
-  const [person] = peopleIn(from)
-  return person ? nameOf(person) : oneLine(from) || 'Somebody'
-}
-
-/** What stands beside the words of a mail, in the reader's language. */
-export interface MailLabels {
-  noSubject: string
-  unread: string
-  files(count: number): string
-  attached(names: string): string
-}
-
-const english: MailLabels = {
-  noSubject: 'No subject',
-  unread: 'unread',
-  files: (count) => `${count} ${count === 1 ? 'file' : 'files'}`,
-  attached: (names) => `Attached: ${names}`,
-}
-
 /** The hour for today, else the day. */
 export function whenWord(at: number, now: number, zone: string, locale: string = 'en-GB'): string {
   if (!at) return ''
@@ -94,56 +73,6 @@ export function whenWord(at: number, now: number, zone: string, locale: string =
     ...(then.y !== today.y && { year: 'numeric' as const }),
   })
   return form.format(at)
-}
-
-/** As a row of a numbered list: who, when and what about, with its beginning below. */
-export function mailRow(
-  mail: Mail,
-  place: number,
-  now: number,
-  zone: string,
-  allUnread: boolean = false,
-  words = english,
-): string {
-  const { subject, at, isUnread, attachments, snippet, body } = mail
-  const files = attachments.length
-  const about = [
-    literal(senderOf(mail)),
-    whenWord(at, now, zone),
-    isUnread && !allUnread && words.unread,
-    files > 0 && words.files(files),
-  ]
-  const start = literal(cut(oneLine(snippet || body), 140))
-  const head = `${place}. **${literal(cut(subject, 120)) || words.noSubject}** — ${about.filter(Boolean).join(' · ')}`
-  return start ? `${head}\n   ${start}` : head
-}
-
-const longestShown = 6000
-
-/** The whole mail to be read, without what it quotes. */
-export function mailText(mail: Mail, now: number, zone: string, words = english): string {
-  const { subject, at, attachments, snippet } = mail
-  const about = [literal(mail.from), whenWord(at, now, zone)].filter(Boolean).join(' · ')
-  const files = attachments.length > 0 && words.attached(attachments.map(literal).join(', '))
-  const own = withoutQuotes(mail.body) || snippet
-  const shown = cut(own, longestShown).split('\n').map(asLine).join('\n')
-  const head = [`**${literal(subject) || words.noSubject}**`, about, files].filter(Boolean).join('\n')
-  return `${head}\n\n${shown}${own.length > longestShown ? '…' : ''}`
-}
-
-/** What would begin a heading, a list or a rule stays as it was written. */
-const asLine = (line: string) =>
-  literal(line)
-    .replace(/^([#+=-])/, '\\$1')
-    .replace(/^(\d+)([.)])/, '$1\\$2')
-
-const quoteBegins =
-  /^(?:On .{5,200} wrote:|Am .{5,200} schrieb .{1,200}:|El .{5,200} escribió:|Le .{5,200} a écrit :|在.{3,200}写道：|-{2,} ?(?:Original Message|Ursprüngliche Nachricht|Mensaje original|Forwarded message) ?-{2,})$/m
-
-function withoutQuotes(body: string): string {
-  const start = body.search(quoteBegins)
-  const own = (start > 0 ? body.slice(0, start) : body).replace(/^>.*\n?/gm, '').trim()
-  return own || body.trim()
 }
 
 /** What an answer carries of the mail that it answers. */

@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { state } from '#core/state'
-import { dayWordsOf } from '#core/when'
+import { agoOf, dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { dueWithin } from '#memory/tracked'
 import { tongueOf } from '#rules/language/languages'
@@ -16,7 +16,7 @@ import { comingWithin, openTasks } from '#schedule/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
+import { type UnderstandSays, understandSays } from '#understand/says'
 import { askAll, type Connected, connectedFor, type Told } from '#vault/reads/across'
 import type { Across } from '#vault/reads/kinds'
 import type { Entry, Span } from '#vault/reads/sources'
@@ -24,8 +24,8 @@ import type { Entry, Span } from '#vault/reads/sources'
 /** One question, answered from all the services that may know something of it, with what was left out. */
 export async function tellAcross({ chat, text, said, background, generation }: Asked, kind: Across): Promise<Dispatch> {
   const all = connectedFor(kind)
-  const words = accountRepliesTo(said)
-  if (all.length === 0) return say(chat, words.nothingThere[kind])
+  const says = understandSays(said)
+  if (all.length === 0) return say(chat, says(`across.nothingThere.${kind}`))
   const span = spanIn(kind, text, said)
   const isHeldBack = ({ tile }: Connected) => background && !connBgSyncAllowed74(tile)
   const open = all.filter((source) => source.may === 'allow' && !isHeldBack(source))
@@ -33,7 +33,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
   if (asking.length > 0 && !background && (await mayLook(chat, asking, said))) open.push(...asking)
   generation.doing = `Looking into ${listOfNames(open)}…`
   const told = await askAll(open, span, generation.controller.signal)
-  const own = kind === 'plans' ? await ownPlans(span, words) : []
+  const own = kind === 'plans' ? await ownPlans(span, says) : []
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   const closed = all.filter((source) => !open.includes(source))
@@ -41,7 +41,7 @@ export async function tellAcross({ chat, text, said, background, generation }: A
     ...(kind === 'plans'
       ? planLines([...told, ...own], { ...span, isWhole: closed.length === 0 }, said)
       : sectionLines(told, span, said)),
-    leftOut(told, closed, words),
+    leftOut(told, closed, says),
   ]
   chat.accountsRead = true
   await postAssistant20(chat, lines.filter(Boolean).join('\n\n'), {
@@ -67,12 +67,12 @@ function spanIn(kind: Across, text: string, said: string): Span & { name: string
 }
 
 async function mayLook(chat: Asked['chat'], asking: readonly Connected[], said: string): Promise<boolean> {
-  const words = accountRepliesTo(said)
+  const says = understandSays(said)
   const buttons = [
-    { id: 'allow', label: words.look },
-    { id: 'deny', label: words.no },
+    { id: 'allow', label: says('look') },
+    { id: 'deny', label: says('no') },
   ]
-  const text = words.mayLook(listOfNames(asking, said))
+  const text = says('mayLook', { names: listOfNames(asking, said) })
   return (await askOnce74(chat, { kind: 'across-read', text, buttons })) === 'allow'
 }
 
@@ -80,7 +80,7 @@ const listOfNames = (named: readonly { name: string }[], said = '') =>
   new Intl.ListFormat(tongueOf(said)).format(new Set(named.map(({ name }) => name)))
 
 /** What the app itself is to remind of stands among the rest. */
-async function ownPlans(span: Span, { reminders, tasks: own104 }: AccountReplies): Promise<Told[]> {
+async function ownPlans(span: Span, says: UnderstandSays): Promise<Told[]> {
   const { tasks } = await openTasks()
   // When the app looks at something is no plan of the user's.
   const planned = tasks.filter(({ kind }) => kind !== 'watch')
@@ -91,7 +91,10 @@ async function ownPlans(span: Span, { reminders, tasks: own104 }: AccountReplies
     what: title,
     isWholeDay: true,
   }))
-  return [{ ...own, name: reminders, entries }, ...(due.length > 0 ? [{ ...own, name: own104, entries: due }] : [])]
+  return [
+    { ...own, name: says('across.reminders'), entries },
+    ...(due.length > 0 ? [{ ...own, name: says('across.tasks'), entries: due }] : []),
+  ]
 }
 
 interface Looked {
@@ -102,13 +105,14 @@ interface Looked {
 }
 
 function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said: string): string[] {
-  const words = accountRepliesTo(said)
+  const says = understandSays(said)
   const all = told.flatMap(({ entries, name }) => entries.map((entry) => ({ ...entry, from: name })))
   const read = told.filter(({ trouble }) => !trouble)
   if (all.length === 0) {
     // What couldn't be read may hold the one thing that nobody should miss.
-    const none = isWhole && read.length === told.length ? words.noPlans : words.unsurePlans
-    return read.length > 0 ? [none(name, listOfNames(read, said)), ...formerly(told, words)] : []
+    const none = isWhole && read.length === told.length ? 'noPlans' : 'unsurePlans'
+    const line = says(`across.${none}`, { when: name, names: listOfNames(read, said) })
+    return read.length > 0 ? [line, ...formerly(told, said)] : []
   }
   const inOrder = all.sort(
     (one, other) => (one.at ?? 0) - (other.at ?? 0) || Number(other.isWholeDay) - Number(one.isWholeDay),
@@ -119,54 +123,58 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
     const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
     return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
   })
-  return [words.planned(name), [...lines, ...partly(told, words)].join('\n'), ...formerly(told, words)]
+  return [says('across.planned', { when: name }), [...lines, ...partly(told, says)].join('\n'), ...formerly(told, said)]
 }
 
 /** Nobody should take an old answer for how it stands now, least of all "nothing". */
-const formerly = (told: readonly Told[], words: AccountReplies) =>
-  told.flatMap(({ name, savedAt }) => (savedAt ? [words.away(literal(name), words.ago(savedAt))] : []))
+const formerly = (told: readonly Told[], said: string) =>
+  told.flatMap(({ name, savedAt }) =>
+    savedAt ? [understandSays(said)('across.away', { name: literal(name), ago: agoOf(savedAt, said) })] : [],
+  )
 
 const hourOf = (at: number) => whenWord(at, at, userZone())
 
 function sectionLines(told: readonly Told[], { name }: { name: string }, said: string): string[] {
-  const words = accountRepliesTo(said)
+  const says = understandSays(said)
   const some = told.filter(({ entries }) => entries.length > 0)
   const none = told.filter(({ entries, trouble }) => entries.length === 0 && !trouble)
   let place = 0
   const sections = some.map(({ name, entries, savedAt }) => {
-    const age = savedAt ? words.awaySection(words.ago(savedAt)) : ''
+    const age = savedAt ? says('across.awaySection', { ago: agoOf(savedAt, said) }) : ''
     const lines = entries.map((entry) => {
       if (entry.mail) place += 1
-      return `${entry.mail ? `${place}.` : '-'} ${entryLine(entry, words)}`
+      return `${entry.mail ? `${place}.` : '-'} ${entryLine(entry, says)}`
     })
     return `**${literal(name)}**${age}\n\n${lines.join('\n')}`
   })
-  const nothing = none.length > 0 ? [words.nothing(name, listOfNames(none, said))] : []
+  const nothing = none.length > 0 ? [says('across.nothing', { when: name, names: listOfNames(none, said) })] : []
   return [
-    ...(some.length > 0 ? [words.everywhere(name)] : []),
+    ...(some.length > 0 ? [says('across.everywhere', { when: name })] : []),
     ...sections,
-    ...partly(told, words),
+    ...partly(told, says),
     ...nothing,
-    ...formerly(none, words),
+    ...formerly(none, said),
   ]
 }
 
-function entryLine({ what, who, at, more }: Entry, { noSubject }: AccountReplies): string {
+function entryLine({ what, who, at, more }: Entry, says: UnderstandSays): string {
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
   const head = [who && `**${literal(cut(who, 60))}**`, when].filter(Boolean).join(' · ')
-  const text = literal(cut(what, 300)) || noSubject
+  const text = literal(cut(what, 300)) || says('mail.noSubject')
   return [[head, text].filter(Boolean).join(': '), more && literal(cut(more, 140))].filter(Boolean).join(' — ')
 }
 
-const partly = (told: readonly Told[], words: AccountReplies) =>
-  told.filter(({ isPart }) => isPart).map(({ name, entries }) => words.more(name, entries.length))
+const partly = (told: readonly Told[], says: UnderstandSays) =>
+  told.filter(({ isPart }) => isPart).map(({ name, entries }) => says('across.more', { name, count: entries.length }))
 
-function leftOut(told: readonly Told[], closed: readonly Connected[], words: AccountReplies): string {
+function leftOut(told: readonly Told[], closed: readonly Connected[], says: UnderstandSays): string {
   const lines = [
     ...told.flatMap(({ name, trouble, error = '' }) =>
-      trouble ? `- ${name}: ${words.troubles[error] ?? words.troubles.other ?? trouble}` : [],
+      trouble ? `- ${name}: ${says.oneOf('across.trouble', error, { text: trouble })}` : [],
     ),
-    ...closed.map(({ name, may }) => `- ${name}: ${may === 'deny' ? words.readingOff : words.notAllowed}`),
+    ...closed.map(
+      ({ name, may }) => `- ${name}: ${may === 'deny' ? says('across.readingOff') : says('across.notAllowed')}`,
+    ),
   ]
-  return lines.length > 0 ? `${words.notRead}\n\n${lines.join('\n')}` : ''
+  return lines.length > 0 ? `${says('across.notRead')}\n\n${lines.join('\n')}` : ''
 }

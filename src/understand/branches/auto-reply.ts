@@ -6,7 +6,6 @@ import { connFind76 } from '#connectors/lookup'
 import type { MailWish } from '#connectors/mail-wish'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
-import { connectionRepliesTo } from '#connectors/replies'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
@@ -24,9 +23,10 @@ import { scheduleSays } from '#schedule/says'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
+import { connectGmail } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
+import { understandSays } from '#understand/says'
 import { vaultSays } from '#vault/says'
 import { addAccess } from '#vault/writes/access'
 import { correspondents, type Network } from '#vault/writes/talks'
@@ -41,15 +41,14 @@ type Person = Pick<AutoReply, 'who' | 'id' | 'pageId'>
  */
 export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, said, generation } = asked
-  const own = accountRepliesTo(said)
+  const says = understandSays(said)
   const places = placesIn(text)
-  if (places.length === 0)
-    return say(chat, `${own.auto.nowhere} ${connectionRepliesTo(said).connectFirst('Gmail', 'gmail')}`)
+  if (places.length === 0) return say(chat, `${says('auto.nowhere')} ${connectGmail(said)}`)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const named = [wish.to ?? []].flat().join(', ').trim()
   if (!named || saysOnly(named, 'all', 'anyone'))
-    return say(chat, own.auto.whom, {
+    return say(chat, says('auto.whom'), {
       unsent: { mail: { ...wish, to: undefined }, needs: 'address' },
     })
   generation.doing = `Looking for ${named}…`
@@ -61,12 +60,12 @@ export async function setAutoReply(asked: Asked, wish: MailWish): Promise<Dispat
   if (refusal) return say(chat, refusal)
   const who = literal(person.who)
   const body = wish.body?.trim()
-  if (!body) return say(chat, own.auto.what(who), { unsent: { mail: wish, needs: 'body' } })
+  if (!body) return say(chat, says('auto.what', { who }), { unsent: { mail: wish, needs: 'body' } })
   const until = endIn(text) ?? endIn(body)
   const words = wish.query?.trim() ?? ''
   const agreed = await agreedText(asked, place, { ...person, words, text: body }, until)
   if (agreed === null) return { handled: true }
-  if (!agreed) return say(chat, own.auto.notSet(who))
+  if (!agreed) return say(chat, says('auto.notSet', { who }))
   return keep(asked, place, {
     ...person,
     // Some services tell whole seconds.
@@ -84,20 +83,24 @@ async function agreedText(
   until: End | undefined,
 ): Promise<string | null> {
   const { name, often } = inboxes[place]
-  const own = accountRepliesTo(said)
+  const says = understandSays(said)
   const about = [
-    place === 'gmail' && id !== who && `**${own.to}:** ${literal(id)}`,
-    words && own.auto.only(literal(words)),
-    own.auto.ends(until ? (until.isDay ? dayWordsOf : momentOf)(until.at, said) : ''),
+    place === 'gmail' && id !== who && `**${says('mail.to')}:** ${literal(id)}`,
+    words && says('auto.only', { words: literal(words) }),
+    says('auto.ends', { when: until && (until.isDay ? dayWordsOf : momentOf)(until.at, said) }),
   ]
   const answer = await askOnce74(chat, {
     kind: 'auto-reply',
     outsideText: true,
-    text: [own.auto.ask(literal(who), name), about.filter(Boolean).join('\n'), own.auto.rule(often)].join('\n\n'),
-    editable: [{ id: 'body', label: own.text, value: text, multiline: true }],
+    text: [
+      says('auto.ask', { who: literal(who), place: name }),
+      about.filter(Boolean).join('\n'),
+      says('auto.rule', { often }),
+    ].join('\n\n'),
+    editable: [{ id: 'body', label: says('mail.text'), value: text, multiline: true }],
     buttons: [
-      { id: 'answer', label: own.auto.yes },
-      { id: 'cancel', label: own.no },
+      { id: 'answer', label: says('auto.yes') },
+      { id: 'cancel', label: says('no') },
     ],
   })
   const { choice, fields }: Edited =
@@ -107,9 +110,9 @@ async function agreedText(
 }
 
 async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Promise<Dispatch> {
-  const { auto } = accountRepliesTo(said)
-  const says = scheduleSays(said)
-  const title = auto.title(reply.who)
+  const says = understandSays(said)
+  const tell = scheduleSays(said)
+  const title = says('auto.title', { who: reply.who })
   const watch: ServiceWatch = {
     ...{ service: place, op: inboxes[place].read, params: {}, change: 'any', label: title },
     reply,
@@ -117,9 +120,9 @@ async function keep({ chat, said }: Asked, place: Inbox, reply: AutoReply): Prom
   const rule = { kind: 'interval', every_minutes: watchedEvery.inbox } as const
   const task = { kind: 'watch', rule, text: title, chatId: chat.id, extra: { chatId: chat.id, watch } }
   const { localId, isKept, isOnServer } = await keepReminder(task, 'watch')
-  if (!isKept) return say(chat, says('noRoom'))
+  if (!isKept) return say(chat, tell('noRoom'))
   const who = literal(reply.who)
-  const lines = [auto.done(who), !isOnServer && says('watch.hereAlone'), auto.toEnd(who)]
+  const lines = [says('auto.done', { who }), !isOnServer && tell('watch.hereAlone'), says('auto.toEnd', { who })]
   return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
 }
 
@@ -141,16 +144,16 @@ async function personIn(
   named: string,
 ): Promise<(Person & { place: Inbox }) | Dispatch> {
   const { chat } = asked
+  const says = understandSays(asked.said)
   for (const place of places) {
     const person = place === 'gmail' ? await byMail(asked, wish, named) : await inTalks(asked, place, named)
     if (person) return 'handled' in person ? person : { ...person, place }
   }
   if (places.includes('gmail'))
-    return say(chat, accountRepliesTo(asked.said).noAddress(literal(named)), {
+    return say(chat, says('mail.noAddress', { who: literal(named) }), {
       unsent: { mail: wish, needs: 'address', of: named },
     })
-  const names = places.map((id) => inboxes[id].name).join(', ')
-  return say(chat, accountRepliesTo(asked.said).auto.notWritten(literal(named), names))
+  return say(chat, says('auto.notWritten', { who: literal(named), places: places.map((id) => inboxes[id].name) }))
 }
 
 function refusalFor(place: Inbox, said: string): string {
@@ -159,7 +162,7 @@ function refusalFor(place: Inbox, said: string): string {
   const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
   const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
   if (denied) return vaultSays(said)('write.off', { permission: denied, service: name })
-  return connBgSyncAllowed74(place) ? '' : accountRepliesTo(said).auto.mayNot(name)
+  return connBgSyncAllowed74(place) ? '' : understandSays(said)('auto.mayNot', { place: name })
 }
 
 async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
@@ -172,13 +175,13 @@ async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Pro
 }
 
 async function inTalks({ chat, said }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
-  const { auto } = accountRepliesTo(said)
+  const says = understandSays(said)
   const found = await correspondents(place, named, (op) => connectorCall(place, op))
-  if (!found) return say(chat, auto.silent(inboxes[place].name))
+  if (!found) return say(chat, says('auto.silent', { place: inboxes[place].name }))
   const [first, ...others] = found
   if (!first) return null
   const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
-  const question = { kind: 'auto-reply-person', text: auto.which, buttons }
+  const question = { kind: 'auto-reply-person', text: says('auto.which'), buttons }
   const chosen = others.length > 0 ? found[Number((await askOnce74(chat, question)) ?? Number.NaN)] : first
   if (!chosen) return { handled: true }
   const { id, name: who, pageId } = chosen

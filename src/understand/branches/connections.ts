@@ -3,7 +3,7 @@ import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { connSignout64 } from '#connectors/grants'
 import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
-import { type ConnectionReplies, connectionRepliesTo } from '#connectors/replies'
+import { type ConnectorsSays, connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -24,84 +24,86 @@ const isLinked = ({ id }: Tile) => /^(?:connected|attention)$/.test(connState76(
 /** What the user asks of their connected services, and the ends of these. */
 export async function tendConnections(asked: Asked): Promise<Outcome> {
   const { chat, text, said, understanding } = asked
-  const words = connectionRepliesTo(said)
+  const says = connectorsSays(said)
   const { action, service = '', recipient = '', tier } = understanding.connection105 ?? {}
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
-  if (action === 'list') return say(chat, whatIsConnected(words, tiles.filter(isLinked)))
+  if (action === 'list') return say(chat, whatIsConnected(says, tiles.filter(isLinked)))
   if (action === 'messages' || action === 'plans' || action === 'figures') {
     return (await import('#understand/branches/across')).tellAcross(asked, action)
   }
   if (action === 'journal') return (await import('#understand/branches/journal')).tellJournal(asked, service)
-  if (!service?.trim()) return say(chat, words.which)
+  if (!service?.trim()) return say(chat, says('which'))
   const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
   const linked = called.filter(isLinked)
   const tile = linked[0] ?? called[0]
   if (!tile) {
     // "Is the lamp connected?" was taken for such a question by its words alone.
-    return connectionAsk(text) ? { handled: false } : say(chat, words.unknown(service))
+    return connectionAsk(text) ? { handled: false } : say(chat, says('unknown', { name: service }))
   }
   if (action === 'reading') return setReading(asked, service, tier)
   if (action === 'status')
-    return say(chat, (linked.length > 0 ? linked : [tile]).map((one) => statusOf(words, one)).join('\n'))
+    return say(
+      chat,
+      (linked.length > 0 ? linked : [tile]).map((one) => says(stateOf(one), { name: one.name })).join('\n'),
+    )
   if (action === 'connect') {
     const { line, fields } = howToConnect(tile.id, said)
     return say(chat, line, fields)
   }
   if (action === 'revoke_always') return revoke(asked, tile, recipient?.trim() ?? '')
-  if (action !== 'disconnect') return say(chat, words.ways)
+  if (action !== 'disconnect') return say(chat, says('ways'))
   if (linked.length > 1) {
-    const ways = linked.map(({ name }) => ({ label: name, text: words.disconnect(name) }))
-    return offer(chat, words.which, ways)
+    const ways = linked.map(({ name }) => ({ label: name, text: says('disconnect', { name }) }))
+    return offer(chat, says('which'), ways)
   }
   return disconnect(asked, tile)
 }
 
 /** Whether the assistant may look into a service: at once, after a question, or not at all. */
 export async function setReading({ chat, said }: Asked, service: string, tier: unknown): Promise<Outcome> {
-  const words = connectionRepliesTo(said)
+  const says = connectorsSays(said)
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   const tile = servicesCalled(service, tiles).flatMap((id) => tiles.find((one) => one.id === id) ?? [])[0]
-  if (!tile) return say(chat, words.unknown(service))
+  if (!tile) return say(chat, says('unknown', { name: service }))
   const { id, name } = tile
-  if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') return say(chat, words.howToRead(name))
-  if (!isLinked(tile)) return say(chat, words.nothingToRead(name))
+  if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') return say(chat, says('howToRead', { name }))
+  if (!isLinked(tile)) return say(chat, says('nothingToRead', { name }))
   const reads = legsOfTile(id).flatMap(({ module, service }) =>
     Object.values(module.LEGS[service]!.ops).flatMap(([kind, permission]) => (kind === 'r' ? permission : [])),
   )
   const perms = Object.fromEntries(reads.map((permission) => [permission, tier] as const))
   changeConnector(id, { perms: { ...connectorRecord(id)?.perms, ...perms } })
-  return say(chat, words.reading[tier](name))
+  return say(chat, says(`reading.${tier}`, { name }))
 }
 
 /** Until a sign-in has come to its end, nothing is connected. */
-function stateOf({ id }: Tile): keyof ConnectionReplies['states'] {
+function stateOf({ id }: Tile): 'connected' | 'attention' | 'disconnected' {
   const now = connState76(id)
   return now === 'pending' ? 'disconnected' : now
 }
 
-function whatIsConnected({ none, all, states }: ConnectionReplies, linked: readonly Tile[]): string {
-  if (linked.length === 0) return none
-  return all(linked.map((tile) => `${tile.name} (${states[stateOf(tile)]})`).join(', '))
+function whatIsConnected(says: ConnectorsSays, linked: readonly Tile[]): string {
+  if (linked.length === 0) return says('none')
+  return says('all', { names: linked.map((tile) => `${tile.name} (${says(`states.${stateOf(tile)}`)})`) })
 }
 
-const statusOf = (words: ConnectionReplies, tile: Tile) => words[stateOf(tile)](tile.name)
-
 async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Dispatch> {
-  const words = connectionRepliesTo(said)
-  if (connState76(id) === 'disconnected') return say(chat, words.nothingToEnd(name))
-  if (signInOf(id).by === 'server') return say(chat, words.ofServer(name))
-  if (!(await isSure(chat, 'connection-disconnect105', words.end(name), words.yesEnd, words.keep))) {
-    return say(chat, words.kept)
+  const says = connectorsSays(said)
+  if (connState76(id) === 'disconnected') return say(chat, says('nothingToEnd', { name }))
+  if (signInOf(id).by === 'server') return say(chat, says('ofServer', { name }))
+  if (!(await isSure(chat, 'connection-disconnect105', says('end', { name }), says('yesEnd'), says('keep')))) {
+    return say(chat, says('kept'))
   }
   const done = await connSignout64(id)
-  if (done.ok) return say(chat, words.ended(name))
-  return say(chat, done.error === 'status_unavailable' ? words.maybeEnded : words.notEnded)
+  if (done.ok) return say(chat, says('ended', { name }))
+  return say(chat, says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded'))
 }
 
 function revoke({ chat, said }: Asked, { id, name }: Tile, recipient: string): Promise<Dispatch> {
-  const words = connectionRepliesTo(said)
-  if (!recipient) return say(chat, words.whichAddress)
-  if (!revokeAlwaysAllow125(state.connectors76, id, recipient)) return say(chat, words.neverAllowed(recipient, name))
+  const says = connectorsSays(said)
+  if (!recipient) return say(chat, says('whichAddress'))
+  if (!revokeAlwaysAllow125(state.connectors76, id, recipient))
+    return say(chat, says('neverAllowed', { address: recipient, name }))
   save()
-  return say(chat, words.asksAgain(recipient))
+  return say(chat, says('asksAgain', { address: recipient }))
 }

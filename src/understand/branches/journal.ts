@@ -2,6 +2,7 @@ import { askServer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { connFind76 } from '#connectors/lookup'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { agoOf } from '#core/when'
 import { servicesCalled } from '#rules/asks/connection-asks'
 import { literal } from '#rules/language/literal'
 import { listOf } from '#rules/record'
@@ -9,39 +10,42 @@ import type { JournalEntry } from '#rules/wire/service-routes'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
+import { understandSays } from '#understand/says'
 
 const mostListed = 10
 
 /** What was asked of the user's services lately, by the server's own record. */
 export async function tellJournal({ chat, said }: Asked, service: string = ''): Promise<Dispatch> {
-  const words = accountRepliesTo(said)
-  const { journal } = words
+  const says = understandSays(said)
   const { isGood, body } = await askServer('/api/connectors/journal')
-  if (!isGood) return say(chat, journal.away)
+  if (!isGood) return say(chat, says('journal.away'))
   const tiles = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   const meant = servicesCalled(service, tiles)
   const all = (listOf(body?.entries) as JournalEntry[]).filter(
     (entry) => meant.length === 0 || meant.includes(tileOf(entry)),
   )
-  if (all.length === 0) return say(chat, journal.none)
-  const lines = all.slice(0, mostListed).map((entry) => journalLine(entry, words))
-  if (all.length > mostListed) lines.push(journal.newest(mostListed, all.length))
-  return say(chat, `${journal.head}\n\n${lines.join('\n')}`, { outsideText: true })
+  if (all.length === 0) return say(chat, says('journal.none'))
+  const lines = all.slice(0, mostListed).map((entry) => journalLine(entry, said))
+  if (all.length > mostListed) lines.push(says('journal.newest', { shown: mostListed, all: all.length }))
+  return say(chat, `${says('journal.head')}\n\n${lines.join('\n')}`, { outsideText: true })
 }
 
 const tileOf = ({ service }: JournalEntry) => serviceTile112(service) || service
 
-function journalLine(entry: JournalEntry, { journal, ago, isEnglish }: AccountReplies): string {
+function journalLine(entry: JournalEntry, said: string): string {
+  const says = understandSays(said)
   const { service, op, outcome, at, times } = entry
   const spec = moduleWith(service, op)?.opSpec(service, op)
-  const done = journal[outcome !== 'ok' ? 'refused' : spec?.cls === 'w' ? 'done' : 'read']
-  const target = plainly(entry.target)
+  const done = says(`journal.${outcome !== 'ok' ? 'refused' : spec?.cls === 'w' ? 'done' : 'read'}`)
   const about = [
-    ago(at),
-    // What is allowed there has its name in English alone.
-    `${connFind76(tileOf(entry))?.name ?? service}${isEnglish ? `: ${spec?.perm ?? op}` : ''}${target && ` (${literal(target)})`}`,
-    times > 1 ? `${done}, ${journal.times(times)}` : done,
+    agoOf(at, said),
+    says('journal.entry', {
+      service: connFind76(tileOf(entry))?.name ?? service,
+      // What is allowed there has its name in English alone.
+      permission: spec?.perm ?? op,
+      target: literal(plainly(entry.target)),
+    }),
+    times > 1 ? `${done}, ${says('journal.times', { count: times })}` : done,
   ]
   return `- ${about.join(' — ')}`
 }

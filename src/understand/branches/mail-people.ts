@@ -7,11 +7,10 @@ import { connectorRecord, connState76 } from '#connectors/records'
 import { deviceDataRead150 } from '#core/device-data'
 import type { Chat } from '#core/records'
 import { folded } from '#rules/asks/order-words'
-import { tellingOf } from '#rules/language/languages'
 import { type Contact, normDeviceData150, withAnswer } from '#rules/records/device-data'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
-import { accountRepliesTo } from '#understand/account-replies'
 import { readingValue, searchAllOnce125 } from '#understand/branches/mail-search'
+import { understandSays } from '#understand/says'
 
 /** Somebody's address; a name for which there is none; or nothing, when the user was asked and has left it open. */
 export type Addressee = Person | { unknown: string } | null
@@ -38,7 +37,7 @@ export async function addresseeOf(chat: Chat, named: string): Promise<Addressee>
   }))
   const answer = await askOnce74(chat, {
     kind: 'gmail-recipient',
-    text: accountRepliesTo(tellingOf('', chat.messages)).whichAddress(named),
+    text: understandSays(chat)('mail.whichAddress', { who: named }),
     buttons,
   })
   return offered[Number(answer ?? Number.NaN)] ?? null

@@ -5,13 +5,12 @@ import { connRevalidate64 } from '#connectors/grants'
 import { gmail } from '#connectors/legs/gmail'
 import type { MailRef } from '#connectors/mail-wish'
 import { connectorRecord } from '#connectors/records'
-import { connectionRepliesTo } from '#connectors/replies'
+import { connectorsSays } from '#connectors/says'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { tellingOf } from '#rules/language/languages'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { accountRepliesTo } from '#understand/account-replies'
+import { understandSays } from '#understand/says'
 import { orRecall } from '#vault/reads/saved'
 import { vaultSays } from '#vault/says'
 
@@ -25,7 +24,6 @@ export const readingValue = (): ReturnType<typeof permissionValue> => permission
 export type Found = { ok: true; messages: Mail[]; savedAt?: number } | { ok: false; error: string }
 
 export const mostShown = 10
-export const connectGmail = '[Connect Gmail](vexora://connect?service=gmail)'
 
 /** The mails of the latest answers that showed some, in the order of the chat. */
 export function listedMails({ messages }: Chat): MailRef[][] {
@@ -99,32 +97,25 @@ export async function searchAllOnce125(
 
 /** Why the user's mail may not be read, or nothing. */
 export async function mayRead(chat: Chat): Promise<string> {
-  const words = accountRepliesTo(tellingOf('', chat.messages))
+  const says = understandSays(chat)
   const value = readingValue()
   if (value === 'allow') return ''
   if (value === 'deny') return vaultSays(chat)('write.off', { permission: reading, service: 'Gmail' })
   const buttons = [
-    { id: 'allow', label: words.look },
-    { id: 'deny', label: words.no },
+    { id: 'allow', label: says('look') },
+    { id: 'deny', label: says('no') },
   ]
-  const answer = await askOnce74(chat, { kind: 'gmail-read', text: words.mayLook('Gmail'), buttons })
-  return answer === 'allow' ? '' : words.mailUnseen
+  const answer = await askOnce74(chat, { kind: 'gmail-read', text: says('mayLook', { names: 'Gmail' }), buttons })
+  return answer === 'allow' ? '' : says('mail.unseen')
 }
 
-const troubles: Readonly<Record<string, string>> = {
-  not_connected: `Gmail is not connected yet. ${connectGmail}, then ask me again.`,
-  token_invalid: `The sign-in for Gmail has ended. ${connectGmail} again, then ask me once more.`,
-  scope_missing: `Google has not allowed Vexora to read your mail. ${connectGmail} again and allow it there, then ask me once more.`,
-  bg_sync_denied: 'I did not look into your mail: background sync is turned off for Gmail.',
-  provider_rate_limited: 'Gmail is busy — try again in a moment.',
+/** What Gmail connected anew may mend. */
+const signedOut = ['not_connected', 'token_invalid', 'scope_missing']
+
+export function troubleLine(error: string, said: string): string {
+  const line = understandSays(said).oneOf('mail.trouble', error)
+  return signedOut.includes(error) ? `${line} ${connectGmail(said)}` : line
 }
 
-export function troubleLine(error: string, said: string = ''): string {
-  const words = connectionRepliesTo(said)
-  const { other, token_invalid: ended } = accountRepliesTo(said).troubles
-  // English has a sentence for each.
-  if (other && error === 'not_connected') return `${words.away('Gmail')} ${words.connectFirst('Gmail', 'gmail')}`
-  if (other && error === 'token_invalid') return `Gmail: ${ended} ${words.connectFirst('Gmail', 'gmail')}`
-  if (other) return `Gmail: ${accountRepliesTo(said).troubles[error] ?? other}`
-  return troubles[error] ?? 'Gmail did not answer just now — try again in a moment.'
-}
+export const connectGmail = (said: string): string =>
+  connectorsSays(said)('connectFirst', { name: 'Gmail', id: 'gmail' })

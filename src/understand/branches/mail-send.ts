@@ -9,7 +9,7 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { folded } from '#rules/asks/order-words'
-import { tellingOf, tongueOf } from '#rules/language/languages'
+import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
@@ -18,7 +18,6 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { asksAlways } from '#tools/permission-store'
-import { accountRepliesTo } from '#understand/account-replies'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
@@ -33,9 +32,6 @@ import {
 import { understandSays } from '#understand/says'
 import { vaultSays } from '#vault/says'
 import { addAccess } from '#vault/writes/access'
-
-/** In the language of the chat. */
-const wordsIn = ({ messages }: Chat) => accountRepliesTo(tellingOf('', messages))
 
 interface Draft {
   to: Person[]
@@ -79,11 +75,14 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
-  const answer = await whileUnderWay(chat, wordsIn(chat).unknownOutcome, () => sendOnce125(final, background))
+  const answer = await whileUnderWay(chat, understandSays(chat)('mail.refused.other'), () =>
+    sendOnce125(final, background),
+  )
   generation.doing = undefined
   if (!answer.ok) return notSent(chat, wish, answer)
   const who = listOfNames(everyone)
-  return say(chat, isSure ? `${wordsIn(chat).sentText(who)}\n\n${quoted(final.body)}` : wordsIn(chat).sent(who))
+  const says = understandSays(chat)
+  return say(chat, isSure ? `${says('mail.sentText', { who })}\n\n${quoted(final.body)}` : says('mail.sent', { who }))
 }
 
 /**
@@ -97,14 +96,13 @@ function isOfOthers({ readFrom = [], sources = [], pasted = [], outsideText, mai
 
 async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Promise<Draft | Dispatch> {
   const { body = '' } = wish
+  const says = understandSays(chat)
   // The thread of an answer lies in one account alone.
   const account = source ? source.account : await accountOf(wish)
   if (account === null) {
     const all = (await connAccounts74('gmail')).map(({ email }) => email)
-    return say(
-      chat,
-      `Not sent: “${literal(wish.account ?? '')}” is not signed in. You can send from ${all.map(literal).join(' or ')}.`,
-    )
+    const accounts = new Intl.ListFormat(says.tongue, { type: 'disjunction' }).format(all.map(literal))
+    return say(chat, says('mail.notSignedIn', { name: literal(wish.account ?? ''), accounts }))
   }
   const people: Record<'to' | 'cc' | 'bcc', Person[]> = { to: source ? answersTo(source) : [], cc: [], bcc: [] }
   for (const field of ['to', 'cc', 'bcc'] as const) {
@@ -119,7 +117,7 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   }
   if (people.to.length === 0) return askAddress(chat, wish, '')
   if (!body.trim()) {
-    return say(chat, wordsIn(chat).whatText(listOfNames(people.to)), {
+    return say(chat, says('mail.whatText', { who: listOfNames(people.to) }), {
       unsent: { mail: wish, needs: 'body' },
     })
   }
@@ -163,7 +161,9 @@ function subjectOf({ subject = '', body = '' }: MailWish): string {
 }
 
 function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
-  return say(chat, wordsIn(chat).noAddress(of) + soFar(chat, mail), { unsent: { mail, needs: 'address', of } })
+  return say(chat, understandSays(chat)('mail.noAddress', { who: of }) + soFar(chat, mail), {
+    unsent: { mail, needs: 'address', of },
+  })
 }
 
 /** Nothing sends a mail at its time. "Send it now" still does, with the text that was written. */
@@ -173,7 +173,8 @@ export function holdMail(chat: Chat, wish: MailWish): Promise<Dispatch> {
   return say(chat, line + soFar(chat, mail), { unsent: { mail, needs: 'permission' } })
 }
 
-const soFar = (chat: Chat, { body }: MailWish) => (body ? `\n\n${wordsIn(chat).soFar}\n\n${quoted(body)}` : '')
+const soFar = (chat: Chat, { body }: MailWish) =>
+  body ? `\n\n${understandSays(chat)('mail.soFar')}\n\n${quoted(body)}` : ''
 
 const quoted = (text: string) =>
   text
@@ -203,7 +204,7 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
   if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
   // Others may speak of whoever is to be answered.
   const mail = found.messages.find(({ from }) => words && folded(from).includes(folded(words))) ?? found.messages[0]
-  return mail ?? say(chat, wordsIn(chat).noMail(cut(words, 80)))
+  return mail ?? say(chat, understandSays(chat)('mail.noMail', { words: cut(words, 80) }))
 }
 
 function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
@@ -229,36 +230,36 @@ const idle = new Set(
 /** What the user has made of it; a line that says why nothing was sent; or nothing, when they have gone on. */
 async function confirmed(chat: Chat, draft: Draft, everyone: Person[]): Promise<Draft | string | null> {
   const { to, cc, bcc, subject, body, source, account } = draft
-  const words = wordsIn(chat)
+  const says = understandSays(chat)
   const people = (label: string, list: Person[]) =>
     list.length > 0 && `**${label}:** ${list.map(withAddress).join(', ')}`
   const text = [
-    source ? words.sendAnswer(literal(source.subject)) : words.send,
+    source ? says('mail.sendAnswer', { subject: literal(source.subject) }) : says('mail.send'),
     '',
-    people(words.to, to),
-    people(words.cc, cc),
-    people(words.bcc, bcc),
-    account && `**${words.from}:** ${literal(account)}`,
+    people(says('mail.to'), to),
+    people(says('mail.cc'), cc),
+    people(says('mail.bcc'), bcc),
+    account && `**${says('mail.from')}:** ${literal(account)}`,
   ]
   const [only, ...others] = everyone
   const answer = await askOnce74(chat, {
     kind: 'gmail-send',
     text: text.filter((line) => typeof line === 'string').join('\n'),
     editable: [
-      ...(source ? [] : [{ id: 'subject', label: words.subject, value: subject }]),
-      { id: 'body', label: words.text, value: body, multiline: true },
+      ...(source ? [] : [{ id: 'subject', label: says('mail.subject'), value: subject }]),
+      { id: 'body', label: says('mail.text'), value: body, multiline: true },
     ],
     buttons: [
-      { id: 'send', label: words.sendIt },
-      { id: 'cancel', label: words.dontSend },
-      ...(only && others.length === 0 ? [{ id: 'always', label: words.always(only.address) }] : []),
+      { id: 'send', label: says('mail.sendIt') },
+      { id: 'cancel', label: says('mail.dontSend') },
+      ...(only && others.length === 0 ? [{ id: 'always', label: says('mail.always', { address: only.address }) }] : []),
     ],
   })
   const { choice, fields }: Edited =
     typeof answer === 'object' && answer ? answer : { choice: answer ?? '', fields: {} }
   if (answer === null) return null
-  if (choice === 'expired') return words.ranOut
-  if (choice !== 'send' && choice !== 'always') return words.notSent
+  if (choice === 'expired') return says('mail.ranOut')
+  if (choice !== 'send' && choice !== 'always') return says('mail.notSent')
   if (choice === 'always' && only) {
     const alwaysAllow = { ...connectorRecord('gmail')?.alwaysAllow, [only.address.toLowerCase()]: true as const }
     changeConnector('gmail', { alwaysAllow })
@@ -286,23 +287,15 @@ async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAns
   return guard('Sending a mail', () => gmailSend74(mail, options), { ok: false, error: 'network' })
 }
 
-const refused: Readonly<Record<string, string>> = {
-  not_connected: `Not sent: Gmail is not connected. ${connectGmail}, then ask me again.`,
-  token_invalid: `Not sent: the sign-in for Gmail has ended. ${connectGmail} again, then ask me once more.`,
-  bg_sync_denied: 'Not sent: background sync is turned off for Gmail.',
-  provider_rate_limited: 'Not sent: Gmail is busy. Try again in a moment.',
-  provider_refused: 'Not sent: Gmail did not take this mail. Look at the address and try again.',
-}
-
 function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'token_invalid') lookAgain()
   const code = textOf(error)
-  const said = tellingOf('', chat.messages)
-  if (code === 'invalid_request')
-    return say(chat, understandSays(chat)('mail.needs', { what: textOf(missing) || 'an address' }))
-  if (!Object.hasOwn(refused, code)) return say(chat, wordsIn(chat).unknownOutcome)
-  return say(chat, tongueOf(said) === 'en' ? refused[code]! : `${wordsIn(chat).notSent} ${troubleLine(code, said)}`)
+  const says = understandSays(chat)
+  if (code === 'invalid_request') return say(chat, says('mail.needs', { what: textOf(missing) || 'an address' }))
+  const line = says.oneOf('mail.refused', code)
+  const isSignedOut = code === 'not_connected' || code === 'token_invalid'
+  return say(chat, isSignedOut ? `${line} ${connectGmail(tellingOf('', chat.messages))}` : line)
 }
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */

@@ -7,19 +7,17 @@ import { countsUnread, type MailAsk, mailAsk, mailPlace, mailQuery } from '#conn
 import { isNextMail, type MailRef, type MailWish } from '#connectors/mail-wish'
 import { connBgSyncAllowed74, connDraftsTier119, connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
+import { agoOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
-import { type Mail, mailRow, mailText } from '#rules/records/mails'
+import type { Mail } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
-import { type AccountReplies, accountRepliesTo } from '#understand/account-replies'
 import {
-  connectGmail,
   countedList,
   listedMails,
   mayRead,
@@ -28,7 +26,8 @@ import {
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
-import { understandSays } from '#understand/says'
+import { mailRow, mailText } from '#understand/branches/mail-text'
+import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {
@@ -51,13 +50,10 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
   if (connState76('outlook') === 'connected') return isToSend ? sendByOutlook(asked) : { handled: false }
   if (!understanding.mail) return nothingDone
   if (!isToSend) {
-    if (tongueOf(said) !== 'en')
-      return say(chat, troubleLine(connState76('gmail') === 'attention' ? 'token_invalid' : 'not_connected', said))
-    const again = connState76('gmail') === 'attention' ? 'has to be signed in again' : 'is not connected yet'
-    const line = `Gmail ${again}. ${connectGmail} — nothing happens until you tap Connect there, then ask me again.`
-    return say(chat, line)
+    return say(chat, troubleLine(connState76('gmail') === 'attention' ? 'token_invalid' : 'not_connected', said))
   }
-  const offer = `Write the mail for the user to copy. Say that it has not been sent, and that you could send it with Gmail connected: ${connectGmail}`
+  const offer =
+    'Write the mail for the user to copy. Say that it has not been sent, and that you could send it with Gmail connected: [Connect Gmail](vexora://connect?service=gmail)'
   return { handled: false, note: `[Nothing has been done for this message, and no mail was sent. ${offer}]` }
 }
 
@@ -73,14 +69,14 @@ async function sendByOutlook(asked: Asked): Promise<Dispatch> {
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const { chat, text, said, background, generation } = asked
-  const words = accountRepliesTo(said)
+  const says = understandSays(said)
   if (background && !connBgSyncAllowed74('gmail')) return say(chat, troubleLine('bg_sync_denied', said))
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
-  if (countsUnread(own)) return say(chat, await unreadLine(words, said))
-  const shown = shownFrom(chat, own, words)
+  if (countsUnread(own)) return say(chat, await unreadLine(said))
+  const shown = shownFrom(chat, own, says)
   // Another of them may be asked for next.
   if (typeof shown === 'string') return say(chat, shown, { mails: listedMails(chat).at(-1), nextMails: [] })
   const [ref, ...others] = shown
@@ -100,38 +96,38 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const [first] = mails
   // What was looked for tells where it was misheard.
   const sought = wish.query && !wish.query.includes(':') ? { about: wish.query } : null
-  if (!first) return say(chat, `${amount(0, ask ?? sought, words)}.`)
+  if (!first) return say(chat, `${amount(0, ask ?? sought, says)}.`)
   const isOne = mails.length === 1
   const list = () =>
     [
-      `${amount(mails.length, ask, words)}:`,
-      ...mails.map((mail, at) => mailRow(mail, at + 1, now, zone, ask?.isUnread, words)),
+      `${amount(mails.length, ask, says)}:`,
+      ...mails.map((mail, at) => mailRow(mail, at + 1, said, ask?.isUnread)),
     ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
-  const age = found.savedAt ? `${words.gmailAway(words.ago(found.savedAt))}\n\n` : ''
-  return show(chat, age + (isOne ? mailText(first, now, zone, words) : list()), mails, next)
+  const age = found.savedAt ? `${says('mail.away', { ago: agoOf(found.savedAt, said) })}\n\n` : ''
+  return show(chat, age + (isOne ? mailText(first, said) : list()), mails, next)
 }
 
 /** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
-function shownFrom(chat: Chat, text: string, words: AccountReplies): readonly MailRef[] | string {
+function shownFrom(chat: Chat, text: string, says: UnderstandSays): readonly MailRef[] | string {
   const { nextMails } = lastSaid(chat) ?? {}
-  if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : words.lastOne
+  if (nextMails && isNextMail(text)) return nextMails.length > 0 ? nextMails : says('mail.lastOne')
   const place = mailPlace(text)
   const list = place && countedList(listedMails(chat))
   if (!list) return []
   const left = list.slice(place > 0 ? place - 1 : place)
-  return left.length > 0 ? left : words.listEnds(list.length)
+  return left.length > 0 ? left : says('mail.listEnds', { count: list.length })
 }
 
 /** Of all accounts together, and without newsletters and the like. */
-async function unreadLine(words: AccountReplies, said: string): Promise<string> {
+async function unreadLine(said: string): Promise<string> {
   const accounts = await connAccounts74('gmail')
   const asked = accounts.length > 1 ? accounts.map(({ email }) => ({ account: email })) : [{}]
   const answers = await Promise.all(asked.map((account) => connectorCall('gmail', 'countUnread', {}, account)))
   const failed = answers.find(({ ok }) => !ok)
   if (failed) return troubleLine(textOf(failed.error), said)
   const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
-  return words.countUnread(count)
+  return understandSays(said)('mail.countUnread', { count })
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */
@@ -149,13 +145,9 @@ const refOf = ({ messageId, from, subject, account }: Mail): MailRef => ({
 })
 
 /** "3 unread mails from Anna", "No mail about the trip". */
-function amount(count: number, ask: Partial<MailAsk> | null, words: AccountReplies): string {
+function amount(count: number, ask: Partial<MailAsk> | null, says: UnderstandSays): string {
   const { isUnread, from, about, most = mostShown } = ask ?? {}
-  return words.amount(count, {
-    ...{ isCut: count === most, isUnread: isUnread === true },
-    ...(from && { from }),
-    ...(about && { about }),
-  })
+  return says('mail.amount', { count, isCut: count === most && count > 1, isUnread, from, about })
 }
 
 /** A model gives words, or what Gmail's own search field takes. */

@@ -36,11 +36,11 @@ import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { accountRepliesTo } from '#understand/account-replies'
 import { isSure, offer } from '#understand/branches/records'
 import { ended, isOver, setReminder } from '#understand/branches/reminder'
 import { serviceWatched, watchService } from '#understand/branches/service-watch'
 import { watchPage } from '#understand/branches/watch'
+import { understandSays } from '#understand/says'
 import { calendars } from '#vault/writes/meant'
 import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
@@ -186,7 +186,7 @@ function listDay(
   if (lines.length === 0) {
     // Whoever asks for a day, and not for reminders, may have it full of appointments elsewhere.
     const isBlind = says(question, 'agenda') && calendars().length === 0
-    const unseen = isBlind && accountRepliesTo(said).nothingThere.plans
+    const unseen = isBlind && understandSays(said)('across.nothingThere.plans')
     return say(chat, [tell('noneThen'), unseen].filter(Boolean).join(' '))
   }
   return say(chat, lines.join('\n'))

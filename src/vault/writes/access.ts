@@ -4,11 +4,10 @@ import { connRequestWrite64 } from '#connectors/grants'
 import { serviceName } from '#connectors/lookup'
 import { serviceTile112 } from '#connectors/modules'
 import { connectorRecord, isUsable } from '#connectors/records'
-import { connectionRepliesTo } from '#connectors/replies'
+import { connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { tellingOf } from '#rules/language/languages'
 import type { VaultSays } from '#vault/says'
 
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */
@@ -23,8 +22,8 @@ export async function whyClosed(
   const record = connectorRecord(tile)
   if (permissionValue(record, permission) === 'deny') return words('write.off', { permission, service: name })
   if (!isUsable(tile)) {
-    const { away, connectFirst } = connectionRepliesTo(tellingOf('', chat.messages))
-    return `${away(name)} ${connectFirst(name, tile)}`
+    const says = connectorsSays(chat)
+    return `${says('away', { name })} ${says('connectFirst', { name, id: tile })}`
   }
   // Nobody should agree to a change that can't be made.
   const mayOnlyRead = 'provider' in signInOf(tile) && record?.scopeLevel === 'read'
