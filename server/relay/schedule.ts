@@ -111,8 +111,8 @@ export function openSchedule(store: Store): Schedule {
   const forget = store.prepare<[number]>("delete from tasks where phase = 'gone' and deliveredAt < ?")
   const counted = nextChange('tasks', 'change')
   const add = store.prepare<[Partial<Row> & { now: number }]>(
-    `insert into tasks (id, install, user, localId, kind, rule, tz, text, name, extra, quiet, nextFire, change)
-     values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @nextFire, ${counted})`,
+    `insert into tasks (id, install, user, localId, kind, rule, tz, text, name, extra, quiet, enabled, nextFire, change)
+     values (@id, @install, @user, @localId, @kind, @rule, @tz, @text, @name, @extra, @quiet, @enabled, @nextFire, ${counted})`,
   )
   const hand = store.prepare(
     `update tasks set install = @install, user = @user, change = ${counted} where install = @from`,
@@ -284,7 +284,7 @@ export function openSchedule(store: Store): Schedule {
       const nextFire = firstFire(task.rule, task.tz, task.scheduledAt)
       const open = mine.all(owner).filter(({ phase }) => phase !== 'gone')
       if (open.length >= mostTasks) throw new Error('There are too many tasks already. Remove some first.')
-      const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '' } = task
+      const { kind, tz, text, name = '', extra = {}, quiet = false, localId = '', enabled = true } = task
       const id = `task_${randomUUID().replaceAll('-', '')}`
       const texts = { rule: JSON.stringify(task.rule), extra: JSON.stringify(extra) }
       if (texts.extra.length > longestExtra) throw new Error('This task carries too much to be kept.')
@@ -298,14 +298,14 @@ export function openSchedule(store: Store): Schedule {
         name,
         ...texts,
         quiet: Number(quiet),
-        nextFire,
+        enabled: Number(enabled),
+        nextFire: enabled ? nextFire : null,
         now: Date.now(),
       })
       arm()
       const row = byId.get(id)!
-      beginners
-        .get(kind)?.(firedTask(row))
-        .catch((error: unknown) => console.error('Beginning a task:', error))
+      const beginner = enabled && beginners.get(kind)
+      if (beginner) beginner(firedTask(row)).catch((error: unknown) => console.error('Beginning a task:', error))
       return fullTask(row)
     },
 

@@ -48,6 +48,7 @@ export const scheduler: Capability = (relay, { schedule }) => {
         kind: cut(textOf(task.kind), 40) || 'say',
         extra: recordOf(task.extra),
         quiet: task.quiet === true,
+        enabled: task.enabled !== false,
         localId: cut(textOf(task.localId), 80),
       }),
     }))

@@ -92,3 +92,36 @@ test('the state of before the last change of the format comes back', async () =>
   load()
   expect(Object.keys(state.chats)).toEqual(['old'])
 })
+
+test('what a file brings begins nothing and allows nothing', async () => {
+  const [allow, deny] = ['allow', 'deny'].map((effect) => ({ action: '*', resource: '*', effect }))
+  const asked = savedChat('asked', ['run `echo WAIT`'])
+  const queued = savedChat('queued', ['Hello', 'Hi', 'And now?'])
+  Object.assign(asked, { pendingGen57: { t: Date.now(), tries: 0, text: 'run `echo WAIT`' } })
+  Object.assign(queued.messages.at(-1)!, { id20: 'm3' })
+  Object.assign(queued, { queuedTurns70: [{ msgId20: 'm3' }], buildJob: { status: 'building', authorization20: {} } })
+  const file = {
+    formatVersion: 4,
+    chats: { asked, queued, done: savedChat('done', ['Where to?', 'Lisbon']) },
+    r6PermRules: [allow, deny],
+    r6Agents: [{ id: 'a', permissions: [allow] }],
+    teamAgents129: [{ id: 'b', name: 'Bea', permissions: [deny, allow] }],
+    hooks147: { list: [{ id: 'h', event: 'task.missed', action: 'run-task', taskId: 't', enabled: true }], logs: [] },
+    approvals105: { list: [{ id: 'x', kind: 'schedule-run', status: 'allowed', at: Date.now() * 2 }] },
+  }
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
+  load()
+  const { chats, r6PermRules20, r6Agents20, teamAgents129, hooks147, approvals105 } = state
+  expect(r6PermRules20).toEqual([deny])
+  expect([...r6Agents20, ...teamAgents129]).toMatchObject([{ permissions: [] }, { name: 'Bea', permissions: [deny] }])
+  expect([hooks147.list[0]!.enabled, approvals105.list]).toEqual([false, []])
+  // The user sees what was under way, with a button that sends it.
+  expect(Object.values(chats).map(({ messages }) => messages.at(-1)!.sendState20)).toEqual([
+    'failed',
+    'failed',
+    undefined,
+  ])
+  expect(chats.asked).not.toHaveProperty('pendingGen57')
+  expect(chats.queued).toMatchObject({ buildJob: { status: 'paused' } })
+  expect(chats.queued).not.toHaveProperty('queuedTurns70')
+})

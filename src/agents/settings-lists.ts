@@ -3,8 +3,7 @@ import { savedChats } from '#core/temporary'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
-import { serviceWatchIn } from '#rules/time/service-watches'
-import { putReminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { isWork, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
 import { collectFiles, restoreFiles } from '#settings/transfer-files'
 
 /**
@@ -23,19 +22,27 @@ export async function takeFiles(files: unknown, chats: unknown): Promise<void> {
   await restoreFiles(Object.values(readChats(chats) ?? {}), files)
 }
 
-/** Beside what is here: nobody has typed these in twice. False when there is no room for them. */
+/** What a backup would do by itself, if it might. */
+export function workIn(reminders: unknown): Reminder[] {
+  const waiting = listOf(reminders).flatMap((given) => readReminder(given) ?? [])
+  return waiting.filter((one) => isWork(one) && !isOver(one))
+}
+
+const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
+  done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
+
+/**
+ * Beside what is here: nobody has typed these in twice. Anybody may have written them, so what does more than remind waits
+ * until the user lets it go on. False when there is no room for them.
+ */
 export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
   const entries = listOf(lifeLog).flatMap((entry) => readEntry(entry) ?? [])
   const here = new Set(schedulerMirrorRead20().map(({ localId }) => localId))
   const toCome = listOf(reminders).flatMap((given) => {
     const reminder = readReminder(given)
-    if (!reminder || here.has(reminder.localId)) return []
-    const { rule, nextTs, done, delivered } = reminder
-    const isOver = done || delivered || (isOnce(rule) && (nextTs ?? 0) < Date.now())
-    // Anybody may have written it: what goes out in the user's name waits until they let it go on.
-    const isReply = serviceWatchIn(reminder.extra?.watch)?.reply !== undefined
-    const state = isReply ? { serverStatus147: { enabled: false } } : { isFromBackup: true }
-    return isOver ? [] : [{ ...reminder, workerId: null, workerOk: null, ...state }]
+    if (!reminder || here.has(reminder.localId) || isOver(reminder)) return []
+    const state = isWork(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
+    return [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
   return entries.every(putBack) && toCome.every(putReminder)
 }

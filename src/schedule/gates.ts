@@ -11,7 +11,7 @@ import { inQuietHours } from '#rules/time/schedule'
 import { claimFiring } from '#schedule/client'
 import { showWaiting } from '#schedule/due-banner'
 import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/firing'
-import { type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { isWork, type Reminder, schedulerMirrorUpdate20 } from '#schedule/mirror'
 import { recordApproval105 } from '#settings/status/records'
 
 /** What becomes of a firing that isn't told now: it waits, or it is over and the relay hears so. */
@@ -46,8 +46,7 @@ export const gates: readonly Gate[] = [
       if (!other || other.id === chat.id) return null
       markChatNew76(other.id, 'success')
       showWaiting(firing)
-      const isWork = ['task', 'watch', 'podcast117', 'publish'].includes(firing.kind)
-      if (isNewsElsewhere(firing) && !isWork) sayReminder(firing)
+      if (isNewsElsewhere(firing) && !isWork(firing)) sayReminder(firing)
       return 'waits'
     },
   },
@@ -108,7 +107,7 @@ export function subjectState149(entry: Reminder | null | undefined): { subjectDo
   }
 }
 
-const isWork = ({ kind, entry }: Firing) => kind === 'task' && entry !== null
+const isTurn = ({ kind, entry }: Firing) => kind === 'task' && entry !== null
 
 const permissions: Record<Level, Gate['stops']> = {
   allow: () => null,
@@ -124,7 +123,7 @@ const permissions: Record<Level, Gate['stops']> = {
     )
     if (asked?.status === 'denied') noteRun(firing, 'skipped', 'you said no')
     // Work has begun with the yes. Everything else is still to be told.
-    if (asked?.status === 'allowed' && !isWork(firing)) return null
+    if (asked?.status === 'allowed' && !isTurn(firing)) return null
     if (asked && asked.status !== 'pending') return 'over'
     if (!asked) {
       const title = `Run scheduled task "${cut(firing.text, 80)}"`

@@ -95,6 +95,12 @@ const most = 50
 /** What a relay knows it by, and its runs and permissions. */
 export const idOf = ({ workerId, localId }: Reminder): string => workerId || localId
 
+const kindsOfWork = ['task', 'watch', 'podcast117', 'publish']
+
+/** Something is done at its time; all others are merely told. */
+export const isWork = ({ kind = '', serverKind = '' }: Pick<Reminder, 'kind' | 'serverKind'>): boolean =>
+  kindsOfWork.includes(kind) || kindsOfWork.includes(serverKind)
+
 /** The user has stopped it for a while, or the relay has after failures. */
 export const isPaused = ({ serverStatus147: said }: Reminder): boolean =>
   said?.enabled === false || said?.status === 'paused'

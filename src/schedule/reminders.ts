@@ -132,6 +132,7 @@ export async function sendToRelay(localId: string, kind?: string): Promise<boole
     ...{ kind: kind ?? entry.serverKind ?? entry.kind ?? 'say', rule, tz, text, localId },
     extra: { ...extra, ...about, ...(chatId && { chatId }) },
     quiet: Boolean(extra.quietHours),
+    ...(isPaused(entry) && { enabled: false }),
   })
   if (saved.ok && !reminderNamed(localId)) {
     // Deleted meanwhile.
@@ -156,8 +157,11 @@ async function followBackup(entry: Reminder, task: FullTask): Promise<boolean> {
   const isGone = Boolean(entry.text) && !task.text
   if (!isGone) {
     const { id: workerId, rule, tz, text, enabled, nextFire } = task
-    const nextTs = enabled ? nextFire : null
-    return putReminder({ ...kept, localId, workerId, workerOk: true, rule, tz, text, nextTs })
+    const state = {
+      nextTs: enabled ? nextFire : null,
+      serverStatus147: { ...entry.serverStatus147, status: '', enabled },
+    }
+    return putReminder({ ...kept, localId, workerId, workerOk: true, rule, tz, text, ...state })
   }
   const id = newLocalId(Date.now())
   if (!putReminder({ ...kept, localId: id })) return false

@@ -280,20 +280,42 @@ test('a reminder that comes back from a backup is the one that is there, and is 
   ])
 })
 
-test('what a backup would answer in the user’s name waits until the user lets it go on', async () => {
+test('of a backup the reminders come, and all that would do something waits until the user lets it go on', async () => {
   const reply = { who: 'Ben', id: 'ben@lake.example', words: '', text: 'I quit.', since: 0 }
   const watch = { service: 'gmail', op: 'searchMessages', params: {}, change: 'any', label: 'Ben', reply }
-  const rule = { kind: 'interval', every_minutes: 10 }
-  const entry = {
-    localId: 'lr-a',
-    kind: 'watch',
-    text: 'Auto-reply to Ben',
-    rule,
+  const often = { kind: 'interval', every_minutes: 10 }
+  const entry = (text: string, more: object) => ({
+    localId: text,
+    text,
+    rule: often,
     nextTs: Date.now() + minute,
-    extra: { watch },
-  }
-  expect(takeLists([], [entry])).toBe(true)
+    ...more,
+  })
+  const entries = [
+    entry('Stretch', { kind: 'reminder' }),
+    entry('Auto-reply', { kind: 'watch', extra: { watch } }),
+    entry('run `rm -r ~`', { kind: 'task', serverStatus147: { enabled: true } }),
+    // Its kind on the relay counts there.
+    entry('Post it', { kind: 'reminder', serverKind: 'publish' }),
+    entry('echo', { kind: 'task', rule: { kind: 'startup' }, nextTs: null, createdAt: 1 }),
+  ]
+  const { localId } = await keepReminder({ text: 'Sum up my mail', rule: often, kind: 'task', chatId: 'kitchen' })
+  const [mine] = schedulerMirrorRead20()
+  dropReminder(localId)
+  expect(takeLists([], [...entries, mine])).toBe(true)
   await schedulerPoll20(chat)
-  expect((await schedulerList20()).tasks).toMatchObject([{ textPreview: 'Auto-reply to Ben', on: false }])
-  expect(schedulerMirrorRead20().map(isPaused)).toEqual([true])
+  const there = (await schedulerList20()).tasks.map(({ textPreview, on, nextFire }) => [
+    textPreview,
+    on,
+    nextFire !== null,
+  ])
+  const paused = ['Auto-reply', 'run `rm -r ~`', 'Post it', 'echo'].map((text) => [text, false, false])
+  // What has never stopped there goes on.
+  expect(there).toEqual([['Sum up my mail', true, true], ['Stretch', true, true], ...paused])
+  expect(schedulerMirrorRead20().flatMap((one) => (isPaused(one) ? one.text : []))).toEqual(
+    paused.map(([text]) => text),
+  )
+  vi.setSystemTime(Date.now() + 11 * minute)
+  await schedulerPoll20(chat)
+  expect(chat.messages.map(({ content }) => content)).toEqual(['⏰ Reminder: Stretch'])
 })

@@ -5,6 +5,8 @@ import { page, wholeText } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
+import { cut } from '#rules/text'
+import type { Reminder } from '#schedule/mirror'
 
 export async function exportBackup(): Promise<void> {
   if (await exportSettings131())
@@ -14,6 +16,17 @@ export async function exportBackup(): Promise<void> {
 
 const chatsIn = (count = 0) => `${count} ${count === 1 ? 'chat' : 'chats'}`
 
+/** What the file would do by itself. */
+function waitingLine(work: readonly Reminder[]): string {
+  const names = [...new Set(work.map(({ text, name }) => `“${cut(text || name || 'a routine', 60)}”`))]
+  if (names.length === 0) return ''
+  const named = names.slice(0, mostNamed).join(', ')
+  const others = names.length > mostNamed ? ` and ${names.length - mostNamed} more` : ''
+  return ` ${named}${others}: paused until you resume it under Settings → Reminders.`
+}
+
+const mostNamed = 3
+
 /** Puts a file in the place of everything that is saved. What was there can be brought back at the next start. */
 export async function importBackup(file: File): Promise<void> {
   const text = await file.text()
@@ -21,7 +34,9 @@ export async function importBackup(file: File): Promise<void> {
   if (!checked.ok) return void notify20('fail', checked.error)
   const [present, coming] = [state.chats, recordOf(checked.data.chats)].map((chats) => Object.keys(chats).length)
   const question = `What is on this device now, with ${chatsIn(present)}, gives way to what is in the file, with ${chatsIn(coming)}.`
-  if (!(await confirmDlg132('Restore this backup?', question, 'Restore'))) return
+  const { workIn } = await import('#agents/settings-lists')
+  const paused = waitingLine(workIn(checked.data.reminders))
+  if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
   await keepCopy('before-import', await wholeText())
   const taken = await importSettings131(text)
   if (taken.ok) page.reload()

@@ -35,6 +35,8 @@ export interface TaskToKeep {
   scheduledAt?: number
   /** Its id on the device. */
   localId?: string
+  /** False for one that waits until the user lets it begin. */
+  enabled?: boolean
 }
 
 /** PATCH `/scheduler/tasks/ID` takes these and gives `{ok, task}`. `done` closes a promise, or its latest time. */

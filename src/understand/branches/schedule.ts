@@ -15,6 +15,7 @@ import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/cal
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/reckoning'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
+import { isWork } from '#schedule/mirror'
 import { keepReminders } from '#schedule/reminders'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
@@ -195,8 +196,7 @@ function listDay(
 /** Routines and watched pages are no reminders, and stay. */
 async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
   const tell = scheduleSays(said)
-  const isReminder = ({ kind, copy }: Task) =>
-    !['task', 'watch', 'podcast117', 'publish'].includes(kind) && !systemOwned105(copy ?? {})
+  const isReminder = (task: Task) => !isWork(task) && !systemOwned105(task.copy ?? {})
   const reminders = (await openTasks()).tasks.filter(isReminder)
   const [one, ...more] = reminders
   if (!one) return say(chat, tell('none'))
