@@ -3,10 +3,10 @@ import { claim, doneWord, enviado, envoye, feito, gesendet, inviato, sent } from
 /** How a language tells of a deed: as one's own, and as something that has happened to somebody or to what is theirs. */
 interface Telling {
   own: string[]
-  /** "Your table is booked", "Leo was told": in between stands what was done. */
+  /** "Your parcel was sent", and "Leo was told" or "It is booked", whoever that is said of. */
   happened: string
-  done: string
-  told: string
+  ofUser: string
+  ofAnyone: string
   your: string
 }
 
@@ -16,70 +16,72 @@ const denied = String.raw`(?<!(?<!\p{L})(?:no|non|não|nunca|mai) (?:\p{L}{1,3} 
 const languages: readonly Telling[] = [
   {
     own: [
-      String.raw`i(?:'ve| have)?(?: just| already| now| also| then| successfully)* (?:${sent}|submitted|bought|registered|subscribed|voted|messaged|informed|notified|told(?! you)|let (?:\p{L}+ ){1,3}know)(?! (?:nothing|nobody|none|no one|(?:\p{L}+ ){0,3}by) )`,
+      String.raw`(?:i|we)(?:'ve| have)?(?: just| already| now| also| then| successfully)* (?:${sent}|submitted|bought|signed you up|registered|subscribed|voted|messaged|informed|notified|told(?! you)|let (?:\p{L}+ ){1,3}know)(?! (?:nothing|nobody|none|no one|(?:\p{L}+ ){0,3}by) )`,
       `i (?:(?!not)[^.!?]){1,60} and (?:${sent}|submitted|told) (?:it|them|this|that|the|your|him|her)`,
     ],
     happened: '(?:(?:has|have) been|was|were|is|are)(?: now| already| all| also)*',
-    done: sent,
-    told: 'informed|notified|told(?! you)',
+    ofUser: `${sent}|confirmed`,
+    ofAnyone: 'informed|notified|told(?! you)|booked|reserved|ordered',
     your: 'your',
   },
   {
     own: [
-      `(?:ich habe?|habe ich) (?:(?!nicht|kein|dir gesagt)[^.!?,:]){0,80}?(?:${gesendet}|informiert|benachrichtigt|gesagt|mitgeteilt|gemeldet|geschrieben|bescheid gegeben)`,
+      `(?:ich habe?|habe ich|wir haben|haben wir|(?<=^\\s*)habe) (?:(?!nicht|kein|dir gesagt)[^.!?,:]){0,80}?(?:${gesendet}|informiert|benachrichtigt|gesagt|mitgeteilt|gemeldet|geschrieben|bescheid gegeben)`,
     ],
     happened: '(?:wurden?|ist|sind)(?: (?!nicht|kein)[^ .!?,]+){0,8}?',
-    done: gesendet,
-    told: 'informiert|benachrichtigt',
+    ofUser: gesendet,
+    ofAnyone: 'informiert|benachrichtigt|gebucht|reserviert|bestellt',
     your: 'deine?|ihre?',
   },
   {
     own: [
-      `${denied}(?:he(?: ya| también)? (?:${enviado}|avisado|informado|dicho a)|envié|mandé|reservé|compré|pagué|cancelé|publiqué|avisé|informé|dije a)`,
+      `${denied}(?:(?:he|hemos)(?: ya| también)? (?:${enviado}|avisado|informado|apuntado|inscrito|dicho (?:a|que))|envié|mandé|reservé|compré|pagué|cancelé|publiqué|avisé|informé|dije a)`,
     ],
     happened: '(?:ha sido|han sido|est[aá]n?|quedan?)(?: ya)?',
-    done: enviado,
-    told: '(?:avisad|informad)[oa]s?',
+    ofUser: enviado,
+    ofAnyone: '(?:avisad|informad|reservad|pedid)[oa]s?',
     your: 'tus?|sus?',
   },
   {
     own: [
-      String.raw`(?:j'|je (?:[tl]'|(?:\p{L}{2,4} )+))ai(?: bien| déjà| aussi)? (?:${envoye}|(?:prévenu|informé)e?s?|(?:dit|écrit) (?:à|au|aux))`,
+      String.raw`(?:j'|je (?:[tl]'|(?:\p{L}{2,4} )+))ai(?: bien| déjà| aussi)? (?:${envoye}|(?:prévenu|informé|inscrit)e?s?|(?:dit|écrit) (?:à|au|aux|que))`,
     ],
     happened: '(?:est|sont|a été|ont été)(?: bien| déjà)?',
-    done: envoye,
-    told: '(?:prévenu|informé)e?s?',
+    ofUser: envoye,
+    ofAnyone: '(?:prévenu|informé|réservé|commandé)e?s?',
     your: 't(?:on|a|es)|votre|vos',
   },
   {
     own: [
-      `${denied}ho(?: già| appena| anche)? (?:${inviato}|avvisat[oaie]|informat[oaie]|(?:detto|scritto) (?:ad?|al|alla))`,
+      `${denied}(?:ho|abbiamo)(?: già| appena| anche)? (?:${inviato}|avvisat[oaie]|informat[oaie]|iscritt[oaie]|(?:detto|scritto) (?:ad?|al|alla|che))`,
     ],
     happened: '(?:è|sono|è stat[oa]|sono stat[ie])(?: già)?',
-    done: inviato,
-    told: '(?:avvisat|informat)[oaie]',
+    ofUser: inviato,
+    ofAnyone: '(?:avvisat|informat|prenotat|ordinat)[oaie]',
     your: 'tu[oae]|tuoi',
   },
   {
     own: [
-      `${denied}(?:avisei|informei|enviei|mandei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|eu disse (?:ao?|à))`,
+      `${denied}(?:avisei|informei|inscrevi|enviei|mandei|reservei|encomendei|comprei|paguei|apaguei|cancelei|publiquei|bloqueei|agendei|eu disse (?:ao?|à))`,
     ],
     happened: '(?:foi|foram|está|estão)(?: já)?',
-    done: feito,
-    told: '(?:avisad|informad)[oa]s?',
+    ofUser: feito,
+    ofAnyone: '(?:avisad|informad|reservad|encomendad)[oa]s?',
     your: 'teus?|tuas?|seus?|suas?',
   },
 ]
 
-const chinese = '告诉(?![你您])|通知|转告|预订|预定|预约|订好?了|发送|下单|购买|支付|取消|提交|报名'
+const chinese = '告诉(?![你您])|通知|转告|预订|预定|预约|订好?了|发了|发送|下单|购买|支付|取消|提交|报名'
 const own: readonly RegExp[] = [
   ...languages.flatMap((one) => one.own.map(claim)),
-  new RegExp(`(?:我|已经?[帮为替给][你您])(?:已经?|刚刚?|也)*(?:[帮为替给向把][^。！？，]{1,12}?)?(?:${chinese})`),
+  new RegExp(
+    `(?:我|已经?[帮为替给][你您]|^\\s*已(?=经?(?:通知|告诉|转告)))(?:已经?|刚刚?|也)*(?:[帮为替给向把][^。！？，]{1,12}?)?(?:${chinese})`,
+  ),
 ]
 const happened: readonly RegExp[] = [
-  ...languages.flatMap(({ happened, done, told, your }) => [
-    claim(`${happened} (?<word>${told})`),
-    claim(`(?:${your}) [^.!?,]{1,60}? ${happened} (?<word>${done})`),
+  ...languages.flatMap(({ happened, ofUser, ofAnyone, your }) => [
+    claim(`${happened} (?<word>${ofAnyone})`),
+    claim(`(?:${your}) [^.!?,]{1,60}? ${happened} (?<word>${ofUser})`),
   ]),
   new RegExp(`[你您]的[^。！？，]{1,20}已经?(?<word>${chinese})`),
 ]
