@@ -40,7 +40,7 @@ export const paperKinds: Readonly<Record<PaperKind, Kind>> = {
     what: 'an Excel workbook',
     ending: 'xlsx',
     type: `${office}.spreadsheetml.sheet`,
-    form: 'Each table becomes a sheet, named by the heading above it, with the text before and after it. What can be worked out is a formula, such as =SUM(B2:B5) or =B2*C2: the head of the table is row 1, its first column A, and only SUM, AVERAGE, MIN, MAX, COUNT, COUNTA, IF, AND, OR, ROUND, ABS, PMT, SUMIF, COUNTIF, VLOOKUP (with FALSE), IFERROR and the signs + - * / are known. For a chart, write a line "Chart: bar", "Chart: line" or "Chart: pie" below the table.',
+    form: 'Each table becomes a sheet, named by the heading above it, with the text before and after it. What can be worked out is a formula, such as =SUM(B2:B5), =B2*C2 or =EDATE(A2,1): the head of the table is row 1, its first column A, and functions go by the English names that Excel has for them. For a chart, write a line "Chart: bar", "Chart: line" or "Chart: pie" below the table.',
   },
   pdf: {
     what: 'a PDF',

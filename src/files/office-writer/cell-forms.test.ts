@@ -63,6 +63,21 @@ test('hours, days and weights are worked with, and look as they were written', a
   expect(formats[3]).toEqual(['0', undefined, undefined, '[h]:mm', '#,##0.00', '#,##0.0\\ "kg"'])
 })
 
+test('a plan of payments counts its months, and what only Excel can work out doesn’t keep it from being made', async () => {
+  const text = `| Rate | Fällig | Tage | Monat | Offen | Kommt |
+|-|-|-|-|-|-|
+| 1 | 31.01.2026 | =B2-DATUM(2026;1;1) | =TEXT(B2;"MMMM") | =B2<B3 | =DATUM(2026;2;1) |
+| 2 | =EDATUM(B2;1) | =TAGE(B3;B2) | =LINKS(D2;3) | =WENN(B3>B2;WAHR;FALSCH) | =SVERWEIS(2;A2:C3;3;FALSCH) |`
+  const worked = { C2: 30, D2: null, E2: true, F2: 46_054, B3: 46_081, C3: 28, D3: null, E3: true, F3: 28 }
+  expect(await workedOut(text)).toEqual(worked)
+  const [, one, two] = workbookFrom(text, '').sheets![0]!.rows!
+  const formats = [...one!, ...two!].map((cell) => (cell as { format?: string }).format)
+  expect([1, 2, 4, 5, 7, 8].map((at) => formats[at])).toEqual([
+    ...['dd.mm.yyyy', '0', undefined, 'day'],
+    ...['dd.mm.yyyy', '0'],
+  ])
+})
+
 test('what is dialled or copied keeps its digits, and nobody counts in post codes', () => {
   const text = `| Name | Phone | Zip code | ISBN | Part | Visitors |
 |-|-|-|-|-|-|

@@ -1,3 +1,4 @@
+import { givesDay } from '#files/office-writer/formula-days'
 import { dayIn, hasCommas, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
 import { spokenLanguage } from '#rules/language/spoken'
 
@@ -146,7 +147,10 @@ export function formatOfFormula(
   formatAt: (column: string, row: number) => string | undefined,
 ): string | undefined {
   if (/^=\s*COUNTA?\([^()]*\)\s*$/i.test(formula)) return '0'
+  if (typeof value === 'boolean') return undefined
   if (growth.test(formula)) return '0.0%'
+  const isDay = givesDay(formula)
+  if (isDay === false) return '0'
   const [, left = '', top, right = '', bottom] = ratio.exec(formula) ?? []
   const parts = [formatAt(left, Number(top)), formatAt(right, Number(bottom))]
   if (parts.every((format) => format && kindOf(format) === 'money') && Math.abs(Number(value)) <= 2) return '0.0%'
@@ -155,11 +159,13 @@ export function formatOfFormula(
     ([, column = '', row]) => formatAt(column, Number(row)) ?? '',
   )
   const of = (kind: Kind) => read.filter((format) => format && kindOf(format) === kind)
+  if (isDay) return of('day')[0] ?? usualDay
   const bare = formula.replace(/"[^"]*"/g, '')
   if (!/[*/^]/.test(bare)) {
     const [days, hours, units] = [of('day'), of('hour'), of('unit')]
     // From one day to another it's so many days.
-    if (days.length > 0) return days.length > 1 && bare.includes('-') ? '0' : days[0]
+    const count = days.length + (bare.match(/\b(?:TODAY|E?DATE|EOMONTH)\(/gi)?.length ?? 0)
+    if (days.length > 0) return count > 1 && bare.includes('-') ? '0' : days[0]
     if (hours.length > 0) return '[h]:mm'
     const [unit] = units
     const signs = new Set(units.map((format) => /"[^"]*"/.exec(format)![0]))
@@ -168,6 +174,9 @@ export function formatOfFormula(
   const format = of('money')[0] ?? of('plain')[0]
   return format && !Number.isInteger(value) ? withCents(format) : format
 }
+
+/** Each Excel shows it as its own language writes days. */
+export const usualDay = 'day'
 
 const isYear = (value: unknown) => Number.isInteger(value) && Number(value) >= 1900 && Number(value) <= 2100
 

@@ -1,3 +1,4 @@
+import { usualDay } from '#files/office-writer/cell-forms'
 import { Xml, xml } from '#files/office-writer/xml'
 
 export interface CellLook {
@@ -27,7 +28,7 @@ export class CellLooks {
     if (number === undefined) {
       number = this.looks.push(look) - 1
       this.known.set(key, number)
-      if (look.format && !this.formats.includes(look.format)) this.formats.push(look.format)
+      if (look.format && look.format !== usualDay && !this.formats.includes(look.format)) this.formats.push(look.format)
     }
     return number
   }
@@ -58,7 +59,7 @@ export class CellLooks {
   }
 
   private lookXml({ isHead, isRight, isLast, isLong, isBold, format }: CellLook): Xml {
-    const number = format ? ownFormats + this.formats.indexOf(format) : 0
+    const number = format === usualDay ? dayOfExcel : format ? ownFormats + this.formats.indexOf(format) : 0
     const ways = [isRight && ' horizontal="right"', isLong && ' vertical="top" wrapText="1"'].filter(Boolean).join('')
     const hasBold = isHead || isLast || isBold
     const uses = [
@@ -75,6 +76,7 @@ export class CellLooks {
 
 /** Those below belong to Excel. */
 const ownFormats = 164
+const dayOfExcel = 14
 
 const keyOf = ({ isHead, isRight, isLast, isLong, isBold, format = '' }: CellLook) =>
   [isHead, isRight, isLast, isLong, isBold].map((is) => (is ? 1 : 0)).join('') + format

@@ -1,5 +1,8 @@
 import { parseCellRef116 } from '#files/office-writer/cell-names'
+import { isForExcel } from '#files/office-writer/excel-functions'
+import { dayFunctions } from '#files/office-writer/formula-days'
 import { tableFunctions } from '#files/office-writer/formula-tables'
+import { textFunctions } from '#files/office-writer/formula-texts'
 import {
   bounded,
   type CellReader,
@@ -7,10 +10,12 @@ import {
   type Fault,
   faults,
   isEqual,
+  joinable,
   numberOf,
   type Part,
   type Range,
   raise,
+  type TableFunction,
   textOf,
   type Value,
   valueAt,
@@ -104,12 +109,6 @@ function isSame(left: Value, right: Value): boolean {
   if ([left, right].some((value) => typeof value === 'object' && value !== null)) return raise(faults.value)
   return left === null || right === null ? !(left ?? right) : left === right
 }
-
-/** A fraction has its point or its comma from the language of whoever looks at it. */
-const joinable = (value: Value) =>
-  value === null || typeof value === 'string' || (Number.isSafeInteger(value) && Math.abs(Number(value)) < 1e11)
-    ? textOf(value)
-    : raise(faults.value)
 
 /** As Excel takes them, for what it will show. Where that isn't known, nothing comes of the formula. */
 export const excelSigns: Signs = [
@@ -310,6 +309,14 @@ const functions: Readonly<Record<string, (values: readonly Value[], numbers: rea
       const growth = (1 + rate) ** count
       return (-(owed * growth + left) * rate) / ((growth - 1) * (isAtStart ? 1 + rate : 1))
     },
+    MEDIAN: (_, numbers) => middle(numbers),
+    PRODUCT: (_, numbers) => (numbers.length > 0 ? numbers.reduce((product, one) => product * one, 1) : 0),
+    INT: (_, [value = 0]) => Math.floor(value),
+    MOD: (_, [value = 0, by = 0]) => (by === 0 ? raise(faults.zero) : value - by * Math.floor(value / by)),
+    POWER: (_, [value = 0, by = 0]) => value ** by,
+    SQRT: (_, [value = 0]) => Math.sqrt(value),
+    ROUNDUP: (_, [value = 0, digits = 0]) => cutOff(value, Math.trunc(digits), Math.ceil),
+    ROUNDDOWN: (_, [value = 0, digits = 0]) => cutOff(value, Math.trunc(digits), Math.floor),
     COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
   }
 
@@ -321,18 +328,37 @@ const takes: Readonly<Record<string, readonly [least: number, most: number]>> = 
   ROUND: [2, 2],
   ABS: [1, 1],
   PMT: [3, 5],
+  INT: [1, 1],
+  MOD: [2, 2],
+  POWER: [2, 2],
+  SQRT: [1, 1],
+  ROUNDUP: [2, 2],
+  ROUNDDOWN: [2, 2],
 }
 
 /** Halves go away from zero, and 1.005 is one, whatever is left of it in a processor. */
-function rounded(value: number, digits: number): number {
+const rounded = (value: number, digits: number): number => cutOff(value, digits, Math.round)
+
+function cutOff(value: number, digits: number, way: (size: number) => number): number {
   const scale = 10 ** digits
-  return (Math.sign(value) * Math.round(Number((Math.abs(value) * scale).toPrecision(15)))) / scale
+  return (Math.sign(value) * way(Number((Math.abs(value) * scale).toPrecision(15)))) / scale
 }
 
+function middle(numbers: readonly number[]): number {
+  const inOrder = numbers.toSorted((one, other) => one - other)
+  const half = inOrder.length / 2
+  // Of an even number, the two in the middle count.
+  const [low, high] = [inOrder[Math.ceil(half) - 1], inOrder[Math.floor(half)]]
+  return low === undefined || high === undefined ? raise(faults.value) : (low + high) / 2
+}
+
+const own: Readonly<Record<string, TableFunction>> = { ...tableFunctions, ...dayFunctions, ...textFunctions }
+
 function computed(name: string, parts: readonly Part[], read: CellReader): Value {
-  const ofTable = Object.hasOwn(tableFunctions, name) ? tableFunctions[name]! : null
+  const ofTable = Object.hasOwn(own, name) ? own[name]! : null
   const [fewest, all] = ofTable?.takes ?? takes[name] ?? [0, Number.POSITIVE_INFINITY]
   if (ofTable) return parts.length < fewest || parts.length > all ? raise(faults.value) : ofTable.work(parts, read)
+  if (isForExcel(name, parts.length)) return raise(faults.later)
   const values = parts.flatMap((part) => (part.range ? cellsOf(withinSheet(part.range, read), read) : part(read)))
   const work = Object.hasOwn(functions, name) ? functions[name]! : raise(faults.name)
   if (parts.length < fewest || parts.length > all) raise(faults.value)

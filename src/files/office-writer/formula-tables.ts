@@ -8,17 +8,12 @@ import {
   type Part,
   type Range,
   raise,
+  type TableFunction,
   textOf,
   type Value,
   valueAt,
   withinSheet,
 } from '#files/office-writer/formula-values'
-
-interface TableFunction {
-  /** Excel calls a file damaged in which they get more or less. */
-  takes: readonly [least: number, most: number]
-  work(given: readonly Part[], read: CellReader): Value
-}
 
 const manyPairs = 254
 
@@ -43,7 +38,7 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
     takes: [2, 3],
     work([wanted, among, order], read) {
       const way = order ? numberOf(order(read)) : 1
-      return way < 0 ? raise(faults.value) : placeOf(wanted!(read), lineOf(among!, read), way === 0) + 1
+      return way < 0 ? raise(faults.later) : placeOf(wanted!(read), lineOf(among!, read), way === 0) + 1
     },
   },
   VLOOKUP: {
@@ -84,9 +79,6 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
       return sum(first!.map((value, at) => others.reduce((product, list) => product * factor(list[at]), factor(value))))
     },
   },
-  YEAR: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCFullYear() },
-  MONTH: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCMonth() + 1 },
-  DAY: { takes: [1, 1], work: ([day], read) => dayOf(day, read).getUTCDate() },
   IFERROR: {
     takes: [2, 2],
     work: ([value, otherwise], read) =>
@@ -107,17 +99,6 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
   },
 }
 
-const dayMs = 86_400_000
-/** Excel believes that 1900 had a 29 February. */
-const firstSure = 61
-
-function dayOf(part: Part | undefined, read: CellReader): Date {
-  if (read.firstDay === undefined) return raise(faults.name)
-  const value = part!(read)
-  const day = typeof value === 'number' ? Math.floor(value) + read.firstDay : 0
-  return day < firstSure ? raise(faults.value) : new Date((day - 25_569) * dayMs)
-}
-
 /** Other faults may only mean that something can't be worked out here. */
 function unless(work: () => Value, expected: readonly Fault[], otherwise: () => Value): Value {
   try {
@@ -136,7 +117,7 @@ function average(values: readonly Value[]): number {
   return length > 0 ? sum(values) / length : raise(faults.zero)
 }
 
-const rangeOf = (part?: Part): Range => part?.range ?? raise(faults.value)
+const rangeOf = (part?: Part): Range => part?.range ?? raise(faults.later)
 const isRow = ({ rows }: Range) => rows[0] === rows[1]
 
 function lineOf(part: Part, read: CellReader): Value[] {
@@ -156,13 +137,13 @@ const folded = (value: Value) => (typeof value === 'string' ? value.toLowerCase(
 
 /** A pattern, and what is near a text, are left to the spreadsheet, as is a list that isn't in order. */
 function placeOf(wanted: Value, cells: readonly Value[], isExact: boolean): number {
-  if (wanted === null || typeof wanted === 'object' || /[*?~]/.test(textOf(wanted))) return raise(faults.value)
+  if (wanted === null || typeof wanted === 'object' || /[*?~]/.test(textOf(wanted))) return raise(faults.later)
   let place = -1
   if (isExact) place = cells.findIndex((cell) => typeof cell === typeof wanted && folded(cell) === folded(wanted))
   else {
     const known = cells.flatMap((value, at) => (typeof value === 'number' ? [{ value, at }] : []))
     const isOrdered = known.every(({ value }, at) => at === 0 || known[at - 1]!.value <= value)
-    if (typeof wanted !== 'number' || !isOrdered) return raise(faults.value)
+    if (typeof wanted !== 'number' || !isOrdered) return raise(faults.later)
     place = known.findLast(({ value }) => value <= wanted)?.at ?? -1
   }
   return place < 0 ? raise(faults.missing) : place
@@ -207,11 +188,11 @@ function fitting(
 
 /** 7, "Rent", ">400" or "<>". A day or a pattern among them is left to the spreadsheet. */
 function conditionIn(condition: Value): (value: Value) => boolean {
-  const [, sign = '', wanted = ''] = /^(<>|[<>]=?|=)?([^*?~]*)$/.exec(textOf(condition)) ?? raise(faults.value)
+  const [, sign = '', wanted = ''] = /^(<>|[<>]=?|=)?([^*?~]*)$/.exec(textOf(condition)) ?? raise(faults.later)
   const number = wanted.trim() ? Number(wanted) : Number.NaN
   const isText = Number.isNaN(number)
   if (typeof condition === 'boolean' || (isText && (/^[<>]=?$/.test(sign) || /^[-+\d]/.test(wanted) || !condition))) {
-    return raise(faults.value)
+    return raise(faults.later)
   }
   const isSame = (value: Value) =>
     isText

@@ -1,4 +1,5 @@
-export type ErrorValue = '#NAME?' | '#VALUE!' | '#DIV/0!' | '#REF!' | '#N/A'
+/** “later” is none: nobody here can work it out, and a spreadsheet does. */
+export type ErrorValue = '#NAME?' | '#VALUE!' | '#DIV/0!' | '#REF!' | '#N/A' | 'later'
 /** A list is what a range holds, row by row. */
 export type Value = number | string | boolean | null | readonly Value[]
 
@@ -16,6 +17,8 @@ export interface CellReader {
   has?(sheet: string): boolean
   /** How many days behind the end of 1899 it begins to count them. Without it, days are texts. */
   firstDay?: number
+  /** The day on which it is worked out, as a number. */
+  today?: number
 }
 
 export interface Range {
@@ -27,13 +30,21 @@ export interface Range {
 /** A part of a formula that is ready to be worked out, as often as it takes. */
 export type Part = ((read: CellReader) => Value) & { range?: Range }
 
+/** A function that looks itself at what it is given. */
+export interface TableFunction {
+  /** Excel calls a file damaged in which they get more or less. */
+  takes: readonly [least: number, most: number]
+  work(given: readonly Part[], read: CellReader): Value
+}
+
 const mostCells = 1_000_000
 
-export const faults: Readonly<Record<'name' | 'value' | 'zero' | 'missing', Fault>> = {
+export const faults: Readonly<Record<'name' | 'value' | 'zero' | 'missing' | 'later', Fault>> = {
   name: new Fault('#NAME?'),
   value: new Fault('#VALUE!'),
   zero: new Fault('#DIV/0!'),
   missing: new Fault('#N/A'),
+  later: new Fault('later'),
 }
 
 export function raise(fault: Fault): never {
@@ -75,6 +86,12 @@ export function cellsOf({ sheet, columns: [left, right], rows: [top, bottom] }: 
 }
 
 export const textOf = (value: Value): string => (value === null ? '' : String(value))
+
+/** A fraction has its point or its comma from the language of whoever looks at it, and "TRUE" its word. */
+export const joinable = (value: Value): string =>
+  value === null || typeof value === 'string' || (Number.isSafeInteger(value) && Math.abs(Number(value)) < 1e11)
+    ? textOf(value)
+    : raise(faults.later)
 
 export function numberOf(value: Value): number {
   if (typeof value === 'number') return value

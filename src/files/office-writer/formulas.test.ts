@@ -76,15 +76,15 @@ test.each<[string, Value, Value[][]?]>([
   ['=COUNTIF(A1:A3,"<>Rent")', 1, [['Rent'], ['Food'], ['Rent']]],
   ['=COUNTIF(A1:A3,7)', 2, [[7], ['7'], ['a']]],
   ['=AVERAGEIF(A1:A2,"Tax",B1:B2)', '#DIV/0!', [['Rent', 2]]],
-  ['=SUMIF(A1:A2,"R*",B1:B2)', '#VALUE!', [['Rent', 2]]],
-  ['=SUMIF(A1:A2,">2026-01-01",B1:B2)', '#VALUE!', [[46_000, 2]]],
+  ['=SUMIF(A1:A2,"R*",B1:B2)', '#NAME?', [['Rent', 2]]],
+  ['=SUMIF(A1:A2,">2026-01-01",B1:B2)', '#NAME?', [[46_000, 2]]],
   ['=SUMIFS(B1:B3,A1:A3,"rent",B1:B3,">2")', 4, costs],
   ['=COUNTIFS(A1:A3,"Rent")', 2, costs],
   ['=SUMIFS(B1:B3,A1:A2,"Rent")', '#VALUE!', costs],
   ['=VLOOKUP("food",A1:B3,2,FALSE)', 3, costs],
   ['=VLOOKUP("Tax",A1:B3,2,FALSE)', '#N/A', costs],
   ['=VLOOKUP(3.5,B1:B3,1)', 3, costs],
-  ['=VLOOKUP(3.5,A1:B2,1)', '#VALUE!', [[4], [3]]],
+  ['=VLOOKUP(3.5,A1:B2,1)', '#NAME?', [[4], [3]]],
   ['=IFERROR(VLOOKUP("Tax",A1:B3,2,0),0)', 0, costs],
   ['=IFERROR(FOO(1),0)', '#NAME?'],
   ['=INDEX(B1:B3,MATCH("Food",A1:A3,0))', 3, costs],
@@ -124,6 +124,17 @@ test('a failed cell is told once, and is empty for those that read it', () => {
   expect(recalc([[{ f: '=1/0' }, { f: '=A1+1' }]])).toEqual({
     values: { A: [[null, 1]] },
     errors: [{ sheet: 'A', ref: 'A1', error: '#DIV/0!' }],
+  })
+})
+
+test('what only a spreadsheet works out has no value, nor has what reads it, and is no error', () => {
+  const rows = [[{ f: '=STDEV(1,2)' }, { f: '=A1+1' }, { f: '=IFERROR(B1,0)' }, { f: '=STDEV()' }, { f: '=FOO(1)' }, 7]]
+  expect(recalc(rows)).toEqual({
+    values: { A: [[null, null, null, null, null, 7]] },
+    errors: [
+      { sheet: 'A', ref: 'D1', error: '#NAME?' },
+      { sheet: 'A', ref: 'E1', error: '#NAME?' },
+    ],
   })
 })
 

@@ -1,11 +1,13 @@
 import { cellRef116 } from '#files/office-writer/cell-names'
+import { numberOfToday } from '#files/office-writer/formula-days'
 import { parsed } from '#files/office-writer/formula-parser'
 import { type CellReader, type ErrorValue, Fault, type Part, type Value } from '#files/office-writer/formula-values'
 
 export type Result = { value: Value; error: null } | { value: null; error: ErrorValue }
 
 export function evalFormula116(formula: string, read: CellReader): Result {
-  return resultOf(parsed(formula), read)
+  const result = resultOf(parsed(formula), read)
+  return result.error === 'later' ? { value: null, error: '#NAME?' } : result
 }
 
 export function resultOf(formula: Part, read: CellReader): Result {
@@ -28,13 +30,18 @@ export interface Recalculation {
   errors: { sheet: string; ref: string; error: ErrorValue }[]
 }
 
-/** What is worked out already, and what waits. */
-type Cell = Value | typeof waiting | undefined
+/** What is worked out already, what waits, and what only a spreadsheet can work out. */
+type Cell = Value | typeof waiting | typeof left | undefined
 const waiting = Symbol('waiting')
+const left = Symbol('left to the spreadsheet')
 const mostPasses = 10
 
-/** Works out all formulas, again and again until those are done that read others further down. */
+/**
+ * Works out all formulas, again and again until those are done that read others further down. One that only a spreadsheet can
+ * work out has no value, and neither have those that read it.
+ */
 export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null }): Recalculation {
+  const today = numberOfToday()
   const grids = new Map<string, Cell[][]>()
   const widths = new Map<string, number>()
   let open: { sheet: string; row: number; column: number; formula: Part }[] = []
@@ -64,7 +71,8 @@ export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null
     Object.assign(
       (sheet: string | null, column: number, row: number) => {
         const value = grids.get(sheet ?? own)?.[row]?.[column]
-        return value === waiting ? { value: null, error: '#REF!' as const } : { value: value ?? null }
+        if (value === waiting) return { value: null, error: '#REF!' as const }
+        return value === left ? { value: null, error: 'later' as const } : { value: value ?? null }
       },
       {
         extent: (sheet: string | null) => ({
@@ -72,6 +80,8 @@ export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null
           rows: grids.get(sheet ?? own)?.length ?? 0,
         }),
         has: (sheet: string) => grids.has(sheet),
+        firstDay: 0,
+        today,
       },
     )
   const readers = new Map([...grids.keys()].map((name) => [name, readerOf(name)]))
@@ -80,13 +90,18 @@ export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null
     open = open.filter(({ sheet, row, column, formula }) => {
       const { value, error } = resultOf(formula, readers.get(sheet)!)
       if (error === '#REF!') return true
-      if (error) fail(sheet, row, column, error)
+      if (error === 'later') grids.get(sheet)![row]![column] = left
+      else if (error) fail(sheet, row, column, error)
       else grids.get(sheet)![row]![column] = value
       return false
     })
   }
   for (const { sheet, row, column } of open) fail(sheet, row, column, '#REF!')
-  return { values: Object.fromEntries(grids) as Recalculation['values'], errors }
+  const values = Array.from(grids, ([name, rows]) => [
+    name,
+    rows.map((cells) => cells.map((cell) => (cell === left ? null : cell))),
+  ])
+  return { values: Object.fromEntries(values) as Recalculation['values'], errors }
 }
 
 const isRecord = (cell: unknown): cell is { f?: unknown; v?: unknown } => typeof cell === 'object' && cell !== null

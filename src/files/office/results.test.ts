@@ -40,7 +40,7 @@ test('a changed amount changes what hangs on it, on each sheet, and nothing else
 
 test('the empty results that scripts write are none, and what reads them isn’t worked out with 0', () => {
   const empty = (name: string, formula: string) => `<c r="${name}"><f>${formula}</f><v></v></c>`
-  const income = `${empty('B1', 'MEDIAN(A1:A1)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
+  const income = `${empty('B1', 'STDEV(A1:A1)')}${empty('C1', 'A1*2')}<c r="D1"><f>A1+1</f><v/></c>`
   const sheet = sheetOf('A', [cell('A1', '', '7') + income, empty('A2', 'B1-1') + empty('B2', 'C1+D1')])
   expect(resultsIn(withNewResults([sheet], new Map(), [])[0])).toEqual([
     ['7', '', '14', '8'],
@@ -60,6 +60,11 @@ test.each([
   ['"No. "&amp;B1', 'No. 3'],
   ['YEAR(46025)*100+MONTH(46025.5)', '202601'],
   ['DAY(46025)', '3'],
+  ['EDATE(46053,1)', '46081'],
+  ['EOMONTH(46025,0)-DATE(2026,1,3)', '28'],
+  ['WEEKDAY(46025,2)', '6'],
+  ['LEFT("Tea",1)&amp;UPPER(RIGHT("milk",2))&amp;LEN(MID("sugar",2,9))', 'TLK4'],
+  ['MEDIAN(4,1,9,2)*ROUNDUP(1.01,0)+MOD(-7,3)', '8'],
   ['SUMPRODUCT(Prices!B1:B2,Prices!B1:B2)', '106'],
   // Nobody knows what they come to in Excel.
   ['B1&amp;0.5', ''],
