@@ -5,12 +5,14 @@ import { bringSoon } from '#core/soon'
 import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
+import { watchForSavedCopy } from '#shell/worker'
 
 // Every room's offers, rows of Settings and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
 import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
+watchForSavedCopy()
 const wasHere = readDeviceText(STORAGE) !== null
 await Promise.all([claimMainTab(), loadDeployment(), openState(), wasHere && bringSoon()])
 init()

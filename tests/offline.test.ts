@@ -29,6 +29,10 @@ test('on a train: the app opens from its copy', async ({ page, expectError }) =>
   await page.goto('/?from=home')
   await pill(page, 'Connection lost')
   await expect.poll(() => page.locator('#promptInput').isVisible()).toBe(true)
+  const banner = page.locator('#savedCopyBanner76')
+  await banner.getByText('this is the last saved version').waitFor()
+  await banner.getByLabel('Dismiss').click()
+  expect(await banner.count()).toBe(0)
 })
 
 test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {

@@ -115,11 +115,18 @@ function inWholeWords(facts: readonly (string | null | false)[]): string {
 export function costOf(id: string): string {
   const { leg } = modelMeta156(id)
   const { address, hasKey } = knownModels()
-  if (leg === PROVIDER) return `Billed by ${providerOf(id)}`
+  if (leg === PROVIDER) return `Billed by ${serviceOf(id)}`
   if (leg === OWN_SERVER) return hasKey ? `Billed by ${hostOf(address)}` : 'Free'
   if (!leg || leg === 'custom' || leg === 'vault87') return 'Billed to your key'
   if (/[:-]free$/.test(id) || !hasOwnRelay()) return 'Free'
-  return `Billed by ${UNIFIED_CATALOG76.find((one) => one.leg === leg)?.label ?? leg}`
+  return `Billed by ${serviceOf(id)}`
+}
+
+/** The name of the service that a model comes from. */
+export function serviceOf(id: string): string {
+  const { leg } = modelMeta156(id)
+  if (leg === PROVIDER) return providerOf(id)
+  return UNIFIED_CATALOG76.find((one) => one.leg === leg)?.label ?? leg ?? ''
 }
 
 const strengths: readonly (readonly [RegExp, string])[] = [

@@ -111,6 +111,8 @@ describe('what is offered', () => {
       return rows().filter((row) => !row.closest('[hidden]'))
     }
     expect(type('GOOD AT').map((row) => row.dataset.model)).toEqual(['local:qwen2.5-coder:32b'])
+    expect(type('groq')).toHaveLength(2)
+    expect(type('local:')).toHaveLength(2)
     expect(type('nothing of that')).toEqual([])
     expect(sheet().querySelector<HTMLElement>('#modelPickerEmpty132')!.hidden).toBe(false)
     expect(type('')).toHaveLength(5)

@@ -6,7 +6,7 @@ import { chooseModel, choosingFor, shortName } from '#assistant/chat-model'
 import { chooseWay, wayRows } from '#assistant/chat-ways'
 import { askForModels, hasOwnRelay, knownModels, whyMissing } from '#assistant/known-models'
 import { openModelDrawer156 } from '#assistant/model-drawer'
-import { type ModelGroup, type ModelList, type ModelRow, modelList } from '#assistant/model-list'
+import { type ModelGroup, type ModelList, type ModelRow, modelList, serviceOf } from '#assistant/model-list'
 import { presetPresses, presetRows } from '#assistant/preset-rows'
 import { answeringRoute } from '#assistant/routes/config'
 import { stackedSheet } from '#assistant/stacked-sheet'
@@ -204,14 +204,20 @@ function searchField(): HTMLInputElement {
   return sheet.body.parentElement!.querySelector('input')!
 }
 
-/** Leaves the rows whose text holds what was typed, and the headings that still have one. */
+/** Leaves the rows that hold what was typed, and the headings that still have one. */
 export function filterModelPicker132(text: string): void {
   const wanted = text.trim().toLowerCase()
   const rows = Array.from(sheet.body.querySelectorAll<HTMLElement>('.model-row76'))
-  for (const row of rows) row.hidden = !row.textContent!.replaceAll('\u00a0', ' ').toLowerCase().includes(wanted)
+  for (const row of rows) row.hidden = !wordsOf(row).toLowerCase().includes(wanted)
   for (const section of sheet.body.querySelectorAll<HTMLElement>('.model-group'))
     section.hidden = !section.querySelector('.model-row76:not([hidden])')
   sheet.body.parentElement!.querySelector<HTMLElement>('#modelPickerEmpty132')!.hidden = rows.some((row) => !row.hidden)
+}
+
+/** A model is also known by its id and by the service that it comes from. */
+function wordsOf(row: HTMLElement): string {
+  const id = row.querySelector<HTMLElement>('[data-model]')?.dataset.model
+  return [row.textContent!.replaceAll('\u00a0', ' '), ...(id ? [id, serviceOf(id)] : [])].join('\n')
 }
 
 /** What can't be chosen now says why instead. */

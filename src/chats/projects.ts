@@ -102,6 +102,12 @@ export function moveChatToChannel76(chatId: string, channel: string): void {
   if (chat) moveTo(chat, { projectId: null, channel76: channel === 'work' ? 'work' : 'personal' })
 }
 
+/** How many chats are in it, whatever project they belong to. */
+export function countInChannel(channel: string): number {
+  const isWork = ({ channel76 }: Chat) => channel76 === 'work'
+  return Object.values(state.chats).filter((chat) => isWork(chat) === (channel === 'work')).length
+}
+
 /** "Work", "Personal". */
 export function channelName(id: string): string {
   return id.charAt(0).toUpperCase() + id.slice(1)

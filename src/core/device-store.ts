@@ -51,9 +51,10 @@ export function idsBehind(name: string): string[] {
   }
 }
 
-/** How many records a list on the device holds, without reading any of them. */
-export function countDevice(name: string): number {
-  return idsBehind(name).length
+/** How many records a list on the device holds, or those whose stored text has a part. */
+export function countDevice(name: string, part = ''): number {
+  const ids = idsBehind(name)
+  return part ? ids.filter((id) => readDeviceText(`${name}${id}` as DeviceKey)?.includes(part)).length : ids.length
 }
 
 /** For rules that take a store: none where the browser blocks it, or while the app is being reset. */

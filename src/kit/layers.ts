@@ -67,6 +67,11 @@ export function closeLayers(): void {
   for (const { close } of layers.toReversed()) close?.()
 }
 
+/** The dialog, sheet or screen that lies on top. A menu is none: what it belongs to is still in use. */
+export function topDialog(): HTMLElement | null {
+  return layers.findLast(({ element }) => element.getAttribute('role') !== 'menu')?.element ?? null
+}
+
 /** What has the keys now. */
 export function topLayer(): HTMLElement | null {
   return layers.at(-1)?.element ?? null

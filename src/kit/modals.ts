@@ -1,5 +1,5 @@
 import { guard } from '#core/guard'
-import { raise } from '#kit/layers'
+import { raise, topDialog } from '#kit/layers'
 
 export interface ModalOptions {
   /** Runs the dialog's own close, with its exit. */
@@ -67,12 +67,13 @@ export function closeModal177(dialog?: HTMLElement | null, reason: string = 'clo
   return true
 }
 
+/** The app's own dialogs count too. */
 export function isModalOpen177(): boolean {
-  return open !== null
+  return topDialog() !== null
 }
 
 export function currentModal177(): HTMLElement | null {
-  return open?.dialog ?? null
+  return topDialog()
 }
 
 function portal(): HTMLElement {

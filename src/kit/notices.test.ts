@@ -1,5 +1,5 @@
 import { beforeEach, describe, expect, test, vi } from 'vitest'
-import { displaySurface20, notify20, sessionState20 } from '#kit/notices'
+import { clearNotices, displaySurface20, notify20, sessionState20 } from '#kit/notices'
 import { deviceWith } from '../../tests/support/device'
 import { openPage } from '../../tests/support/page'
 
@@ -32,13 +32,41 @@ test.each([
   expect(stack().childElementCount).toBe(0)
 })
 
-test('the newest stands there alone, but for one that somebody is about to press', () => {
-  for (const text of ['0', '1']) notify20(text)
+const readAll = (...said: [type: 'done' | 'fail', text: string][]) => {
+  for (const [type, text] of said) notify20(type, text)
+  return texts()
+}
+
+test.each([
+  ['on a desk four', 'none', ['2', '3', '4', '5']],
+  ['on a phone three', '(max-width: 600px)', ['3', '4', '5']],
+])('%s stand at once, the oldest goes first', (_, device, left) => {
+  deviceWith(device)
+  expect(readAll(...['1', '2', '3', '4', '5'].map((text) => ['done', text] as ['done', string]))).toEqual(left)
+})
+
+test('a failure stays its time, whatever comes after', () => {
+  const later = ['1', '2', '3', '4', '5'].map((text) => ['done', text] as ['done', string])
+  expect(readAll(['fail', 'Not saved'], ...later)).toEqual(['Not saved', '3', '4', '5'])
+  clearNotices()
+  expect(texts()).toEqual(['Not saved'])
+  vi.advanceTimersByTime(7999)
+  expect(texts()).toEqual(['Not saved'])
+  vi.advanceTimersByTime(1)
+  expect(texts()).toEqual([])
+})
+
+test('what is said again stands there once', () => {
+  expect(readAll(['done', 'Saved'], ['done', 'Copied'], ['done', 'Saved'])).toEqual(['Copied', 'Saved'])
+})
+
+test('one that somebody is about to press stays', () => {
+  notify20('0')
   stack().querySelector('button')!.focus()
-  for (const text of ['2', '3']) notify20(text)
-  expect(texts()).toEqual(['1', '3'])
+  for (const text of ['1', '2', '3', '4']) notify20(text)
+  expect(texts()).toEqual(['0', '2', '3', '4'])
   vi.advanceTimersByTime(20_000)
-  expect(texts()).toEqual(['1'])
+  expect(texts()).toEqual(['0'])
   ;(document.activeElement as HTMLElement).blur()
   vi.advanceTimersByTime(4000)
   expect(texts()).toEqual([])

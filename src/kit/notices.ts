@@ -23,12 +23,9 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
   return notice
 }
 
-/**
- * Puts something above the composer, which grows with what is written there. The newest takes the place of what stood
- * there: a pile of them would hide what one is doing.
- */
+/** Puts something above the composer, which grows with what is written there, below what stands there already. */
 export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
-  clearNotices()
+  makeRoomFor(notice)
   standAboveComposer()
   const composer = document.querySelector('.input-area')
   if (composer) composerSize?.observe(composer)
@@ -41,11 +38,41 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
 
 const composerSize = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
 
-/** They are about what was on the screen, so they leave with it. The one that somebody is about to press stays. */
+/** The oldest first. */
+let standing: HTMLElement[] = []
+
+/**
+ * More of them would hide what one is doing. What is said again, or offers another way back, takes the place of the one
+ * before; otherwise the oldest goes. A failure goes last: nobody may have read it yet.
+ */
+function makeRoomFor(notice: HTMLElement): void {
+  standing = standing.filter((one) => one.isConnected && !one.dataset.closing)
+  const [former, others] = apart(standing.filter(canGo), (one) => isInsteadOf(notice, one))
+  const [failures, rest] = apart(others, isFailure)
+  const most = matches('(max-width: 600px)') ? 3 : 4
+  const tooMany = Math.max(0, standing.length - former.length + 1 - most)
+  for (const one of [...former, ...[...rest, ...failures].slice(0, tooMany)]) one.remove()
+  standing.push(notice)
+}
+
+/** What was on the screen leaves, and they are about that. A failure is still to be read. */
 export function clearNotices(): void {
-  for (const notice of findId('notices')?.querySelectorAll('.notice') ?? []) {
-    if (!notice.contains(document.activeElement)) notice.remove()
+  for (const notice of findId('notices')?.querySelectorAll<HTMLElement>('.notice') ?? []) {
+    if (canGo(notice) && !isFailure(notice)) notice.remove()
   }
+}
+
+/** The one that somebody is about to press stays. */
+const canGo = (notice: HTMLElement) => !notice.contains(document.activeElement)
+const isFailure = (notice: HTMLElement) => notice.matches('.notify-fail, .error')
+
+function isInsteadOf(notice: HTMLElement, former: HTMLElement): boolean {
+  const hasButton = (one: HTMLElement) => one.querySelector('.button') !== null
+  return notice.textContent === former.textContent || (hasButton(notice) && hasButton(former))
+}
+
+function apart<T>(all: readonly T[], belongs: (one: T) => boolean): [yes: T[], no: T[]] {
+  return [all.filter(belongs), all.filter((one) => !belongs(one))]
 }
 
 /** In the middle of the conversation, or at the lower edge where something else covers it. */

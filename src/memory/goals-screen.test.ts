@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
+import { renew } from '#kit/renew'
 import { createGoal104 } from '#memory/goals'
 import { closed, draw, presses } from '#memory/goals-screen'
 import { freshState } from '../../tests/support/fresh-state'
@@ -49,4 +50,20 @@ test('a subgoal has all that a goal has but subgoals and check-ins, and leads ba
   expect(shown()).toBe('Marathon')
   presses.openGoal(goal)
   expect(shown()).toBeUndefined()
+})
+
+test('a goal needs a name, and says so until it has one', async () => {
+  document.body.append(body)
+  renew(body, draw())
+  const form = () => body.querySelector<HTMLFormElement>('[data-submit="addGoal"]')!
+  const field = () => form().querySelector('input')!
+  const said = () => [body.querySelector('[role="alert"]')?.textContent, field().getAttribute('aria-invalid')]
+  await presses.addGoal('', form())
+  renew(body, draw())
+  expect(said()).toEqual(['Enter a goal name first.', 'true'])
+  field().value = 'Sing'
+  await presses.addGoal('', form())
+  renew(body, draw())
+  expect(said()).toEqual(['', null])
+  expect([state.goals104.list.map(({ title }) => title), field().value]).toEqual([['Sing'], ''])
 })

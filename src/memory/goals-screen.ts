@@ -38,9 +38,11 @@ import {
   listSearch,
   listTop,
   logOf,
+  nameForm,
   recordButton,
   showMore,
   takeLine,
+  takeName,
 } from '#memory/record-list'
 import { showStoredFile } from '#memory/stored-file'
 import { GOAL_CATS173, goalShaping } from '#rules/records/goal-kinds'
@@ -77,7 +79,7 @@ export function draw(): Markup {
   const done = wanted.filter(({ status }) => status !== 'active')
   return html`
     <p class="setting-note">What you are working towards. A goal can have subgoals, progress notes, briefing letters and its own files. Deleting a goal removes its subgoals and its scheduled jobs too.</p>
-    ${lineForm({ submit: 'addGoal', id: '', label: 'A new goal…', button: 'Add goal' })}
+    ${nameForm({ submit: 'addGoal', id: '', field: 'goalsNewTitle104', label: 'A new goal…', button: 'Add goal' })}
     ${all.length > fewEnough && listTop({ id: 'goalSearch104', query: search.query, label: 'Search goals', placeholder: 'Search goals…' })}
     <div id="goalsList104" class="record-part">
       ${wanted.length === 0 && emptyLine(search.query ? `No goal has “${search.query}”.` : 'No goals yet — add one above, or ask in a chat (“I want to learn Swahili by June”).')}
@@ -161,7 +163,7 @@ function drawSubgoals(id: string): Markup {
   const subgoals = subgoalsOf104(state.goals104, id)
   return html`<h3>Subgoals</h3>
     ${subgoals.length > 0 ? html`<ul class="record-log">${subgoals.map(subgoalLine)}</ul>` : none('No subgoals yet.')}
-    ${lineForm({ submit: 'addSubgoal', id, label: 'A step towards it…', button: 'Add subgoal' })}`
+    ${nameForm({ submit: 'addSubgoal', id, field: 'goalsNewStep', label: 'A step towards it…', button: 'Add subgoal' })}`
 }
 
 function subgoalLine(goal: Goal): Markup {
@@ -216,10 +218,6 @@ const update = (notice: string, field: 'title' | 'timeframe' | 'description') =>
   })
 
 async function add(title: string, parentId: string | null): Promise<boolean> {
-  if (!title) {
-    notify20('action', 'Enter a goal name first.')
-    return false
-  }
   const [similar] = parentId ? [] : findSimilar104(state.goals104, title)
   const question = `You already have “${similar?.title}”. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return false
@@ -234,7 +232,8 @@ async function add(title: string, parentId: string | null): Promise<boolean> {
 }
 
 const addFrom = async (id: string, form: HTMLElement) => {
-  if (await add(takeLine(form), id || null)) (form as HTMLFormElement).reset()
+  const title = takeName(form, { label: 'goal name' })
+  if (title && (await add(title, id || null))) (form as HTMLFormElement).reset()
 }
 
 export const presses = {

@@ -1,6 +1,8 @@
 import './records.late.css'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { type RequiredOptions, validateRequired177 } from '#kit/required-fields'
 import type { Options } from '#kit/setting-rows'
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 
@@ -97,12 +99,26 @@ export function lineForm(form: {
   value?: string
   type?: 'text' | 'date'
   most?: number
+  /** The id of the field. */
+  field?: string
 }): Markup {
-  const { submit, id, label, button, value = '', type = 'text', most = 120 } = form
+  const { submit, id, label, button, value = '', type = 'text', most = 120, field } = form
   return html`<form class="key-field" data-key="${submit}" data-submit="${submit}" data-id="${id}">
-    <input class="input" name="text" type="${type}" value="${value}" maxlength="${most}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />
+    <input class="input" id="${field ?? null}" name="text" type="${type}" value="${value}" maxlength="${most}" placeholder="${label}" aria-label="${label}" autocomplete="off" dir="auto" />
     <button class="button">${button}</button>
   </form>`
+}
+
+/** For a new record, which needs a name: what `takeName` says below the field stays there until one is given. */
+export function nameForm(form: Parameters<typeof lineForm>[0] & { field: string }): Markup {
+  return html`<div data-key="${form.submit} ${form.id}" data-own>${lineForm(form)}</div>`
+}
+
+/** What was written into such a form. Empty, the field says what it needs. */
+export function takeName(form: HTMLElement, asked: RequiredOptions): string {
+  const field = form.querySelector<HTMLInputElement>('[name="text"]')
+  const typed = validateRequired177(field, { ...asked, notify: notify20 })
+  return typed.ok ? typed.value : ''
 }
 
 /** One of several, in a form. */

@@ -107,7 +107,13 @@ addSettings(
     about: 'Spending, sport and sleep, on this device only',
     icon: 'log',
     under: 'settings-library105',
-    value: () => counted(countDevice('vexora_life_notes_v1:'), 'entry', 'entries'),
+    value() {
+      const all = countDevice('vexora_life_notes_v1:')
+      const spending = all && countDevice('vexora_life_notes_v1:', '"kind":"budget"')
+      return [counted(spending, 'spending', 'spending'), counted(all - spending, 'health', 'health')]
+        .filter(Boolean)
+        .join(' · ')
+    },
     words: 'life log money running steps weight heart track count',
     load: () => import('#memory/life-screen'),
   },
@@ -120,7 +126,11 @@ addSettings(
     about: 'The notes and drafts of your courses',
     icon: 'study',
     under: 'settings-library105',
-    value: () => counted(state.studyShelf91.courses.length, 'course', 'courses'),
+    value() {
+      const { courses, activeId } = state.studyShelf91
+      const active = courses.find(({ id }) => id === activeId)
+      return [counted(courses.length, 'course', 'courses'), active?.name].filter(Boolean).join(' · ')
+    },
     words: 'lecture homework exam draft school university',
     load: () => import('#memory/study-screen'),
   },

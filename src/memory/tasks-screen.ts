@@ -20,6 +20,7 @@ import {
   selectField,
   showMore,
   takeLine,
+  takeName,
 } from '#memory/record-list'
 import {
   completeTracked104,
@@ -65,8 +66,8 @@ export function draw(): Markup {
   const active = wanted.filter(isOpen)
   return html`
     <p class="setting-note">Reservations, deliveries, reminders, ongoing projects and tasks — each with a status, a next step, and a link back to where it came from. Progress is logged without closing the item; an item closes only when its result is achieved.</p>
-    <form class="setting-form" data-submit="addItem">
-      <input class="input" name="text" maxlength="120" placeholder="Track something…" aria-label="New tracked item" autocomplete="off" dir="auto" />
+    <form class="setting-form" data-submit="addItem" data-own>
+      <input class="input" id="tasksNewTitle104" name="text" maxlength="120" placeholder="Track something…" aria-label="New tracked item" autocomplete="off" dir="auto" />
       <div class="key-field">
         ${selectField('type', 'Type', types, 'task')}
         ${selectField('priority', 'Priority', priorities, 'normal')}
@@ -179,8 +180,9 @@ function noteBeside(button: HTMLElement): string {
 
 async function addItem(_: string, element: HTMLElement): Promise<void> {
   const form = element as HTMLFormElement
-  const [title = '', type, due, priority] = ['text', 'type', 'due', 'priority'].map((name) => takeLine(form, name))
-  if (!title) return void notify20('action', 'Enter a name to track first.')
+  const title = takeName(form, { label: 'tracked item', message: 'Enter a name to track first.' })
+  if (!title) return
+  const [type, due, priority] = ['type', 'due', 'priority'].map((name) => takeLine(form, name))
   const [similar] = findSimilarTracked104(state.tracked104, title)
   const question = `You already track “${similar?.title}”. Add another one anyway?`
   if (similar && !(await confirmDlg132('Add another one?', question, 'Add anyway', 'primary'))) return

@@ -5,6 +5,7 @@ import {
   applyTheme76,
   applyVexoraLayout,
   followDeviceTheme,
+  setLayout76,
   syncAppearance76,
   syncTextSize76,
 } from '#settings/appearance'
@@ -89,8 +90,8 @@ describe('the layout', () => {
     ['desktop', '', 'desktop'],
   ] as const)('"%s" on a screen of "%s"', (preference, width, layout) => {
     deviceWith(width)
-    applyVexoraLayout(preference)
-    applyVexoraLayout('sideways')
+    setLayout76(preference)
+    setLayout76('sideways')
     expect([state.layout76, effectiveLayout76()]).toEqual([preference, layout])
     expect(root.classList.contains(preference === 'desktop' ? 'desktop-mode' : 'mobile-mode')).toBe(true)
     expect(viewport()).toContain(preference === 'desktop' ? 'width=1280' : 'width=device-width')

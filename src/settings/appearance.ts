@@ -87,6 +87,13 @@ export function applyVexoraLayout(preference: unknown = state.layout76): void {
   tellAndroidApp(effectiveLayout76())
 }
 
+/** The user's choice, which lasts. Any other word changes nothing. */
+export function setLayout76(preference: unknown): void {
+  if (!isLayout(preference)) return
+  applyVexoraLayout(preference)
+  save()
+}
+
 export function setVexoraDesktopViewport(isDesktop: boolean): void {
   let viewport = document.querySelector<HTMLMetaElement>('meta[name="viewport"]')
   if (!viewport) {

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
+import { raise } from '#kit/layers'
 import { byId } from '#kit/page'
 import { wireAttachMenu } from '#shell/attach-menu'
 import { wireImport } from '#shell/import-chat'
@@ -56,7 +57,7 @@ test('of a folder the first hundred files are taken', async () => {
   expect(handleFiles).toHaveBeenCalledWith(files, { maxFiles: 100 })
 })
 
-test('a file may be dropped anywhere, a folder is told to come as a ZIP, and other things are left alone', () => {
+test('a file may be dropped anywhere, a folder is told to come as a ZIP, and nothing falls through a dialog', () => {
   const drop = (dataTransfer: object) => {
     const event = Object.assign(new Event('drop', { bubbles: true, cancelable: true }), { dataTransfer })
     document.body.dispatchEvent(event)
@@ -68,6 +69,12 @@ test('a file may be dropped anywhere, a folder is told to come as a ZIP, and oth
   expect(handleFiles).toHaveBeenCalledWith([file])
   expect(byId('notify20').textContent).toContain('pack it into a ZIP')
   expect(drop({ types: ['text/plain'], files: [] })).toBe(false)
+
+  handleFiles.mockClear()
+  const lower = raise(byId('projectModal'))
+  expect(drop({ types: ['Files'], files: [file], items })).toBe(true)
+  lower()
+  expect(handleFiles).not.toHaveBeenCalled()
 })
 
 test('whoever has no file to import pastes a link, and an empty one is not taken', () => {

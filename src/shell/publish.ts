@@ -2,12 +2,13 @@ import { VexoraLogs129 } from '#core/console-log'
 import { late, onFirstCall } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import { fileStore20, vision } from '#files/offers'
+import { closeModal177, currentModal177, isModalOpen177, openModal177 } from '#kit/modals'
 import { internalModelCapabilities164 } from '#models/facts'
 import { circuit85 } from '#models/failures'
 import { VexoraAndroidNetwork20 } from '#relay/connection'
 import { VexoraAuth } from '#relay/sign-in'
 import { MAX_FILES, receiveShared } from '#render/share-target'
-import { setVexoraDesktopViewport } from '#settings/appearance'
+import { setLayout76, setVexoraDesktopViewport } from '#settings/appearance'
 import { __vexoraHandleBack } from '#shell/back'
 import { showDownloaded } from '#shell/download-bar'
 import { openVexoraBrowser } from '#shell/links'
@@ -44,6 +45,13 @@ const outside = {
   VexoraAuth,
   /** The app has a switch for the desktop layout, and calls this after each load of the page. */
   setVexoraDesktopViewport,
+  /** "auto", "desktop" or "mobile", for good. */
+  setLayout76,
+  /** Dialogs of code around the page lie above everything else, and it learns whether one of the app's own is open. */
+  openModal177,
+  closeModal177,
+  isModalOpen177,
+  currentModal177,
   /** Opens a page in the app's reader. */
   openVexoraBrowser,
   /** Where the doll has gone. */

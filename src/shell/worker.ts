@@ -5,6 +5,7 @@ import { openChat } from '#core/state'
 import { page } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { attachedFiles } from '#files/attachment'
+import { hideBanner, showBanner } from '#kit/banners'
 import { openLinkedChat } from '#shell/chat-link'
 import { sending } from '#studio/at-work'
 import { canStop } from '#turn/stop'
@@ -12,6 +13,16 @@ import { canStop } from '#turn/stop'
 const reloaded = 'vexora-sw-controller-reload-175'
 const pause = 5000
 const tries = 13
+
+/** The worker tells of it while the page still comes up, and what nobody listens to then is lost. */
+export function watchForSavedCopy(): void {
+  const id = 'savedCopyBanner76'
+  const text = "Saved copy — you're offline, so this is the last saved version. It will update when you're back online."
+  navigator.serviceWorker?.addEventListener('message', ({ data }) => {
+    if (data?.type === 'vexora-saved-copy') showBanner({ id, text, dismissible: true })
+  })
+  addEventListener('online', () => hideBanner(id))
+}
 
 /** The worker keeps the offline copy. When a new version takes over, the page follows once nothing is running. */
 export function registerWorker(): void {

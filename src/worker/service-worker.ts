@@ -34,7 +34,7 @@ self.addEventListener('activate', (event) => {
 })
 
 self.addEventListener('fetch', (event) => {
-  if (isAppFile(event.request, scope)) event.respondWith(answer(event.request))
+  if (isAppFile(event.request, scope)) event.respondWith(answer(event))
   lastAsked = Date.now()
   rest ??= fillUp().catch(tryAgainLater)
   event.waitUntil(rest)
@@ -129,16 +129,24 @@ async function dropOldCopies(): Promise<void> {
 }
 
 /**
- * The network first; when it gives no answer, or none in time, the saved copy, which every open page is told of. The names
- * of built files hold their content, so of them a copy is as good.
+ * The network first; when it gives no answer, or none in time, the saved copy. Of a page, every open one is told then. The
+ * names of built files hold their content, so of them a copy is as good.
  */
-async function answer(request: Request): Promise<Response> {
+async function answer(event: FetchEvent): Promise<Response> {
+  const { request } = event
   const copy = await findCopy(request)
   if (copy && request.url.includes('/built/')) return copy
   const fresh = askNetwork(request)
   const response = await (copy ? Promise.race([fresh, later(patience)]) : fresh)
   if (response) return response
+  if (copy && isShellDocument(request, scope)) event.waitUntil(tellOfCopy(event.resultingClientId))
   return copy ?? Response.error()
+}
+
+async function tellOfCopy(opening: string): Promise<void> {
+  // It is among the windows only once it has what it is waiting for here.
+  if (opening) await self.clients.get(opening)
+  for (const client of await windows()) client.postMessage({ type: 'vexora-saved-copy' })
 }
 
 /** Null when there is no connection. */

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { buildLog } from '#builder/activity'
 import { askOnce74 } from '#chats/ask-once'
 import { logChatEvent20 } from '#chats/event-log'
 import { newChat } from '#chats/new-chat'
@@ -75,6 +76,21 @@ test('what another tab answers shows too, and is left to that tab', () => {
     'Answering in "Trip" — In another tab',
     'Answering in "Trip" In another tab · last activity 2s ago',
   ])
+})
+
+test('a build shows what it is at, and is stopped from here', () => {
+  chat.buildJob = { status: 'building', current: 'index.html', startedAt: Date.now() - 9000 }
+  buildLog(chat.buildJob, '📄', 'Wrote app.css')
+  vi.advanceTimersByTime(4000)
+  expect(shown()).toEqual([
+    'Building in "Trip" — Writing index.html — 13s',
+    'Building in "Trip" Writing index.html · running 13s · last activity 4s ago Wrote app.css Stop build',
+  ])
+  late.buildStop = vi.fn()
+  presses.stop(`build:${chat.id}`)
+  expect(late.buildStop).toHaveBeenCalledWith(chat.id)
+  chat.buildJob.status = 'done'
+  expect(shown()[0]).toBe('Nothing running')
 })
 
 test('the first line tells of what matters most, not of what began last', () => {
