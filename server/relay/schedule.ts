@@ -60,6 +60,9 @@ export interface Schedule {
   run(owner: Owner, id: string): Promise<{ tells: boolean } | null>
   /** `isSeen`, here and below: the user looks at the page that asks. `known` is the version that it has followed last. */
   due(owner: Owner, isSeen?: boolean, known?: number): { tasks: DueTask[]; version: number; isBehind: boolean }
+  version(owner: Owner): number
+  /** It works with an old copy of its data, in which that version never was. */
+  isBehind(known: number): boolean
   /** Of all pages of all devices, one may tell it. */
   claim(owner: Owner, id: string, firedAt: number, page: string, isSeen?: boolean): Claim | null
   /** A page has said that it waits in another chat. */
@@ -107,7 +110,7 @@ export function openSchedule(store: Store): Schedule {
   const justFired = store.prepare<[number], Row>("select * from tasks where phase = 'due' and firedAt > ?")
   const unfinished = store.prepare<[], Row>("select * from tasks where phase = 'running'")
   const soonest = store.prepare<[], number | null>('select min(nextFire) from tasks').pluck()
-  const version = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
+  const latest = store.prepare<[Owner], number>(`select max(change) from tasks where ${isMine}`).pluck()
   const forget = store.prepare<[number]>("delete from tasks where phase = 'gone' and deliveredAt < ?")
   const counted = nextChange('tasks', 'change')
   const add = store.prepare<[Partial<Row> & { now: number }]>(
@@ -162,8 +165,8 @@ export function openSchedule(store: Store): Schedule {
     if (!isSetBack) return
     for (const row of tooEarly.all(now + clocksDiffer)) {
       const isStillToCome = row.phase === 'due' && row.firedAt! > now
-      // A one-off that was told already, however early, isn't told again.
-      const next = !isOnce(ruleOf(row)) ? nextTime(row, now) : isStillToCome ? row.firedAt : null
+      // A one-off that was told already, however early, isn't told again; one that has a time keeps it.
+      const next = !isOnce(ruleOf(row)) ? nextTime(row, now) : isStillToCome ? row.firedAt : row.nextFire
       const untold = isStillToCome && { phase: 'told' as const, status: '', missedAt: 0 }
       update(row.id, { nextFire: row.enabled ? next : null, lastRun: now, ...untold })
     }
@@ -375,7 +378,7 @@ export function openSchedule(store: Store): Schedule {
 
     due(owner, isSeen, known = 0) {
       // What fires now is as new as what the device knows.
-      const isBehind = past.isLost(known)
+      const isBehind = schedule.isBehind(known)
       followUser(owner)
       fire()
       const now = Date.now()
@@ -388,8 +391,10 @@ export function openSchedule(store: Store): Schedule {
         if (isMissed) update(row.id, { status: 'missed', missedAt: row.firedAt!, lastResult })
       }
       const tasks = waiting.all(owner).filter(({ status }) => status !== 'missed')
-      return { tasks: tasks.map(dueTask), version: version.get(owner) ?? 0, isBehind }
+      return { tasks: tasks.map(dueTask), version: schedule.version(owner), isBehind }
     },
+    version: (owner) => latest.get(owner) ?? 0,
+    isBehind: (known) => past.isLost(known),
 
     claim(owner, id, firedAt, page, isSeen) {
       fire()

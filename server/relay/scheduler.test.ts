@@ -142,24 +142,32 @@ test('a one-off that nobody was there for is missed; with a page open it stays d
 test.each([
   ['while it runs', false],
   ['before it was started again', true],
-])('a clock that was ten days ahead %s changes nothing that is still to come', async (_, isRestarted) => {
-  const first = open()
-  await first.ask('tasks', { ...hourly, rule: { kind: 'weekly', time: '07:00', days: [1, 2, 3, 4, 5, 6, 7] } })
-  await first.ask('tasks', once('2026-06-11T14:00:00Z'))
-  const times = async ({ ask } = first) =>
-    (await ask('tasks')).tasks.map(({ nextFire, status }: { nextFire: number; status: string }) => [
-      new Date(nextFire).toISOString(),
-      status,
-    ])
-  const before = await times()
-  later(10 * 24 * 60)
-  await first.due()
-  later(-10 * 24 * 60)
-  const then = isRestarted ? open({ DATA_DIR: first.dataDir }) : first
-  expect([await then.due(), await times(then)]).toEqual([[], before])
-  later(26 * 60)
-  expect(await then.due()).toEqual(['Stretch', 'Tea'])
-})
+])(
+  'a clock that was ten days ahead %s, and then behind, changes nothing that is still to come',
+  async (_, isRestarted) => {
+    const first = open()
+    await first.ask('tasks', { ...hourly, rule: { kind: 'weekly', time: '07:00', days: [1, 2, 3, 4, 5, 6, 7] } })
+    await first.ask('tasks', once('2026-06-11T14:00:00Z'))
+    const times = async ({ ask } = first) =>
+      (await ask('tasks')).tasks.map(({ nextFire, status }: { nextFire: number; status: string }) => [
+        new Date(nextFire).toISOString(),
+        status,
+      ])
+    const before = await times()
+    later(10 * 24 * 60)
+    await first.due()
+    later(-10 * 24 * 60)
+    const then = isRestarted ? open({ DATA_DIR: first.dataDir }) : first
+    expect([await then.due(), await times(then)]).toEqual([[], before])
+    // As with an empty battery on the board.
+    later(-400 * 24 * 60)
+    await then.due()
+    later(400 * 24 * 60)
+    await then.due()
+    later(26 * 60)
+    expect(await then.due()).toEqual(['Stretch', 'Tea'])
+  },
+)
 
 test('a task is paused, moved and ended; a promise stays open until it is kept', async () => {
   const { ask, due } = open()

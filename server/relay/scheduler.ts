@@ -22,8 +22,11 @@ export const scheduler: Capability = (relay, { schedule }) => {
   /** Answers with what the work gives, or with why it can't be done. */
   const answer = (context: Context, work: () => object | null) => {
     try {
+      const known = Number(context.req.query('version')) || 0
+      const isInStep = known > 0 && !schedule.isBehind(known)
       const given = work()
-      return given ? context.json({ ok: true, ...given }) : context.json(unknown, 404)
+      if (!given) return context.json(unknown, 404)
+      return context.json({ ok: true, ...given, ...(isInStep && { version: schedule.version(askerOf(context)) }) })
     } catch (error) {
       // Only what is said to the user is final: a disk may have room again.
       if (String((error as { code?: unknown }).code).startsWith('SQLITE')) throw error

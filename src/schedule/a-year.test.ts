@@ -29,7 +29,7 @@ beforeEach(() => {
   server = { request, close, fetch: (sent) => request(sent) }
   folder = dataDir
   vi.stubGlobal('fetch', async (address: string, options?: RequestInit) => {
-    const state = way(address)
+    const state = way(new URL(address).pathname)
     const answer = state === 'closed' ? null : await server.request(address, options)
     if (!answer || state === 'answer lost') throw new TypeError('offline')
     return answer

@@ -27,6 +27,7 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
+import { followedVersion, noteVersion } from '#schedule/relay-version'
 
 /** Its words may be shown. */
 export interface Failed {
@@ -56,20 +57,24 @@ export function schedulerWorkerBase20(): string {
 /** Every request to the scheduler goes this way. Null when nobody has answered in time. */
 async function ask(
   path: string,
-  { method = 'GET', body, ms = patience.long, base = schedulerWorkerBase20() }: Partial<Asking> = {},
+  { method = 'GET', body: given, ms = patience.long, base = schedulerWorkerBase20() }: Partial<Asking> = {},
 ): Promise<Answer | null> {
   if (!base) return null
   try {
     const { 'Content-Type': json, ...headers } = hostedHeaders75()
-    const response = await fetch(`${base}/${path}`, {
+    const isChange = method !== 'GET' && path.startsWith('scheduler/')
+    const known = isChange && followedVersion()
+    const response = await fetch(`${base}/${path}${known ? `?version=${known}` : ''}`, {
       method,
-      headers: body ? { ...headers, 'Content-Type': json! } : headers,
+      headers: given ? { ...headers, 'Content-Type': json! } : headers,
       signal: AbortSignal.timeout(ms),
-      ...(body && { body: JSON.stringify(body) }),
+      ...(given && { body: JSON.stringify(given) }),
     })
     compareClocks(response.headers.get('Date'))
     const answer: unknown = await response.json().catch(() => null)
-    return { status: response.status, isFine: response.ok, body: isRecord(answer) ? answer : {} }
+    const body = isRecord(answer) ? answer : {}
+    if (isChange) noteVersion(body.version)
+    return { status: response.status, isFine: response.ok, body }
   } catch {
     return null
   }

@@ -37,7 +37,8 @@ import {
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
 } from '#schedule/mirror'
-import { bringForward, followedVersion, noteVersion } from '#schedule/relay-past'
+import { bringForward } from '#schedule/relay-past'
+import { followedVersion, noteVersion } from '#schedule/relay-version'
 import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { scheduleSays } from '#schedule/says'

@@ -1,21 +1,12 @@
-import { readDevice, removeDevice, writeDevice } from '#core/device-store'
-import { count } from '#core/readers'
 import { schedulerDelete20, schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
 import { isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { forgetVersion } from '#schedule/relay-version'
 import { bringUpToDate } from '#schedule/reminders'
 
 /**
  * The relay may begin again with an old copy of its data. Its list then says what was so once, and this device knows
  * better: what was deleted here since would come back, and what was moved would come at its former time.
  */
-const latest = 'vexora_relay_list'
-
-export const followedVersion = (): number => readDevice(latest, count) ?? 0
-
-export function noteVersion(version: unknown): void {
-  if (typeof version === 'number') writeDevice(latest, version)
-}
-
 /** False when the relay could not be told all of it. */
 export async function bringForward(): Promise<boolean> {
   const { ok, tasks } = await schedulerList20()
@@ -29,7 +20,7 @@ export async function bringForward(): Promise<boolean> {
     const isOver = !copy || copy.done || copy.delivered
     isAll = (isOver ? (await schedulerDelete20(id)).ok : await changeThere(id, copy)) && isAll
   }
-  if (isAll) removeDevice(latest)
+  if (isAll) forgetVersion()
   return isAll
 }
 

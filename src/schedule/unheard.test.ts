@@ -187,6 +187,24 @@ test.each([
   expect(chat.messages).toHaveLength(1)
 })
 
+test('nor does one that is put back within the minute of the change', async () => {
+  const { localId } = await keepReminder({ text: 'Roses', rule: daily, chatId: 'kitchen' })
+  await schedulerPoll20(chat)
+  const store = openStore(folder)
+  store.exec('create table copy as select * from tasks')
+  const moved = { ...daily, time: '11:00' } as ScheduleRule
+  await moveTask(taskOfCopy(localId)!, moved)
+  store.exec('delete from tasks; insert into tasks select * from copy')
+  vi.setSystemTime(Date.now() + minute / 2)
+  openSchedule(store)
+  store.close()
+  // What is set before anybody has looked hides nothing.
+  await keepReminder({ text: 'Gym', rule: daily, chatId: 'kitchen' })
+  await schedulerPoll20(chat)
+  expect(schedulerMirrorRead20().map(({ rule }) => rule!.time)).toEqual(['11:00', '18:00'])
+  expect((await schedulerList20()).tasks[0]!.nextFire).toBe(nextFire(moved, Date.now(), zone))
+})
+
 test('what the device has lost is taken back from the relay', async () => {
   const extra = { quietHours: '22:00-07:00' }
   await keepReminder({ kind: 'reminder', text: 'Plants', rule: daily, chatId: 'kitchen', extra }, 'say')

@@ -51,8 +51,9 @@ export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?
 const isNumbered =
   /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\p{L}+\(\d+\)|\d[\d-]*T[\d:.]+Z?)$/u
 
-/** "8842", "2580#", "0-7-3-9", "C4482", and no year */
-export const isCode = (word: string) => /^[*#]?\p{Lu}{0,2}\d(?:-?\d){2,11}\p{Lu}?[#*]?$/u.test(word)
+/** "8842", "2580#", "0-7-3-9", "C4482", "45B78", and no year */
+export const isCode = (word: string) =>
+  /^[*#]?(?:\p{Lu}{0,2}\d(?:-?\d){2,11}\p{Lu}?|(?=\D*\d\D*\d\D*\d)\d{1,4}\p{Lu}\d{1,4})[#*]?$/u.test(word)
 export const isYear = (word: string) => /^(?:19|20)\d\d$/.test(word)
 /** Any word that may be a password where it is told as one. */
 export const isPlain = (word: string) =>

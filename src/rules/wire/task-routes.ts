@@ -103,7 +103,8 @@ export interface ClosedTask {
 /**
  * GET `/scheduler/due` gives `{ok, tasks, version}`: what has fired and was not reported by POST `…/ID/delivered`
  * `{firedAt}`. The version is another one as soon as the list of tasks has changed. With `?version=` as it was followed last,
- * `isBehind` tells that the relay works with an old copy of its data, and no longer knows what was so then.
+ * `isBehind` tells that the relay works with an old copy of its data, and no longer knows what was so then. Each change with
+ * `?version=` gives the new version too, unless the relay is behind.
  */
 export interface DueTask {
   id: string
