@@ -249,12 +249,7 @@ export const acts: Readonly<Record<string, Act>> = {
     // To the page the net is slow: it doesn't come to rest.
     if (tab.isHeld()) return {}
     const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
-    // The page that is about to be left has long come to rest.
-    await tab.arrived(time)
-    await tab.during(
-      (page) => page.waitForLoadState('networkidle', { timeout: time }).catch(() => undefined),
-      time + 500,
-    )
+    await tab.rested(time)
     return {}
   },
 }

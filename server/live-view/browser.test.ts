@@ -375,6 +375,22 @@ test('a page that never comes to rest can be left', async () => {
   expect((await pageOf(sessionId)).headings).toEqual(['Calm'])
 })
 
+test('a page that shares a worker with others comes to rest', async () => {
+  const text = 'onconnect = ({ ports: [page] }) => page.postMessage("Hello")'
+  app.world.page('http://shared.example/worker.js', { text, headers: { 'Content-Type': 'text/javascript' } })
+  app.world.page(
+    'http://shared.example/',
+    `<p>Nobody</p><script>
+      new SharedWorker('/worker.js').port.onmessage = ({ data }) => document.querySelector('p').textContent = data
+    </script>`,
+  )
+  const { sessionId } = await app.open('http://shared.example/')
+  const start = Date.now()
+  await app.act(sessionId, 'waitready', { timeoutMs: 20_000 })
+  expect(Date.now() - start).toBeLessThan(10_000)
+  expect((await pageOf(sessionId)).text).toBe('Hello')
+})
+
 test('a page that does not answer leaves the one before it as it was', async () => {
   app.world.page('http://here.example/', '<h1>Here</h1>')
   const { sessionId } = await app.open('http://here.example/')

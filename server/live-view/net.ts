@@ -18,6 +18,8 @@ export interface Net {
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
   close(desk: Desk): Promise<unknown>
+  /** The addresses of the workers that pages share. */
+  sharedWorkers(): Promise<string[]>
 }
 
 /** A page, and where its sendings are weighed. */
@@ -168,6 +170,10 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     refusals,
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    async sharedWorkers() {
+      const { targetInfos } = await session.send('Target.getTargets')
+      return targetInfos.flatMap(({ type, url }) => (type === 'shared_worker' ? url : []))
+    },
     async join(desk) {
       desks.add(desk)
       const { page, scales } = desk

@@ -8,9 +8,11 @@ import type { Downloads } from './downloads'
 import { type Gate, openGate, type Where } from './gate'
 import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
+import { netOf } from './net'
 import { openPictures, type Pictures } from './pictures'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
+import { followRest } from './rest'
 import type { Say } from './scales'
 import { addressOf } from './snapshot'
 import type { Unsaid } from './unsaid'
@@ -42,6 +44,8 @@ export interface Tab {
   touch(work: (page: Page) => Promise<unknown>): Promise<void>
   /** Comes back when the page is no longer on its way to another one, or after that time. */
   arrived(milliseconds: number): Promise<void>
+  /** The same when it also has got all that it has asked for. */
+  rested(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
   /** The page believes that it is left for a moment. */
@@ -96,6 +100,7 @@ export async function openTab(
   let isOver = false
   let chooser: { opened: FileChooser; wants: PageState['wantsFile'] } | null = null
   const ways = new Map<Page, Ways>()
+  const rests = new WeakMap<Page, ReturnType<typeof followRest>>()
   const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
@@ -192,6 +197,7 @@ export async function openTab(
       page,
       followWays(page, () => titles.delete(page)),
     )
+    rests.set(page, followRest(page, netOf(context).sharedWorkers))
     followSecrets(page, unsaid)
     page.setDefaultTimeout(longestAct)
     page.on('close', take)
@@ -424,6 +430,11 @@ export async function openTab(
     },
     during,
     arrived,
+    async rested(longest) {
+      // The page that is about to be left has long come to rest.
+      await arrived(longest)
+      await during(async (page) => rests.get(page)?.(longest), longest + 500)
+    },
     async touch(work) {
       const mine = turn.then(() => during(work))
       turn = mine.catch(() => undefined)
