@@ -53,6 +53,15 @@ export function withoutAccents(text: string): string {
   return text.normalize('NFKD').replace(/[\u0300-\u036F]/g, '')
 }
 
+/** "٢٢٠" and "２２０" are 220. Each script has its ten digits in a row, from a place that ends in 0 or 6. */
+export function inPlainDigits(text: string): string {
+  return text.replace(/(?![0-9])\p{Nd}/gu, (digit) => {
+    const code = digit.codePointAt(0)!
+    const start = code - (code % 16)
+    return `${code - (/\p{Nd}/u.test(String.fromCodePoint(start)) ? start : start + 6)}`
+  })
+}
+
 /** Rules answer and never throw: when the work fails, the neutral answer stands in. */
 export function safely<T>(work: () => T, otherwise: T): T {
   try {

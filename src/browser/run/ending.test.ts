@@ -7,10 +7,15 @@ import { replyOf } from '#browser/task/reply'
 const page = pageOf('Team\nLeo starts at 9:30\nLeo: Ich habe den Tisch reserviert.')
 
 /** What the chat is told when a planner ends with this answer, of which nothing was sent. */
-async function told(wish: string, answer: string, quote: string): Promise<{ reply: string; doubt: string }> {
+async function told(
+  wish: string,
+  answer: string,
+  quote: string,
+  shown = page,
+): Promise<{ reply: string; doubt: string }> {
   const task = taskOf(wish, [goalOf('Find it')])
   const job = { task, message: { role: 'assistant', content: '', lvTask: task }, run: runOf() } as unknown as Job
-  const doubt = await hearEnd(job, page, { action: 'done', answer, proofs: [{ goal: 1, quote }] })
+  const doubt = await hearEnd(job, shown, { action: 'done', answer, proofs: [{ goal: 1, quote }] })
   giveVerdict(job.message)
   return { reply: replyOf(task), doubt }
 }
@@ -43,4 +48,14 @@ test('what others have written is no boast', async () => {
   const answer = 'Leo schreibt: Ich habe den Tisch reserviert.'
   const { reply } = await told('Was schreibt Leo?', answer, 'Ich habe den Tisch reserviert')
   expect(reply).toBe(answer)
+})
+
+test.each([
+  ['Which notice do I have to give?', 'It is three months.', 'Notice: two months, from the first on'],
+  ['Wann ist der Kurs?', 'Immer am Dienstag um 9:30.', 'Kurs: donnerstags um 9:30'],
+])('“%s”: in the place of “%s” the chat reads the line that it was taken from', async (wish, answer, line) => {
+  const [quote = ''] = line.split(',')
+  const { reply, doubt } = await told(wish, answer, quote, pageOf(`Club\n${line}`))
+  expect(reply).toMatch(/^(?:shop\.example says|Auf shop\.example steht): [“„][^“”]+[“”]$/)
+  expect([reply.includes(line), doubt]).toEqual([true, ''])
 })

@@ -4,6 +4,7 @@ import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import {
   bornOut,
   confirmationOn,
+  isRefuted,
   isTaken,
   passageOn,
   plansDeed,
@@ -33,7 +34,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const isDeed = wantsDeed(task)
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isInOwnWords: false })
   const quoted = quotesOn(task, run, now, step)
-  const quotes = isDeed ? wholeLines(now, quoted) : quoted
+  const said = cut(step.answer ?? '', 2000).trim()
+  const isWrong = isRefuted(said, quoted, task, run, now)
+  const quotes = isDeed || isWrong ? wholeLines(now, quoted) : quoted
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
   if (isDeed) {
     const line = confirmationOn(task, run, now, step)
@@ -54,7 +57,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     if (last.shows?.length || last.says) return ''
   }
   const passage = passageOn(now, step)
-  const said = cut(step.answer ?? '', 2000).trim()
+  if (isWrong && !passage) return ''
   const own = withoutClaims(said, task, run, now)
   const hasBoasted = own !== said
   const { isFound, isOwn, doubtful } = bornOut([own, passage].filter(Boolean).join('\n\n'), task, run, now)

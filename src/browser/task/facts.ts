@@ -1,10 +1,11 @@
 import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
+import { isAtOdds } from '#rules/answers/at-odds'
 import { withoutBoasts } from '#rules/answers/boasts'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { cut } from '#rules/text'
+import { cut, inPlainDigits } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
 
 /**
@@ -12,7 +13,7 @@ import type { SentSending } from '#rules/wire/live-view-routes'
  * come since, and what of an answer stands on a page that was seen.
  */
 
-const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000, compared: 20_000 }
 const mostLines = 5
 
 /** How often something was done in the page that may have changed it. */
@@ -220,16 +221,24 @@ function isTranslated(answer: string, { instruction = '' }: BrowserTask, page: S
   return (!said || said === wanted) && Boolean(shownIn) && shownIn !== wanted
 }
 
+/** An answer that its own quotes speak against: then these are the answer. */
+export function isRefuted(answer: string, quotes: string[], task: BrowserTask, run: Run, page: Snapshot): boolean {
+  return isAtOdds(answer, quotes.join('\n'), wishIn(task), () => seenBy(task, run, page).slice(0, longest.compared))
+}
+
+const wishIn = ({ instruction, instructions145 = [] }: BrowserTask) =>
+  [instruction, ...instructions145.map(({ text }) => text)].join('\n')
+
 /** What of an answer stands on the pages that were seen, or was said by the user. */
 export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snapshot): Borne {
   const pages = seenBy(task, run, page)
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
-  const own = formOf([task.instruction, ...(task.instructions145 ?? []).map(({ text }) => text), ...typed].join('\n'))
+  const own = formOf([wishIn(task), ...typed].join('\n'))
   const asked = wordsIn(own)
   const telling = [...wordsIn(formOf(answer))].filter((word) => isTelling.test(word) && !asked.has(word))
   const found = telling.filter((word) => pages.includes(word))
   const doubtful = doubtfulIn(answer, `${pages}\n${own}`)
-  const hasFigure = doubtful.length === 0 && checked.test(answer)
+  const hasFigure = doubtful.length === 0 && checked.test(inPlainDigits(answer))
   const isOwn = telling.length === 0 || isTranslated(answer, task, page)
   return { isOwn, isFound: hasFigure || found.length > telling.length * leastShare, doubtful }
 }
@@ -248,5 +257,5 @@ function doubtfulIn(answer: string, known: string): string[] {
   const isKnown = (group: string) =>
     [group, `0${group}`, Number(group) < 12 && `${Number(group) + 12}`].some((form) => form && groups.has(form))
   const stands = (figure: string) => figure.split(/\D/).every(isKnown) || joined.includes(figure.replace(/\D/g, ''))
-  return [...new Set(answer.match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
+  return [...new Set(inPlainDigits(answer).match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
 }

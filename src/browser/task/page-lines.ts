@@ -1,4 +1,5 @@
 import { folded } from '#rules/asks/order-words'
+import { inPlainDigits } from '#rules/text'
 
 /**
  * How the text of a page is compared: line by line, without accents and capitals, by its words. Pages reach 200,000
@@ -39,7 +40,7 @@ export function lineOf(text: string): PageLine {
 
 /** Most signs of most pages have no accents: only the others are worth the look. */
 function formOf(text: string): string {
-  const plain = text.toLowerCase().replace(/[^\0-\x7f]+/g, folded)
+  const plain = text.toLowerCase().replace(/[^\0-\x7f]+/g, (part) => inPlainDigits(folded(part)))
   return /[^\S\n ]| {2}/.test(plain) ? plain.replace(/[^\S\n]+/g, ' ') : plain
 }
 
