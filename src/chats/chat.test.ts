@@ -137,7 +137,7 @@ test('an opened chat is seen, painted, and only then taken up again where it was
   expect(state.chats.B).toMatchObject({ attentionSeen172: true })
   expect(state.chats.B).not.toHaveProperty('hasNew76')
   expect(calls).toEqual(['painted', 'typing'])
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect(calls).toEqual(['painted', 'typing', 'resumed', 'sent'])
 
   session.isTemporary = true

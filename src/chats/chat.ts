@@ -9,17 +9,18 @@ import { guard } from '#core/guard'
 import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import { isMainTab } from '#core/main-tab'
+import { nextQuietTurn } from '#core/next-turn'
 import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { paintNow, repaint, shows } from '#core/shows'
 import { openChat, session, state } from '#core/state'
-import { save } from '#core/storage'
+import { keep, save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { clearAttachments } from '#files/attachment'
 import { hasLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
-import { findId } from '#kit/page'
+import { findId, whenShown } from '#kit/page'
 import { sessionsActivePost132 } from '#relay/events'
 
 /** Opens an empty chat and answers its id. An empty one that is there already is taken, so that they never pile up. */
@@ -74,13 +75,15 @@ export function switchChat(id: string): void {
   state.currentChatId = id
   markSeen(chat)
   if (!isTemporary(chat)) leaveTemporary()
-  save()
   clearAttachments()
   if (left !== chat) showDraft(chat)
   paintNow()
-  for (const [tried, step] of onceOpen) void guard(tried, () => step(chat), undefined)
+  take(onceOpen, chat)
   closeSidebar()
   readyToType()
+  void whenShown()
+    .then(nextQuietTurn)
+    .then(() => take(onceShown, chat))
 }
 
 /** The chat that was chosen last: another one may still have to be read. */
@@ -92,18 +95,28 @@ export function readyToType(): void {
 }
 
 /** What other rooms do about a chat that has just been opened. None of it can keep the chat from opening. */
-const onceOpen: [string, (chat: Chat) => unknown][] = [
-  ['Telling the relay which chat is open', (chat) => sessionsActivePost132(chat.id)],
+type Opened = readonly (readonly [tried: string, step: (chat: Chat) => unknown])[]
+
+const onceOpen: Opened = [
   ['Ending the notice of a ready reply', (chat) => late.seenReply?.(chat.id)],
-  ['Bringing back PDF downloads', rehydratePdfCards185],
   ['Searching in it', () => late.findAnew?.()],
   ['Showing that a reply is being made', (chat) => isAnswering(chat.id) && late.showTyping?.()],
   ['Showing where a shared chat came from', () => late.maybeShowSharedBanner159?.()],
-  // What was left unfinished is taken up after the chat has been painted.
-  ['Taking up unfinished work', () => setTimeout(() => late.resumePending57?.())],
-  ['Sending what was queued', () => setTimeout(() => isMainTab() && late.flushQueue?.())],
+]
+
+/** Whoever opens a chat sees it before the page turns to this. */
+const onceShown: Opened = [
+  ['Storing which chat is open', () => keep()],
+  ['Telling the relay which chat is open', (chat) => sessionsActivePost132(chat.id)],
+  ['Bringing back PDF downloads', rehydratePdfCards185],
+  ['Taking up unfinished work', () => late.resumePending57?.()],
+  ['Sending what was queued', () => isMainTab() && late.flushQueue?.()],
   ['Delivering due reminders', (chat) => late.schedulerPoll20?.(chat)],
 ]
+
+function take(steps: Opened, chat: Chat): void {
+  if (openChat() === chat) for (const [tried, step] of steps) void guard(tried, () => step(chat), undefined)
+}
 
 /** A new pin goes last. One numbering runs through all channels. */
 export function pinChat(id: string): void {

@@ -26,10 +26,10 @@ const lead = () => wordsOf(list(), '.list-lead')
 const talk = (length: number) =>
   Array.from({ length }, (_, place) => says(place % 2 ? 'assistant' : 'user', `Word **${place}**`))
 
-test('a long chat opens with its newest messages, and earlier ones come on request and stay', () => {
+test('a long chat opens with its newest messages, and earlier ones come on request and stay', async () => {
   const chat = showChat(talk(120))
   expect(rows()).toBeLessThan(30)
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect([rows(), lead()]).toEqual([50, ['Load earlier messages (70 more)']])
   press(list(), '[data-load-earlier]')
   expect([rows(), lead()]).toEqual([100, ['Load earlier messages (20 more)']])
@@ -45,19 +45,19 @@ test('a long chat opens with its newest messages, and earlier ones come on reque
   ] as const) {
     state.currentChatId = id
     renderMessages()
-    vi.runAllTimers()
+    await vi.runAllTimersAsync()
     expect(rows()).toBe(count)
   }
 })
 
-test('rows out of sight follow soon after, first with their text and then with their markup', () => {
+test('rows out of sight follow soon after, first with their text and then with their markup', async () => {
   const messages = talk(40)
   showChat(messages)
   const bold = () => list().querySelectorAll('.text strong').length
   expect(bold()).toBeLessThan(20)
-  vi.advanceTimersByTime(70)
+  await vi.advanceTimersByTimeAsync(90)
   expect(list().textContent).toContain('Word **0**')
-  vi.runAllTimers()
+  await vi.runAllTimersAsync()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
   expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ (Dec 1969|Jan 1970), \d\d:\d\d$/)])
 })

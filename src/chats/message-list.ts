@@ -30,7 +30,7 @@ import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
 import { html } from '#kit/markup'
 import { closeMenuLeftOver } from '#kit/menus'
-import { findId } from '#kit/page'
+import { findId, whenShown } from '#kit/page'
 import { turnInto } from '#render/growing-text'
 
 declare module '#core/records' {
@@ -196,24 +196,29 @@ function onScreen(messages: Message[]): number {
   return messages.length - Math.max(0, last)
 }
 
-let finishing: ReturnType<typeof setTimeout> | undefined
+/** Another one takes the place of the last. */
+let finishing: symbol | undefined
 
 /**
  * The rows out of sight follow a few at a time, the nearest first, so that the page stays quick meanwhile. So do those
  * that a new question may have changed.
  */
 function finishRest(list: HTMLElement, chat: Chat, messages: Message[], isAsked = false): void {
-  clearTimeout(finishing)
   finishing = undefined
   const last = messages.findLastIndex((message) => !isFinished(message))
   if (last < 0 && !isAsked) return
-  finishing = setTimeout(() => {
+  const own = Symbol()
+  finishing = own
+  const goOn = () => {
+    if (finishing !== own) return
     finishing = undefined
     if (!list.isConnected || openChat() !== chat) return
     const near = last < 0 ? messages.length : messages.length - last - 1 + inTurn
     repaintInPlace(list, () => paintMessages(list, chat, messages, { near }))
     finishRest(list, chat, messages)
-  }, soon)
+  }
+  // A slow device needs longer than that for what is in sight.
+  void whenShown().then(() => setTimeout(goOn, soon))
 }
 
 /** Has the rows of a message and of those beside it ready, which may stand far above the latest ones. */

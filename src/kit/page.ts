@@ -21,7 +21,7 @@ export function whenShown(): Promise<void> {
   return new Promise((go) => {
     requestAnimationFrame(() => setTimeout(go))
     // No frame comes while the page is hidden.
-    setTimeout(go, 100)
+    setTimeout(go, 300)
   })
 }
 
