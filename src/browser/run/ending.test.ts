@@ -25,6 +25,7 @@ const starts = 'Leo starts at 9:30'
 test.each([
   ['When does Leo start?', 'He starts at 9:30. I told Leo that you come.', 'He starts at 9:30.'],
   ['Wann fängt Leo an?', 'Um 9:30. Ich habe ihm gesagt, dass du kommst.', 'Um 9:30.'],
+  ['Wann fängt Leo an?', 'Um 9:30. Leo weiß jetzt Bescheid.', 'Um 9:30.'],
   ['¿Cuándo empieza Leo?', 'A las 9:30. Le he dicho a Leo que vienes.', 'A las 9:30.'],
   ['Quand est-ce que Leo commence ?', "À 9:30. J'ai prévenu Leo que tu viens.", 'À 9:30.'],
   ['Quando comincia Leo?', 'Alle 9:30. Ho detto a Leo che vieni.', 'Alle 9:30.'],
