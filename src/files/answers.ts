@@ -1,6 +1,6 @@
 import { type Attachment, vxFileRead20 } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
-import { noteFor } from '#files/figures'
+import { noteFor } from '#files/figure-note'
 import { type FilesSays, filesSays } from '#files/says'
 import { attachmentStatsLine65 } from '#files/stats'
 import { literal } from '#rules/language/literal'

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { noteFor, verifyCalc65 } from '#files/figures'
+import { noteFor } from '#files/figure-note'
+import { verifyCalc65 } from '#files/figures'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 const match = 'Checked against the file: the figures match.'

@@ -1,10 +1,10 @@
-import type { Told } from '#core/says'
-import { filesSays } from '#files/says'
 import { isTotal } from '#files/tables/table'
+import { fill, type Values } from '#rules/language/fill'
 import { safely } from '#rules/text'
+import english from './says/en.json'
 
-/** Beside the page only English is known, so `noteFor` tells it to the user. */
-const says = filesSays('')
+/** This runs beside the page, where a second copy of all languages would come for it: `noteFor` tells it to the user. */
+const says = (key: keyof typeof english, values: Values = {}) => fill(english[key], values, 'en')
 
 export interface FigureCheck {
   /** How many statements were calculated anew. */
@@ -29,13 +29,6 @@ export function verifyCalc65(answer: string, texts: readonly string[], told: str
     else if (found.checked > 0 && isSure) found.note = says('figure.match')
     return found
   }, found)
-}
-
-/** The note, for whoever asked. */
-export function noteFor(told: Told, { bad, note }: FigureCheck): string {
-  const { retell } = filesSays(told)
-  if (bad.length === 0) return retell('figure', note)
-  return filesSays(told)('figure.wrong', { faults: bad.map((one) => retell('figure', one)).join('; ') })
 }
 
 const number = String.raw`-?\d(?:[\d.,]*\d)?`
