@@ -1,7 +1,10 @@
 import { STORAGE } from '#core/config'
 import { readDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
 import { claimMainTab } from '#core/main-tab'
+import { readyToSay } from '#core/says'
 import { bringSoon } from '#core/soon'
+import { openChat } from '#core/state'
 import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
@@ -14,5 +17,7 @@ import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
 watchForSavedCopy()
 const wasHere = readDeviceText(STORAGE) !== null
-await Promise.all([claimMainTab(), loadDeployment(), openState(), wasHere && bringSoon()])
+// What stands in the open chat is painted in its language, and not in English first.
+const opening = openState().then(() => guard('Loading the language', () => readyToSay(openChat()), undefined))
+await Promise.all([claimMainTab(), loadDeployment(), opening, wasHere && bringSoon()])
 init()

@@ -134,11 +134,14 @@ function wordsIn(tongue: string): Rooms | undefined {
   return words
 }
 
-/** Whoever is about to say something that is kept waits for the words of that language, and of what was said last. */
+const lately = 20
+
+/** Whoever is about to say something that is kept waits for the words of that language, and of what was said lately. */
 export async function readyToSay(told: Told): Promise<void> {
-  const last =
-    told && typeof told === 'object' && 'messages' in told && told.messages.findLast(({ role }) => role === 'assistant')
-  await Promise.all([takeWords(tongueFor(told)), last && takeWords(tongueFor(told, last))])
+  const messages = told && typeof told === 'object' && 'messages' in told ? told.messages : []
+  const ours = messages.filter(({ role }) => role === 'assistant').slice(-lately)
+  const tongues = new Set([tongueFor(told), ...ours.map((message) => tongueFor(told, message))])
+  await Promise.all(Array.from(tongues, takeWords))
 }
 
 async function takeWords(tongue: string): Promise<void> {

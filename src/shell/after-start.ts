@@ -7,6 +7,7 @@ import { whenMainTab } from '#core/main-tab'
 import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { takeParameter } from '#kit/page'
+import { shortCode } from '#rules/language/languages'
 import { openPalette103 } from '#shell/palette'
 import { publishLists } from '#shell/publish'
 import { isBusyChat } from '#turn/stop'
@@ -44,9 +45,10 @@ export function startQuietWork(): void {
 
 const recentChats = 5
 
-/** Those that a reminder or an answer from the background may need next. */
+/** Those that a reminder, an answer from the background or the first message may need next. */
 async function readLanguages(): Promise<void> {
   const latest = Object.values(state.chats).sort((one, other) => (other.updated ?? 0) - (one.updated ?? 0))
+  if (latest.length === 0) await readyToSay({ tongue: shortCode(navigator.language) })
   for (const chat of latest.slice(0, recentChats)) await readyToSay(chat)
 }
 

@@ -5,6 +5,7 @@ import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
 import { beginsWithThis } from '#documents/paper-words'
 import { latestUndo } from '#kit/undo'
+import { memorySays } from '#memory/says'
 import { type Asked, type Branch, is } from '#talk/asked'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
@@ -121,7 +122,6 @@ export const branches: Branch[] = [
     act: async ({ chat, said }) => {
       const undo = latestUndo()!
       await undo.goBack()
-      const { memorySays } = await import('#memory/says')
       return say(chat, undo.back ?? memorySays(said)('takenBack', { what: undo.words }))
     },
   },

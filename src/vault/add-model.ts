@@ -66,7 +66,7 @@ function answered(chat: Chat, answer: 'yes' | 'no'): Line | null {
   if (yesMeans) return offer(chat, definition(service, baseUrl, yesMeans))
   const model = definition(service, baseUrl, { modelId: pending.modelId!, displayName: pending.displayName! })
   vaultModelUpsert87(model)
-  return [pasteKey(model, chat), { vaultKeyCard87: keyCard(model, chat, false) }]
+  return [pasteKey(model, chat), { vaultKeyCard87: keyCard(model, false) }]
 }
 
 async function removed(chat: Chat, asked: string, service: string): Promise<Line> {
@@ -92,10 +92,7 @@ function use(chat: Chat, asked: string, service: string): Line | null {
   if (others.length > 0) return whichSaved(words, [model!, ...others], 'use')
   if (model?.verificationStatus === 'verified') return pick(chat, own.vaultModelId87(model.ref))
   if (model) {
-    return [
-      words('model.unchecked', { name: own.vaultModelDisplay87(model) }),
-      { vaultKeyCard87: keyCard(model, chat) },
-    ]
+    return [words('model.unchecked', { name: own.vaultModelDisplay87(model) }), { vaultKeyCard87: keyCard(model) }]
   }
   const found = builtIn(asked, service)
   const [one, ...more] = found.filter(({ available }) => available)
@@ -282,7 +279,7 @@ export function vaultModelRemoveLocal87(ref: string): boolean {
 const pasteKey = ({ displayName = '', serviceName = '' }: OwnModel, chat: Chat) =>
   wordsIn(chat)('model.paste', { service: serviceName, model: displayName })
 
-function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, chat: Chat, held?: boolean): KeyCard {
+function keyCard({ ref, displayName, modelId, serviceName }: OwnModel, held?: boolean): KeyCard {
   return { ref, displayName, modelId, serviceName, held } as KeyCard
 }
 
@@ -303,7 +300,7 @@ export async function saveVaultModelKey87(ref: string, key: string, message: Mes
   }
   const error = troubleWith(words, code || 'VAULT_BAD_RESPONSE')
   await postAssistant20(chat, `${error} ${words('model.again')}`)
-  await postAssistant20(chat, pasteKey(model, chat), { vaultKeyCard87: { ...keyCard(model, chat, true), error } })
+  await postAssistant20(chat, pasteKey(model, chat), { vaultKeyCard87: { ...keyCard(model, true), error } })
   return true
 }
 
