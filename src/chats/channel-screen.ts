@@ -32,6 +32,12 @@ let shown: ChannelId = 'personal'
 /** The chip that was pressed, until something else is shown. */
 let style: string | null = null
 
+/** What holds in the chats of Work or of Personal. */
+export function openChannelSheet76(id: string): void {
+  show(id)
+  late.openSettingsScreen76?.('custom')
+}
+
 function show(id: string): void {
   shown = id === 'work' ? 'work' : 'personal'
   style = null

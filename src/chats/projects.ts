@@ -118,6 +118,6 @@ function moveTo(chat: Chat, place: Partial<Pick<Chat, 'projectId' | 'channel76'>
   save()
 }
 
-function chatsOf(projectId: string): Chat[] {
+export function chatsOf(projectId: string): Chat[] {
   return Object.values(state.chats).filter((chat) => chat.projectId === projectId)
 }

@@ -1,4 +1,5 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
+import { FAIL_REASON20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
 import type { Chat, LibraryPreferences } from '#core/records'
 import { state } from '#core/state'
@@ -9,19 +10,23 @@ import { dayInWords, todayKey104 } from '#memory/days'
 import { liveNotes, titleOf } from '#memory/notes'
 import { line } from '#memory/record-list'
 import { courseFields } from '#memory/study'
+import { isInFlightJobStatus1, isUnfinishedJobStatus } from '#rules/builds/jobs'
 import { begunLarge, cut, oneLine, shorten, textOf } from '#rules/text'
+import { fmtDur } from '#rules/time/durations'
 
 declare module '#core/records' {
   interface LibraryPreferences {
     sort?: string
     /** Unless somebody has chosen, a phone shows a list and a desk a grid. */
     view?: 'grid' | 'list'
+    /** Only what came by itself is shown. */
+    sys121?: boolean
     /** When each was last opened. */
     opened105?: Record<string, number>
   }
 }
 
-export type Kind = 'build' | 'media' | 'document' | 'file' | 'note' | 'goal' | 'task' | 'idea' | 'meeting' | 'course'
+export type Kind = keyof typeof kindNames
 
 /** Where an entry lives: before the colon in its id. */
 export type Place = Exclude<Kind, 'media' | 'document'> | 'made'
@@ -42,7 +47,7 @@ export interface LibraryEntry {
 }
 
 /** In the order in which they are offered. */
-export const kindNames: Readonly<Record<Kind, readonly [one: string, many: string]>> = {
+export const kindNames = {
   build: ['App', 'Apps'],
   media: ['Media', 'Media'],
   document: ['Document', 'Documents'],
@@ -53,7 +58,8 @@ export const kindNames: Readonly<Record<Kind, readonly [one: string, many: strin
   idea: ['Idea', 'Ideas'],
   meeting: ['Meeting', 'Meetings'],
   course: ['Course', 'Courses'],
-}
+  project: ['Project', 'Projects'],
+} as const satisfies Record<string, readonly [one: string, many: string]>
 
 /** A transcript may be as long as a book, and is looked through at each letter. */
 const longestText = 20_000
@@ -65,7 +71,7 @@ interface More {
   picture?: string
 }
 
-function entry(kind: Kind, id: string, name: string, { at, about, text, picture }: More): LibraryEntry {
+export function entry(kind: Kind, id: string, name: string, { at, about, text, picture }: More): LibraryEntry {
   const title = name.trim() || 'Untitled'
   return {
     ...{ id, kind, title, at: at || 0 },
@@ -150,10 +156,17 @@ function buildEntries(): LibraryEntry[] {
   )
   const finished = state.jobShelf20.map((record) => {
     const { id, name, at, files, workerUrl, nodeUrl } = record
-    const stage = stages[live.get(id ?? '')?.buildJob?.status ?? '']
+    const job = live.get(id ?? '')?.buildJob
+    const versions = job?.versions116?.length ?? record.versions116 ?? 0
     return entry('build', `build:${id}`, begunLarge(name || 'App'), {
       at,
-      about: () => line(stage, [workerUrl, nodeUrl].some((page) => page && !isOnlyHere(page)) && 'online'),
+      about: () =>
+        line(
+          job && progressOf(job),
+          [workerUrl, nodeUrl].some((page) => page && !isOnlyHere(page)) && 'online',
+          versions > 1 && `${versions} versions`,
+          job && timeOf(job),
+        ),
       text: () => files.join('\n'),
     })
   })
@@ -166,14 +179,30 @@ function buildEntries(): LibraryEntry[] {
   return [...others, ...finished]
 }
 
+/** What it is at, and what has stopped it. */
+function progressOf({ status = '', failures20, stoppedParts116 = [], activity }: BuildJob): string {
+  const failure = isUnfinishedJobStatus(status) ? failures20?.at(-1) : undefined
+  const quiet = isInFlightJobStatus1(status) ? Date.now() - (activity?.at(-1)?.t ?? Date.now()) : 0
+  return line(
+    stages[status],
+    failure && FAIL_REASON20[failure.code],
+    stoppedParts116.length > 0 &&
+      `${stoppedParts116.length} ${stoppedParts116.length === 1 ? 'part' : 'parts'} stopped`,
+    quiet > 5000 && `idle ${fmtDur(quiet)}`,
+  )
+}
+
+const timeOf = ({ startedAt = 0, finishedAt }: BuildJob) =>
+  startedAt && finishedAt && finishedAt > startedAt ? `took ${fmtDur(finishedAt - startedAt)}` : ''
+
 const hasFiles = ({ files }: BuildJob) => files !== undefined && Object.keys(files).length > 0
 
 function ofJob(chat: Chat, job: BuildJob): LibraryEntry {
-  const { jobId20, status = '', projectName, files = {}, updatedAt20, finishedAt, startedAt } = job
+  const { jobId20, projectName, files = {}, updatedAt20, finishedAt, startedAt } = job
   const at = Math.max(updatedAt20 ?? 0, finishedAt ?? 0, startedAt ?? 0) || chat.updated
   return entry('build', `build:${jobId20}`, begunLarge(projectName || chat.title), {
     at,
-    about: () => stages[status] ?? '',
+    about: () => progressOf(job),
     text: () => Object.keys(files).join('\n'),
   })
 }

@@ -1,5 +1,8 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
+import type { BuildJob } from '#builder/job-record'
+import { MAIN_CHAT_ID78 } from '#chats/main-chat'
+import type { SentFile } from '#chats/message-fields'
 import { state } from '#core/state'
 import { fileStore20 } from '#files/store'
 import { paint } from '#kit/markup'
@@ -11,6 +14,7 @@ import { writeNote } from '#memory/notes'
 import { fileInStore } from '#memory/stored-file'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 
 beforeEach(async () => {
   freshState()
@@ -21,7 +25,7 @@ beforeEach(async () => {
 const main = document.createElement('main')
 const titles = () => {
   paint(main, draw())
-  return Array.from(main.querySelectorAll('[data-press="openKept"] b'), (title) => title.textContent)
+  return Array.from(main.querySelectorAll('#libraryList105 [data-press="openKept"] b'), (title) => title.textContent)
 }
 
 test('everything that is kept stands in one list, is found by what it says, and pinned ones come first', async () => {
@@ -68,7 +72,9 @@ test('copies of one name are told apart by their hours, and a program from a pag
   ] as never
   await opened(main)
   titles()
-  const signs = Array.from(main.querySelectorAll('.library-cover use'), (use) => use.getAttribute('href'))
+  const signs = Array.from(main.querySelectorAll('#libraryList105 .library-cover use'), (use) =>
+    use.getAttribute('href'),
+  )
   expect(signs).toEqual(['#icon-web', '#icon-code'])
 })
 
@@ -93,6 +99,54 @@ test('what was read of a file is handed over as the text that it is', async () =
   await fileStore20.put('att_4', { text: 'data:image/png;base64,AAAA', name: 'cat.png', type: 'image/png' })
   expect((await fileInStore('att_3'))!.name).toBe('contract.docx.txt')
   expect(await fileInStore('att_4')).toMatchObject({ name: 'cat.png', type: 'image/png', size: 3 })
+})
+
+test('spaces stand apart from what is kept, and what came by itself can be shown alone', async () => {
+  state.projects = { p1: { id: 'p1', name: 'Kitchen' } }
+  const file = { name: 'digest.pdf', attachmentId20: 'att_8' } as SentFile
+  state.chats[MAIN_CHAT_ID78] = savedChat(MAIN_CHAT_ID78, ['Your digest'])
+  state.chats[MAIN_CHAT_ID78].messages[0]!.files = [file]
+  for (const [id, name] of [
+    ['att_8', 'digest.pdf'],
+    ['att_9', 'rent.pdf'],
+  ] as const) {
+    await fileStore20.put(id, { text: name, name })
+  }
+  await opened(main)
+  expect(titles().sort()).toEqual(['digest.pdf', 'rent.pdf'])
+  const spaces = main.querySelectorAll('[data-press="openChannel"], [data-id="project:p1"]')
+  expect(Array.from(spaces, (row) => row.textContent!.replace(/\s+/g, ' ').trim())).toEqual([
+    'Work 0 chatsChannel',
+    'Personal 1 chatChannel',
+    'Kitchen 0 chatsProject',
+  ])
+  presses.system()
+  expect(titles()).toEqual(['digest.pdf'])
+  presses.kind('project')
+  expect(titles()).toEqual(['Kitchen'])
+  presses.kind('')
+})
+
+test('a build tells what has stopped it, how long it took and how often it was changed', () => {
+  const build = (id: string, more: BuildJob) => {
+    state.chats[id] = savedChat(id, ['Build it'], { buildJob: { jobId20: id, files: { 'a.js': '' }, ...more } })
+  }
+  const failure = {
+    path: 'a.js',
+    code: 'rate_limit',
+    retryable: true,
+    stage: '',
+    attempts: 1,
+    detail: '',
+    t: 1,
+  } as const
+  build('shop', { status: 'error', failures20: [failure] })
+  build('quiz', { status: 'done', startedAt: 1000, finishedAt: 66_000, versions116: [{}, {}] as never })
+  state.jobShelf20 = [{ id: 'quiz', name: 'Quiz', at: 1, files: [] }] as never
+  expect(keptEntries([]).map((entry) => entry.about())).toEqual([
+    'not finished · The AI service is busy',
+    '2 versions · took 1m 5s',
+  ])
 })
 
 test('the one opened last stands first', () => {

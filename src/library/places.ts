@@ -1,3 +1,4 @@
+import { openProject } from '#chats/projects'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { apps } from '#library/apps'
@@ -28,6 +29,12 @@ export const places: Readonly<Record<Place, At>> = {
   task: { open: async (id) => show('settings-tasks104', id, (await import('#memory/tasks-screen')).showTask) },
   idea: { open: async (id) => show('settings-ideas105', id, (await import('#memory/ideas-screen')).showIdea) },
   meeting: { open: async (id) => show('settings-meetings', id, (await import('#memory/meetings-screen')).showMeeting) },
+  project: {
+    open(id) {
+      late.closeSettings76?.()
+      openProject(id)
+    },
+  },
   course: { open: async (id) => show('settings-study76', id, (await import('#memory/study-screen')).showCourse) },
 }
 

@@ -17,6 +17,8 @@ import { type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } 
 import { readTexts } from '#library/file-texts'
 import { known } from '#library/files'
 import { placeOf } from '#library/places'
+import { projectEntries, spaceRows } from '#library/spaces'
+import { systemFiles } from '#library/system-files'
 import { dayWord, emptyLine, line, listTop } from '#memory/record-list'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { genArtFor138 } from '#studio/art'
@@ -36,6 +38,7 @@ let entries: LibraryEntry[] = []
 let query = ''
 let kind: Kind | '' = ''
 let shown = step
+let system: ReadonlySet<string> = new Set()
 /** Null while nothing is being selected. */
 let selected: Set<string> | null = null
 /** The entries are the same as at the last letter. */
@@ -53,43 +56,61 @@ const pins = () => state.library105.pinned ?? []
 
 function wantedNow(): LibraryEntry[] {
   const words = searchWords(query)
-  return entries.filter((one) => (!kind || one.kind === kind) && (words.length === 0 || holds(one, words)))
+  const { sys121 } = state.library105
+  return entries.filter(
+    (one) => (sys121 ? system.has(one.id) : !kind || one.kind === kind) && (words.length === 0 || holds(one, words)),
+  )
 }
 
+const isProject = (entry: LibraryEntry) => entry.kind === 'project'
+
 export function draw(): Markup {
-  if (!isSearching) entries = sortEntries105(keptEntries(files), state.library105)
+  if (!isSearching) entries = sortEntries105([...keptEntries(files), ...projectEntries()], state.library105)
   isSearching = false
   const wanted = wantedNow()
+  const isAll = !query && !kind && !state.library105.sys121
   const places = new Map(pins().map((id, place) => [id, place]))
   const pinned = wanted
     .filter(({ id }) => places.has(id))
     .sort((one, other) => places.get(one.id)! - places.get(other.id)!)
-  const rest = pinned.length > 0 ? wanted.filter(({ id }) => !places.has(id)) : wanted
+  const others = pinned.length > 0 ? wanted.filter(({ id }) => !places.has(id)) : wanted
+  // Among all that is kept they stand apart.
+  const rest = isAll ? others.filter((one) => !isProject(one)) : others
+  const count = pinned.length + rest.length
   return html`<div class="library" data-view="${isGridNow() ? 'grid' : 'list'}" ${selected && html`data-selecting`}>
-    ${entries.length > 0 && top(wanted.length)}
+    ${!entries.every(isProject) && top(count)}
     <div id="libraryList105">
       ${section(pinned.length > 0 ? 'Pinned' : '', pinned)}
       ${section(pinned.length > 0 && rest.length > 0 ? 'All' : '', rest.slice(0, shown))}
-      ${wanted.length === 0 && emptyLine(entries.length > 0 ? nothingFound() : nothingYet)}
+      ${count === 0 && emptyLine(isAll ? nothingYet : nothingFound())}
     </div>
-    ${!query && !kind && !selected && settingGroup('More of yours', screenRows(screen))}
+    ${isAll && !selected && settingGroup('Spaces', spaceRows(others.filter(isProject)))}
+    ${isAll && !selected && settingGroup('More of yours', screenRows(screen))}
   </div>`
 }
 
 const nothingYet =
   'Nothing saved here yet — apps that you have built, files that you attach, pictures, notes and goals will show up here.'
-const nothingFound = () => (query ? `Nothing here has “${query}”.` : 'Nothing of that kind is here.')
+const nothingFound = () =>
+  query
+    ? `Nothing here has “${query}”.`
+    : state.library105.sys121
+      ? 'No system files.'
+      : 'Nothing of that kind is here.'
 
 function top(count: number): Markup {
   const present = new Set(entries.map((one) => one.kind))
-  const chip = (value: string, name: string) =>
-    html`<button type="button" class="library-kind" data-press="kind" data-id="${value}" aria-pressed="${String(kind === value)}">${name}</button>`
+  const { sys121: isSystem = false } = state.library105
+  const chip = (value: string, name: string, isOn = !isSystem && kind === value, press = 'kind') =>
+    html`<button type="button" class="library-kind" data-press="${press}" data-id="${value}" aria-pressed="${String(isOn)}">${name}</button>`
   const isGrid = isGridNow()
   return html`<div class="library-top" data-key="top">
     ${listTop({ id: 'librarySearch105', query, label: 'Search the Library', placeholder: 'Search everything…' })}
     <div class="library-kinds" role="group" aria-label="Show">${chip('', 'All')}${(Object.keys(kindNames) as Kind[])
       .filter((one) => present.has(one))
-      .map((one) => chip(one, kindNames[one][1]))}</div>
+      .map((one) =>
+        chip(one, kindNames[one][1]),
+      )}${(isSystem || entries.some(({ id }) => system.has(id))) && chip('', 'System files', isSystem, 'system')}</div>
     ${
       selected
         ? html`<div class="library-bar"><span role="status">${selected.size} selected</span>
@@ -109,7 +130,7 @@ const section = (title: string, list: readonly LibraryEntry[]) =>
 
 const icons: Readonly<Record<Kind, IconName>> = {
   ...{ build: 'web', media: 'image', document: 'file', file: 'file', note: 'notes', goal: 'goals' },
-  ...{ task: 'check', idea: 'ideas', meeting: 'calendar', course: 'study' },
+  ...{ task: 'check', idea: 'ideas', meeting: 'calendar', course: 'study', project: 'folder' },
 }
 
 function card(entry: LibraryEntry): Markup {
@@ -173,7 +194,7 @@ function move(id: string, by: 1 | -1): void {
 }
 
 async function look(): Promise<void> {
-  files = await fileStore20.listAll()
+  ;[files, system] = await Promise.all([fileStore20.listAll(), systemFiles()])
   for (const { id, name, type, refs } of files) known.set(id, { name, type, refs })
   repaint()
 }
@@ -255,6 +276,13 @@ async function remove(ids: readonly string[]): Promise<boolean> {
 
 const isGridNow = () => (state.library105.view ?? (window.innerWidth >= 769 ? 'grid' : 'list')) === 'grid'
 
+/** Lasts, as the view and the order do. */
+function showSystem(isOn: boolean): void {
+  if (isOn === Boolean(state.library105.sys121)) return
+  state.library105.sys121 = isOn
+  save()
+}
+
 export const presses = {
   goTo: (id: string) => late.openSettingsScreen76?.(id),
   openKept(id: string) {
@@ -267,10 +295,17 @@ export const presses = {
     const { at, id: own } = placeOf(id)
     return at.open(own)
   },
+  openChannel: async (id: string) => (await import('#chats/channel-screen')).openChannelSheet76(id),
   showMenu: openActions,
   kind(value: string) {
     kind = value as Kind | ''
     shown = step
+    showSystem(false)
+  },
+  system() {
+    kind = ''
+    shown = step
+    showSystem(!state.library105.sys121)
   },
   turn() {
     state.library105.view = isGridNow() ? 'list' : 'grid'

@@ -89,7 +89,7 @@ export function assetsPanel(): Markup | null {
         })
       : runs.map(
           (item) =>
-            html`<button type="button" class="asset" ${isBusy && html`disabled`} data-press="importRun" data-id="${item.id}" aria-label="Use run — ${item.prompt.slice(0, 48) || 'run'}">${picture(kind, smallCopy(item.url))}<span>${item.prompt.slice(0, 48) || 'run'}</span></button>`,
+            html`<button type="button" class="asset" ${isBusy && html`disabled`} data-press="importRun" data-id="${item.id}" aria-label="Use run — ${item.prompt.slice(0, 48) || 'run'}">${still(item)}<span>${item.prompt.slice(0, 48) || 'run'}</span></button>`,
         )
   return html`<section class="studio-panel" aria-label="Add input">
     ${
@@ -106,9 +106,16 @@ export function assetsPanel(): Markup | null {
     </div>
     ${tiles.length === 0 && html`<p class="setting-note">${emptyTexts[shelf](kind)}</p>`}
     <p class="studio-row"><span>${staged.length} of ${cap} ${roleNoun135(role, staged.length)}</span>
-      <button type="button" class="button" data-press="applyAssets">${genAssetsApplyLabel135()}</button></p>
+      <button type="button" class="button" data-press="applyAssets">${genAssetsApplyLabel135()}</button>
+      <button type="button" class="icon-button" data-press="closeAssets" title="Close" aria-label="Close">${icon('close')}</button></p>
   </section>`
 }
+
+/** Of a video only the beginning is loaded. */
+const still = ({ kind, url }: GalleryItem) =>
+  kind === 'video'
+    ? html`<video muted playsinline preload="metadata" src="${url}"></video>`
+    : picture(kind, smallCopy(url))
 
 const picture = (kind: MediaKind, url: string) =>
   kind === 'image' && url ? html`<img src="${url}" alt="" loading="lazy" />` : html`<span aria-hidden="true">▣</span>`
@@ -227,6 +234,7 @@ export const assetPresses = {
   },
   stage,
   applyAssets: apply,
+  closeAssets: () => openPanel(null),
   importRun,
   removeUpload: remove,
 }

@@ -1,10 +1,11 @@
 import './gallery/gallery.late.css'
 import './studio.late.css'
 import { late } from '#core/late'
-import { repaint } from '#core/shows'
+import { paintNow, repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
+import { matches } from '#kit/media'
 import type { ScreenView } from '#kit/settings-table'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/catalogue'
@@ -155,7 +156,11 @@ function modelList(surface: Surface, query: string): Markup {
       const maker = makerOf(model.id)
       return html`<button type="button" data-key="${model.id}" data-press="pickModel" data-id="${model.id}" ${model.id === picked && html`aria-current="true"`}>${markOf(model.id)}<span><strong>${nameOfModel(model)}${model.id === picked && ' ✓'}</strong><small>${describeGenModel133(model)}${maker ? ` · ${maker.by}` : maker === null && ' · not set up'}</small></span></button>`
     })}</div>
-    ${shown.length === 0 && html`<p class="setting-note">No model matches “${query.trim()}”. The ${surface} catalog holds ${all.length} models.</p>`}
+    ${
+      shown.length === 0 &&
+      html`<p class="setting-note">${wanted && `No model matches “${query.trim()}”. `}The ${surface} catalog holds ${all.length} models.</p>
+      ${wanted && html`<div><button type="button" class="button" data-press="clearModelQuery">Clear search</button></div>`}`
+    }
   </section>`
 }
 
@@ -225,6 +230,16 @@ function batch(model: GenModel, count: number): Markup {
   return html`<div class="studio-batch" role="group" aria-label="Batch size">Batch ${step(-1, '−', 'Fewer')}<b>${count}${counts.length > 1 && ` / ${counts.at(-1)}`}</b>${step(1, '+', 'More')}</div>`
 }
 
+/** The picked one stands in the middle of the list, and typing searches at once. On a phone that would bring up the keys. */
+function showPickedModel(): void {
+  paintNow()
+  const list = document.querySelector('.model-list')
+  const picked = list?.querySelector<HTMLElement>('[aria-current]')
+  if (list && picked) list.scrollTop = picked.offsetTop - (list.clientHeight - picked.offsetHeight) / 2
+  const field = list?.parentElement?.querySelector('input')
+  if (!matches('(pointer: coarse)')) field?.focus({ preventScroll: true })
+}
+
 /** Values that the model no longer allows are dropped: only the one that is being set can be refused. */
 export function genSetSetting134(id: string, key: string, value: unknown): void {
   const model = findModel(id)
@@ -281,7 +296,16 @@ export const presses: NonNullable<ScreenView['presses']> = {
     write(text)
     button.closest('.studio')?.querySelector('textarea')?.focus()
   },
-  models: () => openPanel(composer.panel?.kind === 'models' ? null : { kind: 'models', query: '' }),
+  models() {
+    const isOpening = composer.panel?.kind !== 'models'
+    openPanel(isOpening ? { kind: 'models', query: '' } : null)
+    if (isOpening) showPickedModel()
+  },
+  clearModelQuery(_, button) {
+    const field = button.closest('.studio-panel')!.querySelector('input')!
+    openPanel({ kind: 'models', query: '' })
+    field.focus()
+  },
   pickModel(id) {
     genActiveSetModel139(genSurface133(), id)
     composer.panel = null

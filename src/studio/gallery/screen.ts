@@ -29,6 +29,7 @@ import {
 } from '#studio/gallery/view'
 import { genGalleryOpenViewer137 } from '#studio/gallery/viewer'
 import { genCancelRun136 } from '#studio/run'
+import { smallCopy } from '#studio/save-file'
 import { genActiveSetSurface139, genPromptSet139 } from '#studio/stores'
 import type { GalleryItem } from '#studio/types'
 
@@ -101,6 +102,12 @@ function bar(count: number): Markup {
   return picked.length > 0 ? selectionBar(picked) : html`<p>${runs(count)}</p>`
 }
 
+/** The last ones that were picked, in small. */
+const mostChips = 3
+
+const chip = ({ id, kind, url }: GalleryItem) =>
+  html`<span data-key="${id}">${kind === 'video' ? '▶' : url && html`<img src="${smallCopy(url)}" alt="" />`}</span>`
+
 function selectionBar(picked: readonly GalleryItem[]): Markup {
   const count = picked.length
   const savable = picked.filter(({ url }) => url).length
@@ -108,8 +115,9 @@ function selectionBar(picked: readonly GalleryItem[]): Markup {
   const { saving } = view
   const saves = savable === 0 ? 'Nothing here to download' : `Download ${savable} of ${count}`
   const keeps = areKept ? `Remove ${runs(count)} from favorites` : `Save ${runs(count)} to favorites`
-  return html`<p role="status">${count} selected</p>
-    <button type="button" class="button" data-press="downloadPicked" aria-label="${saves}" title="${saves}" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : 'Download'}</button>
+  return html`<span class="gallery-stack" aria-hidden="true">${picked.slice(-mostChips).map(chip)}</span>
+    <p role="status">${count} selected</p>
+    <button type="button" class="button" data-press="downloadPicked" aria-label="${saves}" title="${saves}" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : html`<span>Download</span>`}</button>
     <button type="button" class="icon-button gallery-heart" data-press="favoritePicked" aria-pressed="${String(areKept)}" aria-label="${keeps}" title="${keeps}">${areKept ? '♥' : '♡'}</button>
     <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(count)}">${icon('delete')}</button>
     <button type="button" class="icon-button" data-press="clear" aria-label="Clear selection">${icon('close')}</button>`
