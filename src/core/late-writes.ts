@@ -40,9 +40,12 @@ export function makeLasting(name: DeviceKey): void {
   onTheirWay = Promise.all([onTheirWay, guard('Writing to the disk', () => keepWrite(write), undefined)])
 }
 
+/** A full disk may never answer. */
+const longestWait = 3000
+
 /** Settles when all that was written up to now would outlive the browser. */
 export async function onDisk(): Promise<void> {
-  await onTheirWay
+  await Promise.race([onTheirWay, new Promise((settle) => setTimeout(settle, longestWait))])
 }
 
 /** Before anybody reads the lists. */

@@ -316,7 +316,7 @@ test('what a model orders of something that is not there goes on, so that the an
   const moved = ordered('planned', { what: 'yoga', way: 'move', time: 'friday 9' })
   expect(moved.reminderOrder).toEqual({ wants: 'change', task: 'yoga', when: 'friday 9' })
   const everyThird = ordered('reminder', { what: 'water the plants', time: 'every 3 days at 9' })
-  expect(everyThird.schedule?.args).toEqual({ time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] })
+  expect(everyThird.schedule?.args).toMatchObject({ time: '09:00', step: { count: 3, of: 'day' } })
   const untimed = ordered('routine', { what: 'headlines', time: '' })
   expect(untimed.schedule).toEqual({ kind: 'task', text: 'Headlines', args: {} })
 })

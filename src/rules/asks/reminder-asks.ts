@@ -43,14 +43,8 @@ export function wholeTime(text: string): SpokenTime | null {
   return time && time.end >= said.length ? time : null
 }
 
-const everyFewDays =
-  /(?<!\p{L})(?:every|alle|cada|tous les|ogni|a cada) (?:\d+|two|three|four|zwei|drei|vier|dos|tres|deux|trois|due|tre|dois|três) (?:days|tage|días|jours|giorni|dias)(?!\p{L})/iu
-
-/** The longest part of a time that can be kept, and what is left over of it: "every other Tuesday" is no "every Tuesday". */
+/** The longest part of a time that can be kept, and what is left over of it: "every first Tuesday" is no "every Tuesday". */
 export function nearestTime(text: string): { time: SpokenTime; left: string } | null {
-  // Of "every 3 days at 9" neither "at 9" nor "in 3 days" is near.
-  const daily = wholeTime(text.replace(everyFewDays, 'every day'))
-  if (daily && everyFewDays.test(text)) return { time: daily, left: everyFewDays.exec(text)![0] }
   const words = text.trim().split(/\s+/)
   for (let length = 0; length < words.length; length += 1) {
     for (let start = 0; start + length <= words.length; start += 1) {
@@ -81,6 +75,8 @@ export function saysMoreOfTime(message: string, thing: string, isOnce = false): 
   const isAgain = (place: number) =>
     says(place, 'every') && [place + 1, place + 2].some((next) => says(next, 'unit', 'months', 'weekday', 'part'))
   return pieces.some((_, place) => {
+    // "Every second Tuesday of the month"
+    if (says(place, 'step', 'stepped')) return true
     if (isOnce) return isAgain(place)
     return says(place, 'every') ? !isPlain(place) : says(place, 'unit', 'span') && !says(place - 1, 'every')
   })

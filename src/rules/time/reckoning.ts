@@ -49,9 +49,17 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (said.everyMinutes) return { every_minutes: said.everyMinutes }
   if (said.fromNow !== undefined) return { at: momentIn(said.fromNow, said.fullDays ?? 0, now, zone) }
   if (said.every) {
-    const time = clockText(hourOf(said) ?? { h: parts.morning, mi: 0 })
+    const hour = hourOf(said) ?? { h: parts.morning, mi: 0 }
+    const time = clockText(hour)
+    if (said.step && said.step > 1)
+      return steppedArguments(
+        said,
+        said.step,
+        instantIn({ ...today, ...hour }, zone) > now ? today : addDays(today, 1),
+        time,
+      )
     if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
-    return { time, days: said.weekdays ?? [1, 2, 3, 4, 5, 6, 7] }
+    return { time, days: said.weekdays ?? everyDay }
   }
   const date = dateOf(said, today)
   if (date === null) return null
@@ -68,6 +76,24 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (said.weekdays) return at(addDays(today, 7), time)
   // "Today at nine" that has passed is for the user to settle.
   return date ? null : at(addDays(today, 1), time)
+}
+
+const everyDay = [1, 2, 3, 4, 5, 6, 7]
+
+/** "Every other Tuesday" begins with the coming one, and "every two weeks" on the first day that is left. */
+function steppedArguments(
+  { every, weekdays, date }: Said,
+  count: number,
+  next: Day,
+  time: string,
+): RuleArguments | null {
+  if (every === 'month') {
+    const from = date ? dateOf({ date }, next) : next
+    return from ? { monthly_day: from.d, time, step: { count, of: every, from: dayText(from) } } : null
+  }
+  const days = weekdays ?? (every === 'week' ? [weekdayOf(next)] : everyDay)
+  const from = everyDay.map((more) => addDays(next, more - 1)).find((day) => days.includes(weekdayOf(day)))
+  return from && every ? { time, days, step: { count, of: every, from: dayText(from) } } : null
 }
 
 /** "18:00" where nothing but an hour was said: the one that is closest to the former time. */

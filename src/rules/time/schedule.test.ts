@@ -27,6 +27,32 @@ const shown = (instant: number | null, zone = NAIROBI) => {
 }
 
 test.each([
+  [{ time: '09:00', step: { count: 2, of: 'day', from: '2026-06-11' } }, ['06-11', '06-13', '06-15', '06-17']],
+  [
+    { time: '09:00', days: [2], step: { count: 2, of: 'week', from: '2026-06-16' } },
+    ['06-16', '06-30', '07-14', '07-28'],
+  ],
+  [
+    { time: '09:00', days: [1, 5], step: { count: 2, of: 'week', from: '2026-06-12' } },
+    ['06-12', '06-22', '06-26', '07-06'],
+  ],
+  [
+    { time: '09:00', monthly_day: 31, step: { count: 3, of: 'month', from: '2026-08-31' } },
+    ['08-31', '11-30', '02-28', '05-31'],
+  ],
+  [
+    { time: '09:00', monthly_day: 5, step: { count: 12, of: 'month', from: '2027-05-05' } },
+    ['05-05', '05-05', '05-05', '05-05'],
+  ],
+  // What is no step is none.
+  [{ time: '09:00', step: { count: 0, of: 'day', from: 'now' } }, ['06-11', '06-12', '06-13', '06-14']],
+])('%j comes on these days', (args, days) => {
+  const fires: (number | null)[] = [at('2026-06-10 14:30')]
+  for (const _ of days) fires.push(nextFire(ruleFromArgs(args), fires.at(-1)!, NAIROBI))
+  expect(fires.slice(1).map((one) => shown(one)!.slice(5, 10))).toEqual(days)
+})
+
+test.each([
   ['7:30', { h: 7, m: 30 }],
   ['07.30', { h: 7, m: 30 }],
   [' 23:59 ', { h: 23, m: 59 }],

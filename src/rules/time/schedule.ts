@@ -1,12 +1,13 @@
 import { cut, textOf } from '#rules/text'
 import { addDays, daysInMonth, instantIn, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/time/calendar'
+import { isOnStep, readStep, type Step } from '#rules/time/steps'
 
 /** When something fires, in the wall-clock time of a zone that is kept beside the rule. */
 export type ScheduleRule =
   | { kind: 'once'; at: WallTime }
   /** Monday is 1; ascending. */
-  | { kind: 'weekly'; time: string; days: number[] }
-  | { kind: 'monthly'; monthly_day: number; time: string }
+  | { kind: 'weekly'; time: string; days: number[]; step?: Step }
+  | { kind: 'monthly'; monthly_day: number; time: string; step?: Step }
   /** `between` is a window of each day. One that ends before it starts runs on into the next day. */
   | { kind: 'interval'; every_minutes: number; between: [string, string] | null }
 
@@ -19,6 +20,7 @@ export interface StoredRule extends Partial<WallTime> {
   monthly_day?: number | null
   every_minutes?: number | null
   between?: readonly [string, string] | null
+  step?: Step | null
   /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
   after_minutes?: number | null
   at_most_every_minutes?: number | null
@@ -26,7 +28,10 @@ export interface StoredRule extends Partial<WallTime> {
 
 /** What a model read out of the user's words, unchecked. */
 export type RuleArguments = Partial<
-  Record<'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'at' | 'on' | 'after_minutes', unknown>
+  Record<
+    'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'step' | 'at' | 'on' | 'after_minutes',
+    unknown
+  >
 >
 
 const MINUTE_MS = 60_000
@@ -119,19 +124,22 @@ function* intervalMoments(rule: StoredRule, now: number, zone: string): Generato
 function* monthlyMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
   const day = Math.min(31, Math.max(1, Number(rule.monthly_day) || 1))
   const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
+  const step = readStep(rule.step)
   const { y, mo } = partsIn(now, zone)
-  for (let month = mo; month <= mo + 13; month += 1) {
-    yield instantIn({ y, mo: month, d: Math.min(day, daysInMonth(y, month)), h, mi }, zone)
+  for (let month = mo; month <= mo + 13 * (step?.count ?? 1); month += 1) {
+    const date = addDays({ y, mo: month, d: Math.min(day, daysInMonth(y, month)) }, 0)
+    if (isOnStep(step, date)) yield instantIn({ ...date, h, mi }, zone)
   }
 }
 
 function* weeklyMoments(rule: StoredRule, now: number, zone: string): Generator<number> {
   const { h, m: mi } = parseHhmm(rule.time || USUAL_TIME)
   const weekdays = parseDays(rule.days)
+  const step = readStep(rule.step)
   const today = partsIn(now, zone)
-  for (let days = 0; days <= 7; days += 1) {
+  for (let days = 0; days <= 7 * ((step?.count ?? 0) + 1); days += 1) {
     const day = addDays(today, days)
-    if (weekdays.includes(weekdayOf(day))) yield instantIn({ ...day, h, mi }, zone)
+    if (weekdays.includes(weekdayOf(day)) && isOnStep(step, day)) yield instantIn({ ...day, h, mi }, zone)
   }
 }
 
@@ -143,6 +151,7 @@ function isGiven(value: unknown): boolean {
 /** Everything is checked here: a rule that is stored can fire. */
 export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRule {
   const { every_minutes, between, monthly_day, time, days, at } = args ?? {}
+  const step = readStep(args?.step)
   if (isGiven(every_minutes)) {
     const minutes = Number(every_minutes)
     if (!(minutes >= shortest)) throw new Error(`every_minutes must be at least ${shortest}`)
@@ -156,9 +165,9 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
     const day = Number(monthly_day)
     if (!(day >= 1 && day <= 31)) throw new Error('monthly_day is 1-31')
     if (!isGiven(time)) throw new Error('a monthly routine needs a time (HH:MM)')
-    return { kind: 'monthly', monthly_day: day, time: timeText(time) }
+    return { kind: 'monthly', monthly_day: day, time: timeText(time), ...(step && { step }) }
   }
-  if (isGiven(time)) return { kind: 'weekly', time: timeText(time), days: parseDays(days) }
+  if (isGiven(time)) return { kind: 'weekly', time: timeText(time), days: parseDays(days), ...(step && { step }) }
   if (isGiven(at)) return { kind: 'once', at: momentOf(at) }
   throw new Error(
     "say when: 'at' for once, 'time' (+ 'days') to repeat, 'monthly_day' + 'time', 'every_minutes' (+ 'between'), or on = startup | idle",
@@ -202,6 +211,8 @@ export function describeRule(rule: StoredRule | null | undefined): string {
     const { y, mo, d, h, mi } = rule.at
     return `once at ${y}-${twoDigits(mo)}-${twoDigits(d)} ${twoDigits(h)}:${twoDigits(mi)}`
   }
+  const step = readStep(rule?.step)
+  if (step) return `${describeRule({ ...rule, step: null })}, each ${step.count} ${step.of}s from ${step.from}`
   if (rule?.kind === 'monthly') return `on day ${rule.monthly_day} of every month at ${rule.time}`
   if (rule?.kind === 'interval')
     return `every ${rule.every_minutes} min${rule.between ? `, ${rule.between[0]}-${rule.between[1]}` : ''}`

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
 import { piecesOf, timeFrom } from '#rules/time/spoken-time'
+import type { Step } from '#rules/time/steps'
 
 const zone = 'Europe/Berlin'
 /** A Wednesday. */
@@ -10,14 +11,29 @@ const now = Date.parse('2026-06-10T12:30:20Z')
 function read(text: string, isBare = false): string | null {
   const found = timeFrom(piecesOf(text), 0, isBare)
   if (!found || found.end < text.length) return null
-  const { at, time, days, monthly_day, every_minutes } = ruleArgumentsOf(found, now, zone) ?? {}
+  const { at, time, days, monthly_day, every_minutes, step } = ruleArgumentsOf(found, now, zone) ?? {}
   if (every_minutes) return `every ${every_minutes}`
+  const { count, of, from } = (step ?? {}) as Partial<Step>
+  if (step) return `each ${count} ${of}s at ${time} from ${from}`
   if (monthly_day) return `${monthly_day} ${time}`
   return time ? `${time} ${days}` : ((at as string | undefined) ?? null)
 }
 
-test.each([
+test.each<[string, string | null]>([
   ['jeden ersten im Monat', '1 09:00'],
+  ['every other day at 9', 'each 2 days at 09:00 from 2026-06-11'],
+  ['every other day at 18:00', 'each 2 days at 18:00 from 2026-06-10'],
+  ['every 2 weeks on Monday at 8', 'each 2 weeks at 08:00 from 2026-06-15'],
+  ['alle 14 Tage freitags um 7', 'each 2 weeks at 07:00 from 2026-06-12'],
+  ['jeden zweiten Dienstag', 'each 2 weeks at 09:00 from 2026-06-16'],
+  ['cada tres días', 'each 3 days at 09:00 from 2026-06-11'],
+  ['un jour sur deux à 9h', 'each 2 days at 09:00 from 2026-06-11'],
+  ['ogni due settimane', 'each 2 weeks at 09:00 from 2026-06-11'],
+  ['a cada dois dias às 9', 'each 2 days at 09:00 from 2026-06-11'],
+  ['每两天早上九点', 'each 2 days at 09:00 from 2026-06-11'],
+  ['every two months on the 5th', 'each 2 months at 09:00 from 2026-07-05'],
+  ['every year on 5 May', 'each 12 months at 09:00 from 2027-05-05'],
+  ['every second Tuesday of the month', null],
   ['every 5th of the month at 8', '5 08:00'],
   ['ogni sera alle 22', '22:00 1,2,3,4,5,6,7'],
   ['domani alle 7 e mezza', '2026-06-11 07:30'],

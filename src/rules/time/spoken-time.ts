@@ -44,6 +44,8 @@ export interface Said {
   part?: number
   every?: 'day' | 'week' | 'month'
   everyMinutes?: number
+  /** Only each so many of these days, weeks or months. */
+  step?: number
 }
 
 /** A time that a text names, and where. */
@@ -263,6 +265,7 @@ const again: Step = (reader) => {
     Object.assign(reader.said, { every: 'day', perDay })
     return true
   }
+  if (!reader.said.every && !reader.said.everyMinutes && stepped(reader)) return true
   const every = reader.take('every')
   // "Three times daily" says the day twice.
   if (every === 1440 && reader.said.perDay) return true
@@ -280,6 +283,46 @@ const again: Step = (reader) => {
     reader.said.everyMinutes = minutes
   }
   return true
+}
+
+/** "Every other Tuesday", "alle 14 Tage", "every three months", "every year" */
+function stepped(reader: Reader): boolean {
+  const before = reader.at
+  const whole = reader.take('stepped')
+  const isSpan = reader.look('every') === 0 && reader.look('span', 1) === twoWeeks
+  if (isSpan) reader.at += 2
+  const found = whole || isSpan ? ofSpan(whole ?? twoWeeks) : ofCount(reader)
+  if (found?.every === 'week' && !found.weekdays) {
+    // "Every two weeks on Monday"
+    const { at } = reader
+    while (reader.take('on') !== null);
+    const days = weekdays(reader)
+    if (days.length > 0) found.weekdays = days
+    else reader.at = at
+  }
+  // "Every second Tuesday of the month"
+  if (found && reader.look('ofMonth') === null) Object.assign(reader.said, found)
+  else reader.at = before
+  return reader.at > before
+}
+
+const twoWeeks = 20_160
+const ofSpan = (minutes: number): Said =>
+  minutes === twoWeeks ? { every: 'week', step: 2 } : { every: 'day', step: minutes / 1440 }
+
+function ofCount(reader: Reader): Said | null {
+  const ordinal = reader.take('step')
+  if (ordinal === null && reader.take('every') !== 0) return null
+  const step = ordinal ?? number(reader)
+  const months = reader.take('months')
+  // "Every year"
+  if (months !== null) return months * (step ?? 1) > 1 ? { every: 'month', step: months * (step ?? 1) } : null
+  if (step === null || step < 2) return null
+  const days = weekdays(reader)
+  if (days.length > 0) return { every: 'week', weekdays: days, step }
+  const unit = reader.take('unit')
+  if (unit === 1440) return step % 7 === 0 ? { every: 'week', step: step / 7 } : { every: 'day', step }
+  return unit === 10_080 ? { every: 'week', step } : null
 }
 
 function weekly(reader: Reader): boolean {

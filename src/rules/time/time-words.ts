@@ -22,6 +22,9 @@ export type Sense =
   | 'part'
   /** With a value, what comes again: each so many minutes, on the 5 days of work, or on the 2 others. */
   | 'every'
+  /** Only each so many: "every other", "jeden dritten". As a whole, in minutes: "un jour sur deux". */
+  | 'step'
+  | 'stepped'
   /** How often a day. */
   | 'perDay'
   /** Days from today, days of the week from Monday, months. */
@@ -251,7 +254,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'every',
     {
-      0: 'every, each, jeden, jede, jedes, alle, cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, todos os, todas as, 每, 每个',
+      0: 'every, each, jeden, jede, jedes, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, todos os, todas as, 每, 每个',
       43200: `every month, each month, monthly, jeden monat, jedes monats, monatlich, cada mes, todos los meses, tous les mois,
       chaque mois, ogni mese, tutti i mesi, todo mês, todo mes, todos os meses, 每月, 每个月`,
       2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, ogni fine settimana, todo fim de semana, 每个周末, 每周末',
@@ -259,6 +262,24 @@ const rows: readonly [Sense, Record<number, string>][] = [
       60: 'hourly, every hour, stündlich, jede stunde, cada hora, toutes les heures, ogni ora, 每小时',
       1440: `daily, every day, each day, täglich, jeden tag, a diario, diariamente, todos los días, cada día, quotidiennement,
       tous les jours, chaque jour, ogni giorno, tutti i giorni, todo dia, todos os dias, 每天, 每日`,
+    },
+  ],
+  [
+    'step',
+    {
+      2: `every other, each other, every second, jeden zweiten, jede zweite, jedes zweite, jeden 2., jede 2., cada segundo, cada segunda, chaque deuxième,
+      ogni secondo, ogni due, a cada segunda`,
+      3: 'every third, jeden dritten, jede dritte, jeden 3., jede 3., cada tercer, cada tercera, chaque troisième, ogni terzo, ogni terza',
+      4: 'every fourth, jeden vierten, jede vierte, jeden 4., jede 4., cada cuarto, cada cuarta, chaque quatrième, ogni quarto, ogni quarta',
+    },
+  ],
+  [
+    'stepped',
+    {
+      2880: `on alternate days, alternate days, un día sí y otro no, un día sí un día no, un día sí y uno no, día por medio, un jour sur deux, a giorni alterni,
+      un giorno sì e uno no, dia sim dia não, dia sim e dia não, em dias alternados, 隔天, 每隔一天, 隔日`,
+      20160:
+        'fortnightly, vierzehntäglich, 14-tägig, zweiwöchentlich, une semaine sur deux, a settimane alterne, 隔周, 每隔一周',
     },
   ],
   [

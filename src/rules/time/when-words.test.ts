@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import type { StoredRule } from '#rules/time/schedule'
+import type { Step } from '#rules/time/steps'
 import { momentInWords, whenInWords } from '#rules/time/when-words'
 
 // A Wednesday, half past two.
@@ -10,6 +11,11 @@ const once = (text: string): StoredRule => {
   return { kind: 'once', at: { y: y!, mo: mo!, d: d!, h: h!, mi: mi! } }
 }
 const at = (time: string, days = [1, 2, 3, 4, 5, 6, 7]): StoredRule => ({ kind: 'weekly', time, days })
+
+const every = (time: string, count: number, of: Step['of'], days?: number[]): StoredRule => ({
+  ...at(time, days),
+  step: { count, of, from: '2026-06-11' },
+})
 
 test.each<[StoredRule[], string, string]>([
   [[once('2026-06-10 20:00')], 'en-GB', 'today at 20:00'],
@@ -30,6 +36,10 @@ test.each<[StoredRule[], string, string]>([
   [[{ kind: 'interval', every_minutes: 45 }], 'en-GB', 'every 45 minutes'],
   [[{ kind: 'startup' }], 'en-GB', 'each time you open the app'],
   [[{ kind: 'idle', after_minutes: 120 }], 'en-GB', 'when you have been quiet for 2 hours'],
+  [[every('08:00', 2, 'day'), every('20:00', 2, 'day')], 'en-GB', 'every 2 days at 8:00 and 20:00 (next tomorrow)'],
+  [[every('07:00', 2, 'week', [5])], 'de', 'alle 2 Wochen am Freitag um 7:00 (nächstes Mal am Freitag)'],
+  [[every('07:00', 2, 'week', [5])], 'fr', 'toutes les 2 semaines le vendredi à 7:00 (prochaine fois vendredi)'],
+  [[{ ...every('09:00', 12, 'month'), monthly_day: 11 }], 'es', 'cada año el 11 de junio a las 9:00'],
   [[], 'en-GB', ''],
   [[once('2026-06-11 09:00')], 'de-AT', 'morgen um 9:00'],
   [[at('08:00'), at('20:00')], 'de', 'jeden Tag um 8:00 und 20:00'],
@@ -41,7 +51,7 @@ test.each<[StoredRule[], string, string]>([
   [[once('2026-06-11 09:00')], 'zh', '明天9:00'],
   [[once('2026-06-12 17:00')], 'nl', 'on Friday at 17:00'],
 ])('%o in %s is "%s"', (rules, locale, words) =>
-  expect(whenInWords(rules, listener(locale)).replaceAll('\u202f', ' ')).toBe(words),
+  expect(whenInWords(rules, listener(locale)).replace(/\s/g, ' ')).toBe(words),
 )
 
 test.each([

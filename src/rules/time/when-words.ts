@@ -1,5 +1,6 @@
 import { addDays, type Day, dayText, instantIn, partsIn, type WallTime } from '#rules/time/calendar'
-import { isOnce, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
+import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
+import { readStep, type Step } from '#rules/time/steps'
 
 /** For whom a time is put into words. */
 export interface Listener {
@@ -20,6 +21,12 @@ interface Tongue {
   /** Before days of the week that come again. */
   every: string
   monthly: (day: number) => string
+  yearly: string
+  /** For what comes every few days, weeks or months; then the day of the week or month, and when it comes next. */
+  stepped: (span: string, of: Step['of']) => string
+  onWeekday: string
+  onDay: (day: number) => string
+  next: string
   hourly: string
   /** Before an amount of hours or minutes. */
   each: string
@@ -32,6 +39,11 @@ const english: Tongue = {
   ...{ at: ' at ', on: 'on ', onDate: 'on ' },
   ...{ everyDay: 'every day', workdays: 'every weekday', every: 'every ' },
   monthly: (day) => `on day ${day} of every month`,
+  yearly: 'every year',
+  stepped: (span) => `every ${span}`,
+  onWeekday: ' on ',
+  onDay: (day) => ` on day ${day}`,
+  next: 'next',
   ...{ hourly: 'every hour', each: 'every ' },
   between: (from, to) => ` from ${from} to ${to}`,
   start: 'each time you open the app',
@@ -44,6 +56,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' um ', on: 'am ', onDate: 'am ' },
     ...{ everyDay: 'jeden Tag', workdays: 'jeden Werktag', every: 'jeden ' },
     monthly: (day) => `jeden Monat am ${day}.`,
+    yearly: 'jedes Jahr',
+    stepped: (span) => `alle ${span}`,
+    onWeekday: ' am ',
+    onDay: (day) => ` am ${day}.`,
+    next: 'nächstes Mal',
     ...{ hourly: 'jede Stunde', each: 'alle ' },
     between: (from, to) => ` von ${from} bis ${to}`,
     start: 'jedes Mal, wenn du die App öffnest',
@@ -53,6 +70,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' a las ', on: 'el ', onDate: 'el ' },
     ...{ everyDay: 'todos los días', workdays: 'de lunes a viernes', every: 'cada ' },
     monthly: (day) => `el día ${day} de cada mes`,
+    yearly: 'cada año',
+    stepped: (span) => `cada ${span}`,
+    onWeekday: ' el ',
+    onDay: (day) => ` el día ${day}`,
+    next: 'próxima vez',
     ...{ hourly: 'cada hora', each: 'cada ' },
     between: (from, to) => ` de ${from} a ${to}`,
     start: 'cada vez que abras la aplicación',
@@ -62,6 +84,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' à ', on: '', onDate: 'le ' },
     ...{ everyDay: 'tous les jours', workdays: 'du lundi au vendredi', every: 'chaque ' },
     monthly: (day) => `le ${day} de chaque mois`,
+    yearly: 'tous les ans',
+    stepped: (span, of) => `${of === 'week' ? 'toutes' : 'tous'} les ${span}`,
+    onWeekday: ' le ',
+    onDay: (day) => ` le ${day}`,
+    next: 'prochaine fois',
     ...{ hourly: 'toutes les heures', each: 'toutes les ' },
     between: (from, to) => ` de ${from} à ${to}`,
     start: "chaque fois que tu ouvres l'application",
@@ -71,6 +98,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' alle ', on: '', onDate: 'il ' },
     ...{ everyDay: 'ogni giorno', workdays: 'dal lunedì al venerdì', every: 'ogni ' },
     monthly: (day) => `il ${day} di ogni mese`,
+    yearly: 'ogni anno',
+    stepped: (span) => `ogni ${span}`,
+    onWeekday: ' di ',
+    onDay: (day) => ` il ${day}`,
+    next: 'prossima volta',
     ...{ hourly: 'ogni ora', each: 'ogni ' },
     between: (from, to) => ` dalle ${from} alle ${to}`,
     start: "ogni volta che apri l'app",
@@ -80,6 +112,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' às ', on: '', onDate: 'em ' },
     ...{ everyDay: 'todos os dias', workdays: 'de segunda a sexta-feira', every: 'cada ' },
     monthly: (day) => `no dia ${day} de cada mês`,
+    yearly: 'todos os anos',
+    stepped: (span) => `a cada ${span}`,
+    onWeekday: ', ',
+    onDay: (day) => `, dia ${day}`,
+    next: 'próxima vez',
     ...{ hourly: 'a cada hora', each: 'a cada ' },
     between: (from, to) => ` das ${from} às ${to}`,
     start: 'cada vez que abres a aplicação',
@@ -89,6 +126,11 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: '', on: '', onDate: '' },
     ...{ everyDay: '每天', workdays: '每个工作日', every: '每个' },
     monthly: (day) => `每月${day}日`,
+    yearly: '每年',
+    stepped: (span) => `每${span}`,
+    onWeekday: '的',
+    onDay: (day) => `的${day}日`,
+    next: '下次',
     ...{ hourly: '每小时', each: '每隔' },
     between: (from, to) => `（${from}至${to}）`,
     start: '每次打开应用时',
@@ -105,19 +147,26 @@ const namesOf = (locale: string) => (of(locale) === english && !/^en/i.test(loca
  * thing may have several rules. Empty where there is no time.
  */
 export function whenInWords(given: readonly (StoredRule | null | undefined)[], listener: Listener): string {
-  const days = new Map<string, string[]>()
-  const add = (day: string, time?: string) => days.set(day, [...(days.get(day) ?? []), ...(time ? [time] : [])])
+  const days = new Map<string, { times: string[]; next: string }>()
+  const add = (day: string, time?: string, next = '') => {
+    const { times, next: first } = days.get(day) ?? { times: [], next }
+    days.set(day, { times: [...times, ...(time ? [time] : [])], next: first })
+  }
   const rules = given.filter((rule) => rule !== null && rule !== undefined)
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), listener.zone))
   for (const at of moments.sort((one, other) => one - other)) add(dayInWords(at, listener), hourOf(at, listener))
   const series = rules.filter((rule) => !isOnce(rule))
   for (const rule of series.sort((one, other) => minuteOf(one) - minuteOf(other))) {
-    const [day, time] = repeated(rule, listener)
-    if (day) add(day, time)
+    const [day, time, next] = repeated(rule, listener)
+    if (day) add(day, time, next)
   }
   const { at } = of(listener.locale)
   const list = new Intl.ListFormat(namesOf(listener.locale))
-  return list.format(Array.from(days, ([day, times]) => (times.length > 0 ? `${day}${at}${list.format(times)}` : day)))
+  const each = Array.from(
+    days,
+    ([day, { times, next }]) => `${day}${times.length > 0 ? `${at}${list.format(times)}` : ''}${next}`,
+  )
+  return list.format(each)
 }
 
 /** "yesterday at 17:00", "on Friday at 9:00", "on 3 May 2027 at 9:00" */
@@ -163,7 +212,7 @@ function minuteOf({ time }: StoredRule): number {
   return h * 60 + m
 }
 
-function repeated(rule: StoredRule, listener: Listener): [days: string, time?: string] {
+function repeated(rule: StoredRule, listener: Listener): [days: string, time?: string, next?: string] {
   const tongue = of(listener.locale)
   const { kind, every_minutes: minutes, between, monthly_day: day, time } = rule
   if (kind === 'startup') return [tongue.start]
@@ -174,18 +223,48 @@ function repeated(rule: StoredRule, listener: Listener): [days: string, time?: s
     return [every + (from && to ? tongue.between(clockTime(from, listener), clockTime(to, listener)) : '')]
   }
   const at = clockTime(time, listener)
+  const step = readStep(rule.step)
+  if (step) return [everyFew(rule, step, listener), at, step.count === 12 ? '' : nextIn(rule, listener)]
   if (day) return [tongue.monthly(Number(day)), at]
   if (!time) return ['']
   const days = parseDays(rule.days)
   if (days.length === 7) return [tongue.everyDay, at]
   if (days.join() === '1,2,3,4,5') return [tongue.workdays, at]
-  const name = new Intl.DateTimeFormat(namesOf(listener.locale), { weekday: 'long', timeZone: 'UTC' })
-  // The first of January 2024 was a Monday.
-  const names = days.map((one) => name.format(Date.UTC(2024, 0, one)))
-  return [`${tongue.every}${new Intl.ListFormat(namesOf(listener.locale)).format(names)}`, at]
+  return [`${tongue.every}${weekdayNames(days, listener)}`, at]
 }
 
-function lasting(minutes: number, { locale }: Listener): string {
-  const [count, unit] = minutes >= 60 && minutes % 60 === 0 ? [minutes / 60, 'hour'] : [minutes, 'minute']
-  return new Intl.NumberFormat(namesOf(locale), { style: 'unit', unit, unitDisplay: 'long' }).format(count)
+function weekdayNames(days: readonly number[], { locale }: Listener): string {
+  const name = new Intl.DateTimeFormat(namesOf(locale), { weekday: 'long', timeZone: 'UTC' })
+  // The first of January 2024 was a Monday.
+  return new Intl.ListFormat(namesOf(locale)).format(days.map((one) => name.format(Date.UTC(2024, 0, one))))
 }
+
+/** "Every 2 weeks on Tuesday", "every 3 days", "every year on 5 May" */
+function everyFew({ days, monthly_day: day }: StoredRule, { count, of: unit, from }: Step, listener: Listener): string {
+  const tongue = of(listener.locale)
+  if (unit === 'month' && count % 12 === 0) {
+    const years = count === 12 ? tongue.yearly : tongue.stepped(amountOf(count / 12, 'year', listener), unit)
+    const date = new Intl.DateTimeFormat(namesOf(listener.locale), { day: 'numeric', month: 'long', timeZone: 'UTC' })
+    return `${years} ${tongue.onDate}${date.format(Date.parse(from))}`
+  }
+  const on = {
+    day: '',
+    week: tongue.onWeekday + weekdayNames(parseDays(days), listener),
+    month: tongue.onDay(Number(day)),
+  }
+  return `${tongue.stepped(amountOf(count, unit, listener), unit)}${on[unit]}`
+}
+
+/** Nobody can tell which Tuesday it is. */
+function nextIn(rule: StoredRule, listener: Listener): string {
+  const at = nextFire(rule, listener.now, listener.zone)
+  return at ? ` (${of(listener.locale).next} ${dayInWords(at, listener)})` : ''
+}
+
+function lasting(minutes: number, listener: Listener): string {
+  const isHours = minutes >= 60 && minutes % 60 === 0
+  return isHours ? amountOf(minutes / 60, 'hour', listener) : amountOf(minutes, 'minute', listener)
+}
+
+const amountOf = (count: number, unit: string, { locale }: Listener) =>
+  new Intl.NumberFormat(namesOf(locale), { style: 'unit', unit, unitDisplay: 'long' }).format(count)

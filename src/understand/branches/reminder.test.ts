@@ -342,7 +342,7 @@ test('all reminders go at once, after a yes, and routines stay', async () => {
 
 test.each([
   [
-    'Remind me every other Tuesday at 6pm to put out the recycling',
+    'Remind me every second Tuesday of the month at 6pm to put out the recycling',
     { time: '18:00', days: [2] },
     'The nearest I can do is every Tuesday at 18:00',
   ],
@@ -352,7 +352,7 @@ test.each([
     'The nearest I can do is every day at 9:00',
   ],
   [
-    'Erinnere mich alle 14 Tage freitags um 7 an die gelbe Tonne',
+    'Erinnere mich jeden letzten Freitag im Monat um 7 an die gelbe Tonne',
     { time: '07:00', days: [5] },
     'Am nächsten kommt: jeden Freitag um 7:00',
   ],
@@ -362,6 +362,18 @@ test.each([
   expect(times()).toEqual([])
   expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest.split(/is |: /)[1])
   expect(times()).toHaveLength(1)
+})
+
+test('what comes every few days or weeks is told with the day on which it comes next, and keeps its step when it is moved', async () => {
+  expect(await say('Remind me every other Friday at 6pm to put out the recycling')).toBe(
+    'Done — I will remind you every 2 weeks on Friday at 18:00 (next on Friday): Put out the recycling.',
+  )
+  expect(await say('Verschieb es auf Samstag um 10')).toContain('alle 2 Wochen am Samstag um 10:00')
+  expect(await say('Every other day at 7 give me the news')).toContain('every 2 days at 7:00')
+  expect(schedulerMirrorRead20().map(({ kind, rule }) => [kind, rule!.step!.count, rule!.step!.of])).toEqual([
+    ['reminder', 2, 'week'],
+    ['task', 2, 'day'],
+  ])
 })
 
 test('several times of one thing are one reminder to the user: set, listed, moved and dropped together', async () => {

@@ -416,7 +416,7 @@ function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRu
       // What comes again and again doesn't end because it was given another day.
       const { weekdays, isNext } = spoken.said
       if (old.kind === 'weekly' && weekdays && !isNext)
-        return ruleFromArgs({ time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
+        return ruleFromArgs({ ...old, time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
       return staysSo(old, said)
     }
     if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
