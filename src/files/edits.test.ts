@@ -310,13 +310,22 @@ test('the next change builds on the one before', async () => {
   expect(asked[1]![1]!.content).toBe('1| uno\n2| two')
 })
 
-test('a table of an older Excel is changed as it stands in its file', async () => {
-  const bytes = Uint8Array.from('Größe;1\nHöhe;2\n', (sign) => sign.charCodeAt(0))
-  const file = new File([bytes], 'a.csv')
-  const message = await edit('Höhe is 3', [text('a.csv', '## CSV: a.csv', { file })], '2| Höhe;3')
-  expect(new TextDecoder('utf-8', { ignoreBOM: true }).decode(await made(message).arrayBuffer())).toBe(
-    '\uFEFFGröße;1\nHöhe;3\n',
-  )
+const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))
+const narrow = (words: string) => Uint8Array.from(words, (sign) => sign.charCodeAt(0))
+const marked = (words: string) => new TextEncoder().encode(`\uFEFF${words}`)
+
+test.each([
+  ['a.csv', narrow('Größe;1\r\nHöhe;2\r\n'), 'Höhe;3', narrow('Größe;1\r\nHöhe;3\r\n'), ''],
+  ['a.txt', narrow('Größe\nHöhe\n'), 'Höhe 3', narrow('Größe\nHöhe 3\n'), ''],
+  ['a.csv', wide('Größe\t1\nHöhe\t2\n'), 'Höhe\t3', wide('Größe\t1\nHöhe\t3\n'), ''],
+  ['a.csv', marked('Größe;1\nHöhe;2\n'), 'Höhe;3', marked('Größe;1\nHöhe;3\n'), ''],
+  ['a.csv', narrow('Größe;1\nHöhe;2\n'), 'Łódź;3', marked('Größe;1\nŁódź;3\n'), 'there is no “Ł”'],
+])('%s of another program keeps the letters that this can read: %#', async (name, bytes, line, after, told) => {
+  const file = new File([bytes], name)
+  const message = await edit('Change the second line', [text(name, 'Größe', { file })], `2| ${line}`)
+  expect(new Uint8Array(await made(message).arrayBuffer())).toEqual(new Uint8Array(after))
+  expect(message.content).toContain(told)
+  expect(message.content.includes('UTF-8')).toBe(told !== '')
 })
 
 test.each([

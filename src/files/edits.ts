@@ -15,6 +15,7 @@ import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#files/manuscripts'
 import { newNameFor } from '#files/new-name'
+import { encodedIn } from '#files/old-encodings'
 import { changePages } from '#files/pdf-changes'
 import { writePdf } from '#files/pdf-out'
 import { changeProject } from '#files/project-edits'
@@ -22,7 +23,7 @@ import { Refusal, unchanged } from '#files/refusal'
 import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
-import { decodeKnownText } from '#files/text'
+import { decodeKnownText, encodingOf } from '#files/text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/zip-changes'
 import { createOptions104 } from '#render/options'
 import { nameInPrompt } from '#rules/safety/paths'
@@ -315,7 +316,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const words = filesSays(order.chat)
   if (form) throw new Refusal(words('edit.onlyRead', { name, form: words(`edit.${form}`) }))
   // What a model is told of a table is not what stands in its file.
-  const original = /\.csv$/i.test(name) ? await originalOf(target) : null
+  const original = await originalOf(target)
   const bytes = original && new Uint8Array(await original.arrayBuffer())
   const text = bytes ? decodeKnownText(bytes) : (await storedText(target)) || (await textOf(target.file))
   if (!text.trim()) throw unreadable(order.chat, name)
@@ -324,12 +325,20 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   const ending = text.includes('\r\n') ? '\r\n' : '\n'
   const before = text.split(/\r?\n/)
   const lines = await changedLines(order, before)
-  // Without this mark Excel takes letters with accents for others. Older files had them in another form.
-  const isMarked = bytes?.[0] === 0xef && bytes[1] === 0xbb && bytes[2] === 0xbf
-  const wasOther = bytes !== null && new TextDecoder().decode(bytes).includes('\uFFFD')
-  const start = isMarked || wasOther ? '\uFEFF' : ''
-  const blob = new Blob([start + lines.join(ending)], { type: mimeForName(name) })
-  return { blob, name, line: whole(order, reportOf(before, lines, words)) }
+  const { made, newLetter } = writtenAs(bytes, lines.join(ending))
+  const report = whole(order, reportOf(before, lines, words))
+  const line = newLetter ? `${report}\n\n${words('edit.newLetter', { letter: newLetter })}` : report
+  return { blob: new Blob([made], { type: mimeForName(name) }), name, line }
+}
+
+/** Bookkeeping programs read letters in the one way in which they write them, so a text keeps its own. */
+function writtenAs(before: Uint8Array | null, text: string): { made: BlobPart; newLetter?: string } {
+  const encoding = before ? encodingOf(before) : 'utf-8'
+  const made = encoding === 'utf-8' ? null : encodedIn(encoding, text)
+  if (made && typeof made !== 'string') return { made }
+  // Without this mark Excel takes letters with accents for others.
+  const isMarked = made !== null || (before?.[0] === 0xef && before[1] === 0xbb && before[2] === 0xbf)
+  return { made: (isMarked ? '\uFEFF' : '') + text, ...(made && { newLetter: made }) }
 }
 
 async function textOf(file?: File): Promise<string> {

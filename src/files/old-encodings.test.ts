@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { oldEncodingOf } from '#files/old-encodings'
+import { encodedIn, oldEncodingOf } from '#files/old-encodings'
 
 test.each([
   [
@@ -28,8 +28,9 @@ test.each([
   ['windows-1253', 'Η συνάντηση είναι την Τρίτη.', 'xyDz9e3c7fTn8+cg5d/t4ekg9OftINTx3/TnLg=='],
   ['windows-1255', 'Name;City\nהפגישה;Ulm', 'TmFtZTtDaXR5CuT04un55DtVbG0='],
   ['windows-1256', 'يبدأ الاجتماع يوم الثلاثاء.', '7cjPwyDH4cfMyuPH2iDt5uMgx+HL4cfLx8Eu'],
-])('a text in %s makes sense: %s', (encoding, text, bytes) => {
+])('a text in %s makes sense, and is written so again: %s', (encoding, text, bytes) => {
   const given = Uint8Array.from(atob(bytes), (sign) => sign.charCodeAt(0))
   const found = oldEncodingOf(given)
   expect([found, new TextDecoder(found).decode(given)]).toEqual([encoding, text])
+  expect(encodedIn(encoding, text)).toEqual(given)
 })

@@ -65,3 +65,40 @@ function decoded(bytes: Uint8Array, encoding: string): string | null {
     return null
   }
 }
+
+/** The bytes of a text in such an encoding, or the first letter that it doesn't have. */
+export function encodedIn(encoding: string, text: string): Uint8Array<ArrayBuffer> | string {
+  if (encoding.startsWith('utf-16')) return inPairs(text, encoding === 'utf-16le')
+  const codes = codesOf(encoding)
+  const bytes: number[] = []
+  for (const letter of text) {
+    const code = codes.get(letter)
+    if (!code) return letter
+    bytes.push(...code)
+  }
+  return new Uint8Array(bytes)
+}
+
+/** With the mark before it that such files have. */
+function inPairs(text: string, isLittle: boolean): Uint8Array<ArrayBuffer> {
+  const marked = `\uFEFF${text}`
+  const view = new DataView(new ArrayBuffer(marked.length * 2))
+  for (let at = 0; at < marked.length; at += 1) view.setUint16(at * 2, marked.charCodeAt(at), isLittle)
+  return new Uint8Array(view.buffer)
+}
+
+/** Browsers read all encodings and write one, so what each letter is follows from what one byte, or two, are read as. */
+function codesOf(encoding: string): Map<string, readonly number[]> {
+  const codes = new Map<string, readonly number[]>()
+  const decoder = new TextDecoder(encoding)
+  // Some letters have two codes there.
+  const isLastRight = encoding === 'big5'
+  const add = (code: readonly number[]) => {
+    const letter = decoder.decode(Uint8Array.from(code))
+    if ([...letter].length === 1 && letter !== '\uFFFD' && (isLastRight || !codes.has(letter))) codes.set(letter, code)
+  }
+  const all = Array.from({ length: 256 }, (_, byte) => byte)
+  for (const byte of all) add([byte])
+  if (codes.size < 200) for (const lead of all.slice(0x80)) for (const trail of all.slice(0x40)) add([lead, trail])
+  return codes
+}

@@ -54,22 +54,28 @@ function refused(reason: string): TextRead {
 
 /** What a member of an archive says that counts as text by its name. */
 export function decodeKnownText(bytes: Uint8Array): string {
-  return decoderFor(bytes.subarray(0, VX_TEXT_SNIFF_LIMIT20), true)!(bytes)
+  return new TextDecoder(encodingOf(bytes)).decode(bytes)
 }
 
+/** How the letters of a text are written. */
+export const encodingOf = (bytes: Uint8Array): string => encodingIn(bytes.subarray(0, VX_TEXT_SNIFF_LIMIT20), true)!
+
 type Decode = (bytes: Uint8Array, isCut?: boolean) => string
+
+function decoderFor(start: Uint8Array, isKnownText: boolean): Decode | null {
+  const encoding = encodingIn(start, isKnownText)
+  return encoding === null ? null : (bytes, stream = false) => new TextDecoder(encoding).decode(bytes, { stream })
+}
 
 /**
  * Almost every text is UTF-8. Older Windows programs write UTF-16 with a mark before it, or one byte for each letter: a
  * table saved by a German Excel would otherwise be refused for its first "ä".
  */
-function decoderFor(start: Uint8Array, isKnownText: boolean): Decode | null {
-  const as = (encoding: string): Decode => {
-    return (bytes, stream = false) => new TextDecoder(encoding).decode(bytes, { stream })
-  }
-  if (start[0] === 0xff && start[1] === 0xfe) return as('utf-16le')
-  if (start[0] === 0xfe && start[1] === 0xff) return as('utf-16be')
-  const utf8 = as('utf-8')
-  if (!utf8(start, true).includes('\uFFFD')) return utf8
-  return isKnownText ? as(oldEncodingOf(start)) : null
+function encodingIn(start: Uint8Array, isKnownText: boolean): string | null {
+  if (start[0] === 0xff && start[1] === 0xfe) return 'utf-16le'
+  if (start[0] === 0xfe && start[1] === 0xff) return 'utf-16be'
+  // The cut may have split a letter, which the stream keeps back.
+  const isBroken = new TextDecoder().decode(start, { stream: true }).includes('\uFFFD')
+  if (!isBroken) return 'utf-8'
+  return isKnownText ? oldEncodingOf(start) : null
 }
