@@ -48,6 +48,13 @@ test('each block gets one card, with its language and coloured code', () => {
   ])
 })
 
+test('what has changed in a file is called so in the language of its answer', () => {
+  const titles = ['Here is **a.txt** with your edit', 'Hier ist **a.txt** mit deiner Änderung'].map(
+    (line) => rowOf(`${line}\n\n\`\`\`diff\n- a\n+ b\n\`\`\``).querySelector('.code-lang76')?.textContent,
+  )
+  expect(titles).toEqual(['Changes', 'Änderungen'])
+})
+
 test('code is copied, and the button says how it went', async () => {
   vi.useFakeTimers()
   const copied: string[] = []

@@ -1,3 +1,4 @@
+import { chatsSays } from '#chats/says'
 import type { Message } from '#core/records'
 import { soon } from '#core/soon'
 import { copyText } from '#kit/clipboard'
@@ -29,14 +30,15 @@ export function enhanceCodeBlocks(root: HTMLElement, message: Message): void {
     const name = nameInHeading(block)
     // Trees of folders are pictures of files.
     if (!/[├└│]/.test(text)) files.push({ name: name ?? (wholeName.test(language) ? language : null), language, text })
-    makeCard(block, code, language, text)
+    // What was changed in a file is told in the language of the answer.
+    const title = language === 'diff' ? chatsSays(message.content)('changesInFile') : codeLangLabel76(language)
+    makeCard(block, code, { language, title, text })
   }
   if (message.wantsZip) archive.now?.addArchive(root, message, files)
 }
 
 /** Those whose names aren't written like other words, by what answers call them. */
 const ownNames: Record<string, string> = {
-  diff: 'Changes',
   ...{ js: 'JavaScript', javascript: 'JavaScript', jsx: 'JSX', ts: 'TypeScript', typescript: 'TypeScript', tsx: 'TSX' },
   ...{ py: 'Python', rb: 'Ruby', rs: 'Rust', kt: 'Kotlin', md: 'Markdown', sh: 'Shell', zsh: 'Shell', yml: 'YAML' },
   ...{ cpp: 'C++', 'c++': 'C++', cs: 'C#', csharp: 'C#', 'c#': 'C#', objectivec: 'Objective-C', golang: 'Go' },
@@ -55,8 +57,8 @@ export function codeLangLabel76(language?: string | null): string {
   return abbreviations.test(name) ? name.toUpperCase() : name[0]!.toUpperCase() + name.slice(1)
 }
 
-export function codeTitle(language: string): Markup {
-  return html`<span class="code-lang76"><span class="code-file-ic76">${icon('code')}</span>${codeLangLabel76(language)}</span>`
+export function codeTitle(title: string): Markup {
+  return html`<span class="code-lang76"><span class="code-file-ic76">${icon('code')}</span>${title}</span>`
 }
 
 function drawDiagram(block: HTMLElement, source: string): void {
@@ -80,13 +82,19 @@ function nameInHeading(block: HTMLElement): string | null {
 
 const saysForMs = 1200
 
-function makeCard(block: HTMLElement, code: HTMLElement | null, language: string, text: string): void {
+interface Card {
+  language: string
+  title: string
+  text: string
+}
+
+function makeCard(block: HTMLElement, code: HTMLElement | null, { language, title, text }: Card): void {
   const card = document.createElement('div')
   card.className = 'code-wrap'
   const tree = language === 'json' && code ? treeOf(text) : null
   paint(
     card,
-    html`<div class="code-bar">${codeTitle(language)}<span class="code-btns"><button type="button" class="icon-button" data-cc aria-label="Copy code" title="Copy code">${icon('copy')}</button>${
+    html`<div class="code-bar">${codeTitle(title)}<span class="code-btns"><button type="button" class="icon-button" data-cc aria-label="Copy code" title="Copy code">${icon('copy')}</button>${
       tree &&
       html`<button type="button" class="icon-button" data-json-tree title="JSON tree view" aria-label="Toggle JSON tree view" aria-pressed="false">{}</button>`
     }</span></div><button type="button" class="code-card-fold76 collapse icon-button" aria-label="Collapse code" aria-expanded="true">⌄</button>${

@@ -1,5 +1,5 @@
 import { html, paint } from '#kit/markup'
-import { codeTitle, enhanceCodeBlocks } from '#render/code'
+import { codeLangLabel76, codeTitle, enhanceCodeBlocks } from '#render/code'
 import { fmtPart } from '#render/markdown'
 import { stretches } from '#rules/answers/fences'
 import { redactReply } from '#rules/safety/redact'
@@ -134,7 +134,7 @@ function growCode(element: HTMLElement, from: number, text: string): void {
     card.className = 'code-wrap open-code'
     paint(card, html`<div class="code-bar"></div><pre><code></code></pre>`)
   }
-  if (lines.length < 2) paint(card.firstElementChild!, codeTitle(/^[`~]+\s*([^\s`]*)/.exec(fence)![1]!))
+  if (lines.length < 2) paint(card.firstElementChild!, codeTitle(codeLangLabel76(/^[`~]+\s*([^\s`]*)/.exec(fence)![1])))
   const code = card.querySelector('code')!
   for (let place = Math.max(0, code.childElementCount - 1); place < lines.length; place += 1) {
     const line = code.children[place] ?? code.appendChild(document.createElement('div'))
