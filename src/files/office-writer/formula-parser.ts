@@ -10,6 +10,7 @@ import {
   type Fault,
   faults,
   isEqual,
+  isList,
   joinable,
   numberOf,
   type Part,
@@ -126,6 +127,20 @@ export const excelSigns: Signs = [
   { '^': numbers((left, right) => left ** right) },
 ]
 
+/** Some formulas work with lists of cells at once, each with the one in its place: "=SUM(B2:B9*C2:C9)". */
+export const overLists = (signs: Signs): Signs =>
+  signs.map((level) => Object.fromEntries(Object.entries(level).map(([sign, work]) => [sign, inPairs(work)])))
+
+const inPairs =
+  (work: Operation): Operation =>
+  (left, right) => {
+    if (!isList(left) && !isList(right)) return work(left, right)
+    const count = isList(left) ? left.length : (right as readonly Value[]).length
+    if (isList(left) && isList(right) && left.length !== right.length) return raise(faults.later)
+    const at = (value: Value, place: number) => (isList(value) ? value[place]! : value)
+    return Array.from({ length: count }, (_, place) => work(at(left, place), at(right, place)))
+  }
+
 class Parser {
   private at = 0
   private depth = 0
@@ -208,7 +223,11 @@ class Parser {
     this.depth += 1
     const part = this.depth > deepest ? this.fail(faults.value) : this.primary()
     this.depth -= 1
-    return next.value === '-' ? (read) => -numberOf(part(read)) : (read) => numberOf(part(read))
+    const sign = next.value === '-' ? -1 : 1
+    return (read) => {
+      const value = part(read)
+      return isList(value) ? value.map((one) => sign * numberOf(one)) : sign * numberOf(value)
+    }
   }
 
   private closed(part: Part): Part {
@@ -254,8 +273,9 @@ class Parser {
     }
     if (this.sign() !== ')') return this.fail(faults.value)
     this.at += 1
+    const signs = name === 'SUMPRODUCT' ? overLists(this.signs) : this.signs
     const parts = given.map((tokens) => {
-      const inner = new Parser(tokens, this.signs)
+      const inner = new Parser(tokens, signs)
       inner.depth = this.depth
       return inner.whole()
     })
@@ -281,6 +301,7 @@ function chosen(parts: readonly Part[]): Part {
   if (!condition || !yes || parts.length > 3) return () => raise(faults.value)
   return (read) => {
     const isTrue = condition(read)
+    if (isList(isTrue)) return raise(faults.later)
     if (isTrue && isTrue !== 'FALSE') return yes(read)
     return no ? no(read) : false
   }
@@ -319,6 +340,8 @@ const functions: Readonly<Record<string, (values: readonly Value[], numbers: rea
     ROUNDDOWN: (_, [value = 0, digits = 0]) => cutOff(value, Math.trunc(digits), Math.floor),
     COUNTA: (values) => values.filter((value) => value !== null && value !== '').length,
   }
+
+const manyValues = 255
 
 /** Excel calls a file damaged in which they get more or less. */
 const takes: Readonly<Record<string, readonly [least: number, most: number]>> = {
@@ -359,7 +382,10 @@ function computed(name: string, parts: readonly Part[], read: CellReader): Value
   const [fewest, all] = ofTable?.takes ?? takes[name] ?? [0, Number.POSITIVE_INFINITY]
   if (ofTable) return parts.length < fewest || parts.length > all ? raise(faults.value) : ofTable.work(parts, read)
   if (isForExcel(name, parts.length)) return raise(faults.later)
-  const values = parts.flatMap((part) => (part.range ? cellsOf(withinSheet(part.range, read), read) : part(read)))
+  const given = parts.map((part) => (part.range ? cellsOf(withinSheet(part.range, read), read) : part(read)))
+  // What works with a single number would give a list of them.
+  if (all < manyValues && given.some(isList)) return raise(faults.later)
+  const values = given.flat()
   const work = Object.hasOwn(functions, name) ? functions[name]! : raise(faults.name)
   if (parts.length < fewest || parts.length > all) raise(faults.value)
   return work(

@@ -73,7 +73,7 @@ export const tableFunctions: Readonly<Record<string, TableFunction>> = {
   SUMPRODUCT: {
     takes: [1, 255],
     work(lists, read) {
-      const [first, ...others] = lists.map((part) => cellsOf(bounded(rangeOf(part)), read))
+      const [first, ...others] = lists.map((part) => [part(read)].flat())
       if (others.some(({ length }) => length !== first!.length)) return raise(faults.value)
       const factor = (value: Value = null) => (typeof value === 'number' ? value : 0)
       return sum(first!.map((value, at) => others.reduce((product, list) => product * factor(list[at]), factor(value))))

@@ -3,6 +3,8 @@ export type ErrorValue = '#NAME?' | '#VALUE!' | '#DIV/0!' | '#REF!' | '#N/A' | '
 /** A list is what a range holds, row by row. */
 export type Value = number | string | boolean | null | readonly Value[]
 
+export const isList = (value: Value): value is readonly Value[] => Array.isArray(value)
+
 /** Ends the work on a formula, whose result it is. Without a stack, since a sheet may hold thousands. */
 export class Fault {
   constructor(readonly error: ErrorValue) {}

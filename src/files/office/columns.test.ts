@@ -128,7 +128,7 @@ test('rows move past a formula that works with lists, and none below its totals 
   const after = await changeTable(file, { strips: [row(1, '5'), row(4, 'Note')] })
   const now = await partsOf(after)
   expect(now('xl/tables/table1.xml')).toContain('ref="A1:A5"')
-  expect(now('xl/worksheets/sheet1.xml')).toContain('<c r="C3"><f t="array" ref="C3">SUM(A3:A4*2)</f></c>')
+  expect(now('xl/worksheets/sheet1.xml')).toContain('<c r="C3"><f t="array" ref="C3">SUM(A3:A4*2)</f><v>6</v></c>')
 })
 
 test('beside days, and below amounts, numbers and shares are what they are', async () => {

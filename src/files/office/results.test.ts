@@ -66,10 +66,12 @@ test.each([
   ['LEFT("Tea",1)&amp;UPPER(RIGHT("milk",2))&amp;LEN(MID("sugar",2,9))', 'TLK4'],
   ['MEDIAN(4,1,9,2)*ROUNDUP(1.01,0)+MOD(-7,3)', '8'],
   ['SUMPRODUCT(Prices!B1:B2,Prices!B1:B2)', '106'],
+  ['SUMPRODUCT((Prices!A1:A2="tea")*Prices!B1:B2)', '5'],
+  ['SUMPRODUCT(--(Prices!B1:B2&gt;5))', '1'],
   // Nobody knows what they come to in Excel.
   ['B1&amp;0.5', ''],
   ['MONTH("3 May")', ''],
-  ['SUMPRODUCT((Prices!B1:B2=5)*Prices!B1:B2)', ''],
+  ['SUMPRODUCT((Prices!B1:B2=5)*Prices!B1:B2)', '5'],
   ['VLOOKUP("T*",Prices!A:B,2,FALSE)', ''],
   ['COUNTIF(Prices!A:A,"&lt;&gt;Tea")', ''],
 ])('%s has its result in the file', (formula, result) => {

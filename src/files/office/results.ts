@@ -16,7 +16,7 @@ import { type NamedAreas, withAreas } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { withSheetsApart } from '#files/office/spans'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
-import { excelSigns, parsed } from '#files/office-writer/formula-parser'
+import { excelSigns, overLists, parsed } from '#files/office-writer/formula-parser'
 import type { CellReader, Value } from '#files/office-writer/formula-values'
 import { resultOf } from '#files/office-writer/formulas'
 import { safely } from '#rules/text'
@@ -183,7 +183,7 @@ class Book {
 
   /** Works out what has no result, as far as all that it reads is known. */
   fill(): void {
-    let open = this.formulas.filter(({ cell, text }) => !hasResult(cell) && !isOfLists(cell.inner) && isSimple(text))
+    let open = this.formulas.filter(({ cell, text }) => !hasResult(cell) && isSimple(text))
     let left = mostLooks
     open = open.filter(({ reads }) => {
       const size = (reads ?? []).reduce((sum, one) => sum + this.sizeOf(one), 0)
@@ -191,7 +191,8 @@ class Book {
       if (!isShort) left -= size
       return isShort || left >= 0
     })
-    const parts = new Map(open.map((formula) => [formula, parsed(withShares(formula.text), excelSigns)]))
+    const signsFor = ({ cell }: Formula) => (isOfLists(cell.inner) ? overLists(excelSigns) : excelSigns)
+    const parts = new Map(open.map((formula) => [formula, parsed(withShares(formula.text), signsFor(formula))]))
     const readers = this.sheets.map((_, sheet) => this.readerOf(sheet))
     for (let round = 0, before = -1; open.length !== before && round < mostRounds; round += 1) {
       before = open.length
