@@ -130,7 +130,10 @@ async function asPdf(file: Sent, chat: Chat): Promise<Blob | null> {
   if (isPicture(file)) return (await imagesToPdf([file]))?.blob ?? null
   const content = await contentOf(file)
   if (!content.text.trim()) return null
-  const made = await makePaper('pdf', asMarkdown(content), file.name, chat, { isOurs: false })
+  const made = await makePaper('pdf', asMarkdown(content), file.name, chat, {
+    isOurs: false,
+    isRemade: content.isRemade,
+  })
   return 'error' in made ? null : made.blob
 }
 

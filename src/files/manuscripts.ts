@@ -6,11 +6,11 @@ import { numbered } from '#files/line-edits'
 import { picturesFor, picturesIn } from '#files/office-pictures'
 import type { PaperKind, Refused } from '#files/office-writer/of-answer'
 import { slideLevel, withoutSlideNumber } from '#files/office-writer/slide-level'
-import { makePdf } from '#files/pdf-out'
+import { writePdf } from '#files/pdf-out'
 import { isAble } from '#models/abilities'
 import { regionOf, usesLetterPaper } from '#rules/language/region'
 import { safeFilename } from '#rules/safety/paths'
-import { shortenTitle } from '#rules/text'
+import { cut, shortenTitle } from '#rules/text'
 
 const office = 'application/vnd.openxmlformats-officedocument'
 
@@ -77,12 +77,14 @@ export async function makePaper(
   markdown: string,
   name: string,
   chat: Chat,
-  { signal, isOurs = true }: { signal?: AbortSignal; isOurs?: boolean } = {},
+  { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
   const { text, images, missing } = await picturesFor(markdown, chat, isOurs)
   if (kind === 'pdf') {
-    const made = await makePdf(name.replace(/\.pdf$/i, ''), text, [], true, images)
-    if (made) return { blob: made.blob, text, missing }
+    // What was printed before has its head already.
+    const title = isRemade ? '' : cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
+    const blob = await writePdf({ title, text, isMarkdown: true, images })
+    if (blob) return { blob, text, missing }
     return { error: 'Nothing on this device can set all of its letters.', fault: { kind: 'letters' } }
   }
   const frame = {

@@ -1,6 +1,5 @@
 import { guard } from '#core/guard'
 import { atDesk } from '#files/desk/call'
-import type { ImageEntry } from '#files/office-writer/pictures'
 import type { Manuscript } from '#files/pdf/sheet'
 import { safeFilename } from '#rules/safety/paths'
 import { cut } from '#rules/text'
@@ -19,7 +18,6 @@ export async function makePdf(
   content: string,
   pictures: readonly string[] = [],
   isMarkdown: boolean = false,
-  images: readonly ImageEntry[] = [],
 ): Promise<MadeFile | null> {
   const blob = await writePdf({
     title: cut(name.replaceAll('-', ' '), 60),
@@ -28,7 +26,6 @@ export async function makePdf(
     // A document is sent on, and whoever reads it need not know what it was made with.
     footer: isMarkdown ? '' : `Vexora · ${new Date().toLocaleString()}`,
     picture: pictures[0],
-    images,
   })
   return blob && { blob, filename: `${safeFilename(name || 'Vexora')}.pdf` }
 }

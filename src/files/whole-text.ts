@@ -20,16 +20,19 @@ type Readable = Pick<Attachment, 'name' | 'text' | 'zipText' | 'textBegins' | 'a
 /** What a file says, from beginning to end. */
 export async function contentOf(file: Readable): Promise<Content> {
   const { name, text, zipText, textBegins, attachmentId20: id } = file
-  const printed = await printedSheets(name, file.file ?? (id ? await fileStore20.fileOf(id) : null))
+  const printed = await printedText(name, file.file ?? (id ? await fileStore20.fileOf(id) : null))
   const isHere = text && !textBegins
   const read = printed || (isHere ? text : id && (await fileStore20.ensure(id))?.text)
   return asDocument(name, read || zipText || '')
 }
 
-/** A workbook on paper has its prices and days as its own program prints them. */
-async function printedSheets(name: string, file: Blob | null): Promise<string> {
-  if (!file || !/\.xlsx$/i.test(name)) return ''
-  const read = () => atDesk('readSheets', [new File([file], name), navigator.language])
-  const found = await guard('Reading a workbook for print', read, null)
+/** On paper, a workbook has its prices and days as its own program prints them, and a letter its head. */
+async function printedText(name: string, file: Blob | null): Promise<string> {
+  const given = file && new File([file], name)
+  const read = () => {
+    if (given && /\.xlsx$/i.test(name)) return atDesk('readSheets', [given, navigator.language])
+    return given && /\.docx$/i.test(name) ? atDesk('readPrintedWord', [given]) : null
+  }
+  const found = await guard('Reading a file for print', async () => read(), null)
   return found?.ok ? found.text : ''
 }

@@ -121,6 +121,7 @@ export const work = {
   changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
     (await import('#files/photo-desk')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
+  readPrintedWord: async (_: Tell, file: File) => (await import('#files/office/word')).readPrintedWord(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
   readSheets: async (tell: Tell, file: File, language?: string) =>
     (await import('#files/office/worked-out')).readWorkedOut(file, tell, language),

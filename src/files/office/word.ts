@@ -1,10 +1,26 @@
 import { dataUrlOf } from '#files/data-url'
+import { type Listed, marksOf } from '#files/office/numbering'
 import { type OfficePackage, type OfficeResult, readOffice, Unreadable } from '#files/office/package'
 import { localName, readXml } from '#files/xml'
 import { oneLine } from '#rules/text'
 
 export function readWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, extract)
+}
+
+/** As it is printed: between what stands above and below each page, and with the numbers of its lists. */
+export function readPrintedWord(file: File): Promise<OfficeResult> {
+  return readOffice('docx', file, (office) => {
+    const [styles, markOf] = [stylesOf(office), marksOf(office)]
+    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, { styles: styles.lists, markOf })
+    const edges = (name: string) => {
+      const paths = office.paths.filter((path) => new RegExp(`^word/${name}\\d+\\.xml$`).test(path))
+      return new Set(paths.map(textOf).filter(Boolean))
+    }
+    const notes = ['word/footnotes.xml', 'word/endnotes.xml'].filter((path) => office.has(path)).map(textOf)
+    const texts = [...edges('header'), textOf('word/document.xml'), ...notes, ...edges('footer')]
+    return { text: texts.filter(Boolean).join('\n') }
+  })
 }
 
 function extract(office: OfficePackage) {
@@ -27,20 +43,37 @@ function extract(office: OfficePackage) {
 type Levels = ReadonlyMap<string, number>
 
 /** Word names its styles in the user's language, but says in a field of its own which of them are headings. */
-export function headingLevels(office: OfficePackage): Levels {
-  const levels = new Map<string, number>()
-  if (!office.has('word/styles.xml')) return levels
-  let id = ''
+export const headingLevels = (office: OfficePackage): Levels => stylesOf(office).levels
+
+interface Styles {
+  levels: Map<string, number>
+  /** Of those whose paragraphs are items of a list. */
+  lists: Map<string, Listed>
+}
+
+function stylesOf(office: OfficePackage): Styles {
+  const styles: Styles = { levels: new Map(), lists: new Map() }
+  if (!office.has('word/styles.xml')) return styles
+  let [id, depth] = ['', 0]
   readXml(office.part('word/styles.xml'), {
     open(name, attributes) {
-      if (name === 'w:style') id = attributes['w:styleId'] ?? ''
-      const level = name === 'w:name' && levelOf(attributes['w:val']?.replace(' ', '') ?? '')
-      if (level) levels.set(id, level)
+      const value = attributes['w:val'] ?? ''
+      if (name === 'w:style') [id, depth] = [attributes['w:styleId'] ?? '', 0]
+      const level = name === 'w:name' && levelOf(value.replace(' ', ''))
+      if (level) styles.levels.set(id, level)
+      if (name === 'w:ilvl') depth = Number(value)
+      if (name === 'w:numId') styles.lists.set(id, { list: value, level: depth })
     },
     text: () => {},
     close: () => {},
   })
-  return levels
+  return styles
+}
+
+/** How the items of lists are marked, where that is wanted to the letter. */
+interface Marks {
+  styles: ReadonlyMap<string, Listed>
+  markOf(place: Listed): string
 }
 
 function levelOf(style: string): number {
@@ -53,12 +86,18 @@ const passedOver = new Set(['mc:Fallback', 'w:pPrChange', 'w:moveFrom'])
 const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'w:noBreakHyphen': '-' }
 
 /** The text of one part: a line for each paragraph and each row of a table. */
-export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new Map()): string {
+export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new Map(), marks?: Marks): string {
   const lines: string[] = []
   let hidden = 0
   let [tables, paragraphs, runs] = [0, 0, 0]
   let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
   let [text, style, isListed, isText] = ['', '', false, false]
+  let place: Partial<Listed> = {}
+  const markNow = () => {
+    if (!marks) return isListed ? '• ' : ''
+    const { list, level = 0 } = { ...marks.styles.get(style), ...place }
+    return list ? marks.markOf({ list, level }) : ''
+  }
 
   const endParagraph = () => {
     if (!text.trim()) return
@@ -67,8 +106,9 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
     if (tables > 0) cell.push(oneLine(text))
     else {
       const level = levelOf(style) || levels.get(style) || 0
-      const heading = level && `[${level < 3 ? 'Section' : 'Subsection'}: ${oneLine(text)}]`
-      lines.push(heading || (isListed ? `• ${text}` : text))
+      const mark = markNow()
+      const title = marks ? mark + oneLine(text) : oneLine(text)
+      lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + text)
     }
   }
 
@@ -79,9 +119,11 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
         paragraphs += 1
         // A text box stands inside the paragraph that it hangs on.
         if (paragraphs > 1) text += /\S$/.test(text) ? ' ' : ''
-        else [text, style, isListed] = ['', '', false]
+        else [text, style, isListed, place] = ['', '', false, {}]
       } else if (name === 'w:pStyle') style ||= attributes['w:val'] ?? ''
       else if (name === 'w:numPr') isListed = true
+      else if (name === 'w:ilvl') place.level = Number(attributes['w:val'])
+      else if (name === 'w:numId') place.list = attributes['w:val'] ?? ''
       else if (name === 'w:r') runs += 1
       else if (name === 'w:t' || name === 'm:t') isText = true
       else if (runs > 0 && signs[name]) text += signs[name]
