@@ -11,6 +11,8 @@ interface Shown {
   summary?: unknown
   /** By which the entry is asked for, where it isn't its `id`. */
   id?: unknown
+  /** Where it can be looked at. */
+  link?: unknown
 }
 
 /**
@@ -20,11 +22,17 @@ interface Shown {
 export function listed(list: unknown, shown: (entry: Fields) => Shown): { data: Fields[] } {
   return {
     data: rowsOf(list).map((entry) => {
-      const { id = entry.id, ...words } = shown(entry)
+      const { id = entry.id, link, ...words } = shown(entry)
       const short = Object.entries(words).map(([name, value]) => [name, shorten(textOf(value).trim(), 70)])
       // What the service calls by these names would be shown as well.
       const { title, name, subject, summary, ...others } = entry
-      return { ...others, ...Object.fromEntries(short), id, body: id == null ? '' : `ID ${id}` }
+      return {
+        ...others,
+        ...Object.fromEntries(short),
+        ...(link ? { link } : {}),
+        id,
+        body: id == null ? '' : `ID ${id}`,
+      }
     }),
   }
 }

@@ -99,13 +99,26 @@ export function howToRead(question: string, before: readonly string[]): string {
   const all = connected().flatMap(({ id, name }) => reads(id).map((read) => ({ ...read, name })))
   const meant = servicesMeant(question, services())
   const wanted = (meant.length > 0 ? meant : isAboutLast(question) ? before : []).slice(0, mostMeant)
-  const fitting = all.filter(({ service }) => wanted.includes(service))
+  const fitting = namedFirst(
+    question,
+    all.filter(({ service }) => wanted.includes(service)),
+  )
   const example = fitting.find(({ spec }) => spec.params.length > 0) ?? fitting[0]
   if (!example) return ''
   const names = [...new Set(fitting.map(({ name }) => name))].join(' or ')
   const [input] = example.spec.params
   const inputs = input ? ` {"${input.name}": "…"}` : ''
   return `What only the user's own ${names} can tell, read there first: reply with one block and nothing else, as in \`\`\`connector\n${example.service} ${example.spec.name}${inputs}\n\`\`\`. It can do this, where a star marks what is needed:\n${told(fitting, mostOperations)}`
+}
+
+/** "Which releases are there?" wants `listReleases`, which stands too far down a long list to be told. */
+function namedFirst<R extends ReadOperation>(question: string, all: readonly R[]): R[] {
+  const asked = question.toLowerCase().match(/\p{L}{4,}/gu) ?? []
+  const isNamed = ({ spec }: R) =>
+    (spec.name.match(/[A-Z][a-z]{3,}/g) ?? []).some((thing) =>
+      asked.some((word) => word.startsWith(thing.slice(0, 4).toLowerCase())),
+    )
+  return [...all.filter(isNamed), ...all.filter((read) => !isNamed(read))]
 }
 
 export function connectionStatus(given: Record<string, unknown>): ToolOutcome {

@@ -199,11 +199,13 @@ export function resultText(
   return cut(JSON.stringify(data, null, 2), longest)
 }
 
-/** A line for each of the first ten items, with those of the fields that it has. */
+/** A line for each of the first ten items, with those of the fields that it has, and where it can be looked at. */
 function pickLines(items: readonly unknown[], fields: readonly string[]): string[] {
   return first(items).flatMap((item) => {
     const parts = isRecord(item) ? fields.map((field) => partOf(item[field])).filter((part) => part !== '') : []
-    return parts.length > 0 ? [bullet(parts.join(' — '))] : []
+    const link = isRecord(item) && typeof item.link === 'string' ? item.link : ''
+    // An address that is cut leads nowhere.
+    return parts.length > 0 ? [[bullet(parts.join(' — ')), link].filter(Boolean).join(' — ')] : []
   })
 }
 

@@ -4,10 +4,10 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { asSignedIn } from '../named'
 import { type Api, at, type Service } from '../service'
-import { answerIn, asFlag, filled, rowsOf } from '../values'
+import { answerIn, asFlag, asList, filled, rowsOf } from '../values'
 
 const top = '0'
-const shown = { fields: 'id,type,name,size,modified_at' }
+const shown = { fields: 'id,type,name,size,modified_at,path_collection' }
 
 export const box: Service<typeof leg> = {
   base: 'https://api.box.com/2.0',
@@ -17,8 +17,10 @@ export const box: Service<typeof leg> = {
     async listFolder(api, { folderId }) {
       return entriesIn(await api.get(at`/folders/${folderId || top}/items`, { ...shown, limit: 200 }))
     },
-    async searchFiles(api, { query }) {
-      return entriesIn(await api.get(at`/search`, { ...shown, query, type: 'file', limit: 50 }))
+    async searchFiles(api, { query, file_extensions: kinds, type, offset }) {
+      const endings = asList(kinds)?.map((kind) => textOf(kind).replace(/^\W+/, '').toLowerCase())
+      const wanted = { query, type: type || 'file', file_extensions: endings?.join(','), offset, limit: 50 }
+      return entriesIn(await api.get(at`/search`, { ...shown, ...wanted }))
     },
     getFile: (api, { fileId }) => file(api, fileId),
     async downloadFile(api, { fileId }) {
@@ -84,8 +86,18 @@ function withLink(found: unknown): Record<string, unknown> {
   return filled({ id, name, size, modified_at, webViewLink: `https://app.box.com/file/${id}` })
 }
 
-/** Each is asked for by its id, so that is shown with its kind. */
+/** Each is asked for by its id, so that is shown with its kind. Two of one name are told apart by their folders. */
 function entriesIn(answer: unknown): object {
-  const files = rowsOf(recordOf(answer).entries)
-  return { files: files.map(({ id, type, name }) => ({ id, name, mimeType: `${type}, ID ${id}` })) }
+  const { entries, total_count } = recordOf(answer)
+  const files = rowsOf(entries).map(({ id, type, name, size, path_collection: path }) => {
+    const folders = rowsOf(recordOf(path).entries).map(({ name }) => textOf(name))
+    const about = [
+      type,
+      `ID ${id}`,
+      size !== undefined && `${size} bytes`,
+      folders.length > 0 && `in ${folders.join('/')}`,
+    ]
+    return { id, name, mimeType: about.filter(Boolean).join(', ') }
+  })
+  return { files, total_count }
 }

@@ -46,8 +46,35 @@ test.each<[string, object, Says, string]>([
   [
     'facebook.listPages',
     {},
-    graph({ '/me/accounts': { data: [{ id: '5', name: 'Cakes', category: 'Bakery' }] } }),
-    '• Cakes — Bakery — ID 5',
+    graph({ '/me/accounts': { data: [{ id: '5', name: 'Cakes', category: 'Bakery', fan_count: 1234 }] } }),
+    '• Cakes — Bakery — 1,234 fans — ID 5',
+  ],
+  [
+    'facebook.getPage',
+    { pageId: 'cakes' },
+    graph({ '/me/accounts': { data: [{ id: '5', name: 'Cakes', about: 'Baked daily', followers_count: 1300 }] } }),
+    '{\n  "name": "Cakes",\n  "about": "Baked daily",\n  "followers": "1,300 followers",\n  "id": "5"\n}',
+  ],
+  [
+    'facebook.getPage',
+    { pageId: '77' },
+    graph({ '/me/accounts': { data: [] }, 'GET /v23.0/77': { id: '77', name: 'Boats' } }),
+    '{\n  "name": "Boats",\n  "id": "77"\n}',
+  ],
+  [
+    'instagram.getTaggedMedia',
+    {},
+    {
+      'graph.instagram.com': {
+        data: [
+          {
+            ...{ id: '9', caption: 'Ice at the lake', username: 'ben', timestamp: '2026-12-25T09:15:00+0000' },
+            permalink: 'https://www.instagram.com/p/abc/',
+          },
+        ],
+      },
+    },
+    '• Ice at the lake — by @ben — 2026-12-25 09:15 — ID 9 — https://www.instagram.com/p/abc/',
   ],
   [
     'facebook.publishPageReel',
@@ -185,6 +212,21 @@ test.each<[string, object, Says, string]>([
     '• Café Central, photo by Ann',
   ],
   [
+    'places.getPlace',
+    { place: 'ChIJ_central_in_vienna' },
+    {
+      'places.googleapis.com': ({ headers }) =>
+        headers['x-goog-fieldmask']?.includes('reviews')
+          ? {
+              displayName: { text: 'Café Central' },
+              ...{ rating: 4.3, userRatingCount: 210 },
+              reviews: [{ text: { text: 'The best cake' }, authorAttribution: { displayName: 'Ann' }, rating: 5 }],
+            }
+          : { status: 400 },
+    },
+    '{\n  "name": "Café Central",\n  "rating": "4.3 of 5, from 210 people",\n  "whatPeopleSay": [\n    "“The best cake” — Ann (5 of 5)"\n  ]\n}',
+  ],
+  [
     'duffel.getSeatMaps',
     { offerId: 'off_1' },
     {
@@ -292,13 +334,15 @@ test.each<[string, object, Says, string]>([
               id: 'E1',
               name: `${query.keyword} ${query.size}`,
               dates: { start: { localDate: '2027-01-02', localTime: '20:00:00' } },
+              priceRanges: [{ min: 30, max: 120, currency: 'USD' }],
+              url: 'https://tickets.example/E1',
               _embedded: { venues: [{ name: 'Club', city: { name: 'Oslo' } }] },
             },
           ],
         },
       }),
     },
-    '• jazz 10 — 2027-01-02 20:00 — Club, Oslo — ID E1',
+    '• jazz 10 — $30.00 – $120.00 — 2027-01-02 20:00 — Club, Oslo — ID E1 — https://tickets.example/E1',
   ],
   [
     'ticketmaster.getTopPicks',

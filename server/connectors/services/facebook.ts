@@ -5,11 +5,12 @@ import { guardedFetch } from '../../outside/guarded'
 import { listed } from '../entries'
 import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Path, type Query, type Raw, Refused, type Service } from '../service'
-import { answerIn, asMeant, rowsOf } from '../values'
+import { answerIn, asMeant, filled, rowsOf } from '../values'
 
 const version = 'v23.0'
 const post = 'id,message,created_time,permalink_url'
 const mostPages = 5
+const followed = 'fan_count,followers_count'
 
 export const facebook: Service<typeof leg> = {
   base: `https://graph.facebook.com/${version}`,
@@ -72,15 +73,19 @@ export const facebook: Service<typeof leg> = {
       }))
     },
     async listPages(api, { limit }) {
-      const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,category', limit }))
-      return listed(data, ({ name, category }) => ({ name, subject: category }))
+      const { data } = recordOf(await api.get(at`/me/accounts`, { fields: `id,name,category,${followed}`, limit }))
+      return listed(data, ({ name, category, ...page }) => ({ name, subject: category, summary: followersOf(page) }))
+    },
+    async getPage(api, { pageId }) {
+      const fields = `id,name,category,about,website,link,${followed}`
+      const [own] = await pagesCalled(api, pageId, fields)
+      const page = own ?? recordOf(await api.get(at`/${pageId}`, { fields }))
+      const { id, name, category, about, website, link } = page
+      return filled({ name, category, about, followers: followersOf(page), website, link, id })
     },
     /** Facebook finds no words there, so they are looked for in the latest talks of each Page. */
     async listMessages(api, { pageId, query }) {
-      const { data } = recordOf(await api.get(at`/me/accounts`, { fields: 'id,name,access_token', limit: 100 }))
-      const wanted = textOf(pageId).trim().toLowerCase()
-      const isMeant = (called: unknown) => textOf(called).trim().toLowerCase() === wanted
-      const pages = rowsOf(data).filter(({ id, name }) => !wanted || isMeant(id) || isMeant(name))
+      const pages = await pagesCalled(api, pageId, 'id,name,access_token')
       if (pages.length === 0) throw new Refused('not_found')
       const talks = pages.slice(0, mostPages).map(async ({ id, name: page, access_token: key }) => {
         const asked = { platform: 'messenger', fields: ofTalk, limit: 25 }
@@ -163,6 +168,23 @@ async function pageWith(api: Api, pageId: unknown, base?: string): Promise<Page>
   const { access_token: key } = recordOf(await api.get(at`/${pageId}`, { fields: 'access_token' }))
   if (typeof key !== 'string') throw new Refused('scope_missing')
   return pageBy(api, key, base)
+}
+
+/** Those of the user's own Pages that are named, or all. */
+async function pagesCalled(api: Api, named: unknown, fields: string): Promise<Record<string, unknown>[]> {
+  const { data } = recordOf(await api.get(at`/me/accounts`, { fields, limit: 100 }))
+  const wanted = textOf(named).trim().toLowerCase()
+  const isMeant = (called: unknown) => textOf(called).trim().toLowerCase() === wanted
+  return rowsOf(data).filter(({ id, name }) => !wanted || isMeant(id) || isMeant(name))
+}
+
+/** "1,234 fans, 1,300 followers" */
+function followersOf(page: Record<string, unknown>): string {
+  const counts = Object.entries({ fans: page.fan_count, followers: page.followers_count })
+  const told = counts.flatMap(([who, count]) =>
+    typeof count === 'number' ? `${count.toLocaleString('en')} ${who}` : [],
+  )
+  return told.join(', ')
 }
 
 /** The Page that a post or comment belongs to: their ids begin with its id, or nothing tells, and the only one is meant. */

@@ -1,6 +1,6 @@
 import type { githubReads as leg } from '#connectors/legs/github'
 import { isRecord, recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { oneLine, shorten, textOf } from '#rules/text'
 import { type Api, at, inFolders, type Parameters, type Path, type Query, type Service } from '../service'
 import { atMost, rowsOf } from '../values'
 
@@ -42,9 +42,61 @@ export function tidy(answer: unknown): unknown {
 /** Whoever wants to know how many there are counts them. */
 const usualPage = 50
 
-/** Lists are shown by the names of what is in them. */
-function withNames(list: unknown, nameOf: (row: Record<string, unknown>) => unknown): object[] {
-  return rowsOf(list).map((row) => ({ ...row, name: row.name || nameOf(row) }))
+type Row = Record<string, unknown>
+
+/**
+ * What people read of each entry, in this order. "lakes" alone tells nobody whose it is, and one is opened by the names
+ * that stand here.
+ */
+interface Shown {
+  title: unknown
+  name?: unknown
+  summary?: unknown
+}
+
+export function told(list: unknown, shown: (row: Row) => Shown): object[] {
+  return rowsOf(list).map((row) => {
+    const { title, name = '', summary = '' } = shown(row)
+    const [about, more] = [name, summary].map((text) => shorten(oneLine(textOf(text)), longestShown))
+    return { ...row, title, name: about, summary: more }
+  })
+}
+
+const longestShown = 120
+const dayOf = (time: unknown) => textOf(time).slice(0, 10)
+const described = ({ name, description, color }: Row): Shown => ({
+  title: name,
+  name: description,
+  summary: color && `#${textOf(color).replace('#', '')}`,
+})
+const person = ({ login, type, html_url: page }: Row): Shown => ({ title: login, name: type, summary: page })
+const repository = ({ full_name, description, stargazers_count: stars }: Row): Shown => ({
+  title: full_name,
+  name: description,
+  summary: stars === undefined ? '' : `${stars} stars`,
+})
+
+function release({ tag_name: tag, name, published_at, draft, prerelease }: Row): Shown {
+  const state = [dayOf(published_at), draft && '[draft]', prerelease && '[pre-release]']
+  return { title: tag, name: name === tag ? '' : name, summary: state.filter(Boolean).join(' ') }
+}
+
+/** Its members are asked for by both names. */
+function team({ name, slug, organization, description }: Row): Shown {
+  const { login } = recordOf(organization)
+  return { title: name, name: `org ${login}, team_slug ${slug}`, summary: description }
+}
+
+/** A release with what its makers say of it. */
+function wholeRelease(found: unknown): string {
+  const { title, name, summary } = release(recordOf(found))
+  return [[title, name, summary].filter(Boolean).join(' — '), recordOf(found).body].filter(Boolean).join('\n\n')
+}
+
+/** A search has found more than it sends. */
+function searched(found: unknown, shown: (row: Row) => Shown): object {
+  const { items, ...rest } = recordOf(found)
+  return { ...rest, data: told(items, shown) }
 }
 
 function page({ state, q, sort, order, per_page, page }: Parameters): Query {
@@ -92,10 +144,10 @@ export const reading: Service<typeof leg>['ops'] = {
     pulls: await read(api, inRepo(await withOwner(api, parameters), at`/pulls`), page(parameters)),
   }),
   listComments: async (api, parameters) => ({
-    data: withNames(
-      await read(api, inIssue(parameters, at`/comments`), page(parameters)),
-      (row) => recordOf(row.user).login,
-    ),
+    data: rowsOf(await read(api, inIssue(parameters, at`/comments`), page(parameters))).map((row) => ({
+      ...row,
+      name: recordOf(row.user).login,
+    })),
   }),
   searchIssues: (api, parameters) => read(api, at`/search/issues`, page(parameters)),
   async listCommits(api, parameters) {
@@ -105,35 +157,35 @@ export const reading: Service<typeof leg>['ops'] = {
   },
   async getCommit(api, parameters) {
     const commit = recordOf(await read(api, inRepo(parameters, at`/commits${inFolders(parameters.ref)}`)))
-    return { ...commit, files: withNames(commit.files, (file) => file.filename) }
+    return { ...commit, files: told(commit.files, ({ filename }) => ({ title: filename })) }
   },
   listBranches: (api, parameters) => read(api, inRepo(parameters, at`/branches`), page(parameters)),
-  listTags: (api, parameters) => read(api, inRepo(parameters, at`/tags`), page(parameters)),
+  listTags: async (api, parameters) =>
+    told(await read(api, inRepo(parameters, at`/tags`), page(parameters)), ({ name, commit }) => ({
+      title: name,
+      name: textOf(recordOf(commit).sha).slice(0, 7),
+    })),
   listReleases: async (api, parameters) =>
-    withNames(await read(api, inRepo(parameters, at`/releases`), page(parameters)), (release) => release.tag_name),
-  getLatestRelease: (api, parameters) => read(api, inRepo(parameters, at`/releases/latest`)),
-  getReleaseByTag: (api, parameters) => read(api, inRepo(parameters, at`/releases/tags${inFolders(parameters.tag)}`)),
-  listLabels: (api, parameters) => read(api, inRepo(parameters, at`/labels`), page(parameters)),
+    told(await read(api, inRepo(parameters, at`/releases`), page(parameters)), release),
+  getLatestRelease: async (api, parameters) => wholeRelease(await read(api, inRepo(parameters, at`/releases/latest`))),
+  getReleaseByTag: async (api, parameters) =>
+    wholeRelease(await read(api, inRepo(parameters, at`/releases/tags${inFolders(parameters.tag)}`))),
+  listLabels: async (api, parameters) =>
+    told(await read(api, inRepo(parameters, at`/labels`), page(parameters)), described),
   getLabel: (api, parameters) => read(api, inRepo(parameters, at`/labels/${parameters.name}`)),
-  listRepoIssueTypes: (api, parameters) => read(api, inRepo(parameters, at`/issue-types`)),
-  searchRepositories: (api, parameters) => read(api, at`/search/repositories`, page(parameters)),
-  async searchCode(api, parameters) {
-    const found = recordOf(await read(api, at`/search/code`, page(parameters)))
-    const items = rowsOf(found.items).map((item) => ({
-      ...item,
-      title: recordOf(item.repository).full_name,
-      name: item.path,
-    }))
-    return { ...found, items }
-  },
-  async searchUsers(api, parameters) {
-    const found = recordOf(await read(api, at`/search/users`, page(parameters)))
-    return { ...found, items: withNames(found.items, ({ login }) => login) }
-  },
-  listUserTeams: (api, parameters) => read(api, at`/user/teams`, page(parameters)),
+  listRepoIssueTypes: async (api, parameters) => told(await read(api, inRepo(parameters, at`/issue-types`)), described),
+  searchRepositories: async (api, parameters) =>
+    searched(await read(api, at`/search/repositories`, page(parameters)), repository),
+  searchCode: async (api, parameters) =>
+    searched(await read(api, at`/search/code`, page(parameters)), ({ repository: place, path }) => ({
+      title: recordOf(place).full_name,
+      name: path,
+    })),
+  searchUsers: async (api, parameters) => searched(await read(api, at`/search/users`, page(parameters)), person),
+  listUserTeams: async (api, parameters) => told(await read(api, at`/user/teams`, page(parameters)), team),
   listTeamMembers: async (api, parameters) => {
     const { org, team_slug } = parameters
     const members = await read(api, at`/orgs/${org}/teams/${team_slug}/members`, page(parameters))
-    return withNames(members, ({ login }) => login)
+    return told(members, ({ login, type }) => ({ title: login, name: type }))
   },
 }

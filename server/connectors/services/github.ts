@@ -2,7 +2,7 @@ import type { github as changes, githubReads as reads } from '#connectors/legs/g
 import { recordOf } from '#rules/record'
 import { type Api, afterChange, at, inFolders, type Parameters, Refused, type Service } from '../service'
 import { answerIn, asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'
-import { inIssue, inPull, inRepo, read, reading, tidy, toFile } from './github-reads'
+import { inIssue, inPull, inRepo, read, reading, tidy, toFile, told } from './github-reads'
 
 type Leg = { auth: 'apikey'; ops: typeof changes.ops & typeof reads.ops }
 
@@ -162,12 +162,17 @@ function verdict(action: unknown): string {
   return found
 }
 
+const inFolder = ({ name, type, size }: Record<string, unknown>) => ({
+  title: name,
+  name: type === 'dir' ? 'folder' : type === 'file' ? `${size ?? 0} bytes` : type,
+})
+
 /** Files with text in them give their text, others their bytes. */
 async function getFile(api: Api, parameters: Parameters): Promise<unknown> {
   const path = toFile(parameters)
   const query = { ref: parameters.branch || parameters.ref }
   const found = await read(api, path, query)
-  if (Array.isArray(found)) return found
+  if (Array.isArray(found)) return told(found, inFolder)
   const { content, encoding, ...file } = recordOf(found)
   const bytes =
     encoding === 'base64'

@@ -1,5 +1,6 @@
 import type { instagram as leg } from '#connectors/legs/instagram'
 import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { metaCode, ofTalk, talksIn } from '../meta'
 import { type Api, at, type Query, Refused, type Service } from '../service'
@@ -28,7 +29,7 @@ export const instagram: Service<typeof leg> = {
       return posts(await api.get(at`/me/media`, { fields: post, limit: 10 }))
     },
     /** Those of others in which the user is tagged. */
-    getTaggedMedia: async (api) => posts(await api.get(at`/me/tags`, { fields: post, limit: 10 })),
+    getTaggedMedia: async (api) => posts(await api.get(at`/me/tags`, { fields: `${post},username`, limit: 10 })),
     async getComments(api, { mediaId }) {
       const { data } = recordOf(await api.get(at`/${mediaId}/comments`, { fields: 'id,text,username,timestamp' }))
       return listed(data, ({ username, text, timestamp }) => ({ name: username, subject: text, summary: timestamp }))
@@ -89,9 +90,11 @@ async function ownProfile(api: Api): Promise<Record<string, unknown>> {
 }
 
 function posts(answer: unknown): object {
-  return listed(recordOf(answer).data, ({ caption, media_type: kind, timestamp }) => ({
+  return listed(recordOf(answer).data, ({ caption, media_type: kind, timestamp, username, permalink: link }) => ({
     title: caption || kind,
-    subject: String(timestamp ?? '').slice(0, 10),
+    name: username && `by @${username}`,
+    subject: textOf(timestamp).slice(0, 16).replace('T', ' '),
+    link,
   }))
 }
 

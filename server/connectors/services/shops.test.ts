@@ -64,8 +64,17 @@ const rows: [call: string, params: object, answers: Answers, lines: string, sent
   [
     'box.searchFiles',
     { query: 'plan' },
-    { 'GET /2.0/search': { entries: [{ id: '6', type: 'file', name: 'plan.pdf' }] } },
-    '• plan.pdf — file, ID 6',
+    {
+      'GET /2.0/search': {
+        entries: [
+          {
+            ...{ id: '6', type: 'file', name: 'plan.pdf', size: 12 },
+            path_collection: { entries: [{ name: 'All Files' }, { name: 'Roof' }] },
+          },
+        ],
+      },
+    },
+    '• plan.pdf — file, ID 6, 12 bytes, in All Files/Roof',
   ],
   [
     'box.shareFile',
@@ -195,4 +204,13 @@ test('a shop that is typed leads to no other host', async () => {
 test('a “no” of Gumroad is no success, though its status says so', async () => {
   const answers = { 'PUT /v2/products/p1/disable': { success: false, message: 'The product was not found.' } }
   await expect(tried('gumroad.disableProduct', { productId: 'p1' }, answers)).rejects.toThrow('provider_refused')
+})
+
+test('only files of the kind that is wanted are looked for at Box', async () => {
+  const { asked } = await tried(
+    'box.searchFiles',
+    { query: 'roof', file_extensions: '.PDF, docx' },
+    { 'GET /2.0/search': {} },
+  )
+  expect(asked[0]!.query).toMatchObject({ query: 'roof', file_extensions: 'pdf,docx', type: 'file' })
 })

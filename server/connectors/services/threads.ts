@@ -15,13 +15,12 @@ export const threads: Service<typeof leg> = {
   ops: {
     getProfile: (api) => read(api, at`/me`, { fields: 'id,username,name,threads_biography' }),
     async getThreads(api, { postId }) {
-      if (!postId)
-        return { threads: rowsOf(recordOf(await read(api, at`/me/threads`, { fields: post, limit: 10 })).data) }
+      if (!postId) return { threads: linked(await read(api, at`/me/threads`, { fields: post, limit: 10 })) }
       const [thread, replies] = await Promise.all([
         read(api, at`/${postId}`, { fields: post }),
         read(api, at`/${postId}/replies`, { fields: `${post},username` }),
       ])
-      return { post: thread, replies: rowsOf(recordOf(replies).data) }
+      return { post: thread, replies: linked(replies) }
     },
     async getInsights(api, { postId }) {
       const figures = postId
@@ -31,6 +30,9 @@ export const threads: Service<typeof leg> = {
     },
   },
 }
+
+const linked = (answer: unknown) =>
+  rowsOf(recordOf(answer).data).map(({ permalink: link, ...thread }) => ({ ...thread, link }))
 
 /** Threads takes its token in the address. */
 function read(api: Api, path: Path, query: Query): Promise<unknown> {

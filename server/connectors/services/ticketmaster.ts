@@ -14,11 +14,14 @@ export const ticketmaster: Service<typeof leg> = {
   ops: {
     async searchEvents(api, wanted) {
       const answer = recordOf(await read(api, at`/discovery/v2/events.json`, { size: 10, ...filled(wanted) }))
-      return listed(recordOf(answer._embedded).events, (event) => ({
+      const found = listed(recordOf(answer._embedded).events, (event) => ({
         title: event.name,
+        name: priceOf(event),
         subject: whenOf(event),
         summary: placeOf(event),
+        link: event.url,
       }))
+      return { ...found, total_count: recordOf(answer.page).totalElements }
     },
     async getEvent(api, { eventId }) {
       const event = recordOf(await read(api, at`/discovery/v2/events/${`${eventId}.json`}`, {}))

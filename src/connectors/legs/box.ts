@@ -6,7 +6,7 @@ export const box = {
   auth: 'oauth',
   ops: {
     listFolder: ['r', 'View your files and folders', 'folderId'],
-    searchFiles: ['r', 'View your files and folders', 'query*'],
+    searchFiles: ['r', 'View your files and folders', 'query*', 'file_extensions', 'type', 'offset'],
     getFile: ['r', 'View your files and folders', 'fileId*'],
     downloadFile: ['r', 'View your files and folders', 'fileId*'],
     uploadFile: ['w', 'Upload and change files', 'name*', 'content*', 'parentId', { upload: 1 }],

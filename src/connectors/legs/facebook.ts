@@ -16,6 +16,8 @@ export const facebook = {
     pageBestTime: ['r', "View your Page's best time to post", 'pageId*'],
     pageStories: ['r', "View your Page's stories", 'pageId*'],
     listPages: ['r', 'View your Pages', 'limit'],
+    /** By its id, or one of the user's own by its name. */
+    getPage: ['r', 'View your Pages', 'pageId*'],
     /** Of one Page or of all, by its id or name. */
     listMessages: ['r', "View your Page's messages", 'pageId', 'query'],
     sendMessenger: ['w', 'Send Messenger messages', 'pageId*', 'recipientId*', 'text*'],

@@ -197,7 +197,7 @@ function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting']): 
 function lineOf(row: Record<string, unknown>): string {
   const { title, subject, name, summary, from, fields } = row
   // Some come as the fields that people read, with the name first.
-  const [what] = [subject, title, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
+  const [what] = [title, subject, summary, name, ...Object.values(recordOf(fields))].map(textOf).filter(Boolean)
   return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
 }
 
