@@ -1,7 +1,9 @@
 import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
 import { mayBeForPage, stepHere } from '#browser/trigger'
+import { isUsable } from '#connectors/records'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
+import { homeOf } from '#rules/pages/known-sites'
 import { saysOnly } from '#wishes/answers'
 import { firstOf, is, type Mark, said } from '#wishes/said'
 import { isNegated } from '#wishes/told'
@@ -11,11 +13,16 @@ import type { Order, Wish } from '#wishes/wish'
 const opens: readonly Mark[] = ['site', 'open', 'browser', 'little', 'please', 'and', 'end', 'when']
 const isWork = (clause: string) => said(clause).pieces.some(({ marks }) => !opens.some((mark) => marks.has(mark)))
 
-/** "Look up on fitbox.example what it costs": the site that is to be searched, and not the web. */
+/**
+ * "Look up on fitbox.example what it costs": the site that is to be searched, and not the web. Where the user is connected,
+ * the service itself is asked.
+ */
 function siteSearched(clause: string): string | undefined {
   const { pieces } = said(clause)
   const [verb, on, site] = pieces.slice(pieces.indexOf(firstOf(pieces)!))
-  return is(verb, 'search') && is(on, 'little') && is(site, 'site') ? site!.text : undefined
+  if (!is(verb, 'search') || !is(on, 'little') || !is(site, 'site')) return undefined
+  const name = site!.text.toLowerCase()
+  return isUsable(name) ? undefined : homeOf(name) || site!.text
 }
 
 /** "Show me my browser tasks": they are no entries of a list that the user keeps. */

@@ -66,6 +66,16 @@ test('nobody hears of services before one is connected, nor where the question w
   expect(JSON.stringify(second!.body)).not.toMatch(/```connector/)
 })
 
+test.each(['Which releases has ann/lakes on GitHub?', 'Suche auf GitHub nach Releases von ann/lakes'])(
+  '“%s” is looked up there, and a model at home hears first of what it names',
+  async (question) => {
+    await connect()
+    around.models.reply('None.')
+    await around.say(question)
+    expect(asked()[0]!.question).toContain('github: listReleases(owner*, repo*), getLatestRelease')
+  },
+)
+
 test('a question that names no service is looked up where a model thinks fit', async () => {
   await connect()
   around.world.says('api.github.com', ({ path, query }) =>

@@ -293,6 +293,16 @@ export const wishes: Wish[] = [
     order: ({ site }, clause) => question(clause, [{ type: 'download', url: mediaPageIn(clause) || site }]),
   },
   {
+    name: 'joke',
+    told: { joke: 'joke or fact: a new one of these' },
+    isThere: () => hasService('ostrel') || hasService('broken'),
+    signs: ['joke', 'curio'],
+    sure: ['= joke please words tell', '= curio please words tell'],
+    reads,
+    order: ({ joke = '' }, clause) =>
+      question(clause, [{ type: says(clause, 'curio') || joke.includes('fact') ? 'fact' : 'joke' }]),
+  },
+  {
     name: 'page',
     told: { site: 'address of a page to read' },
     signs: ['site asks', 'site read', 'site words'],

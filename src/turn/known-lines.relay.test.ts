@@ -19,10 +19,12 @@ function answers(reply: string, order = ''): void {
 test.each([
   [
     'weather in graz',
-    /^Graz, Austria: \*\*3 °C\*\*, rain, feels like 1 °C, wind 10 km\/h\n\n- .*: \*\*0 °C to 5 °C\*\*/,
+    /^Graz, Austria: \*\*3 °C\*\*, rain, feels like 1 °C, wind 10 km\/h, 81% humidity\n\n- .*: \*\*0 °C to 5 °C\*\*/,
   ],
   ['whats the weather like in london rn', /^London, United Kingdom: \*\*3 °C/],
   ['wetter wien heut abend', /^Wien, Österreich: .*–.*Regenrisiko/],
+  ['How humid will it be tonight in Vienna?', /^Vienna, Austria: .*, 80% humidity$/],
+  ['wie feucht wird es heute abend in wien', /^Wien, Österreich: .*, 80 % Luftfeuchtigkeit$/],
   ['wie ist das wetter in münchen beim marathon', /^München, Deutschland: \*\*3 °C\*\*, Regen, gefühlt 1 °C/],
   ['wetter am wochenende in wien', /^Wien, Österreich:(?:\n\n- |\s)Samstag[^\n]*\n- Sonntag[^\n]*$/],
   ['qué tiempo hace en madrid', /^Madrid, España: \*\*3 °C\*\*, lluvia/],

@@ -4,7 +4,7 @@ export interface LiveAsk {
     | ('weather' | 'weather-forecast' | 'weather-hourly' | 'weather-alerts')
     | ('clock' | 'crypto' | 'share' | 'exchange' | 'github')
     | ('image_search' | 'wiki' | 'movie' | 'lyrics' | 'http_check' | 'fetch_json')
-    | ('youtube' | 'sports' | 'download')
+    | ('youtube' | 'sports' | 'download' | 'joke' | 'fact')
     | 'web_search'
   /** Nothing where the place is the user's own. */
   city?: string

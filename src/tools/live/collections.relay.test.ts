@@ -40,6 +40,28 @@ test('collections that somebody has named know games and files', async () => {
   )
 })
 
+test.each([
+  ['joke', '/api/games/joke', { result: { setup: 'Why is the lake calm?', delivery: 'It is frozen.' } }],
+  ['joke', '/api/games/joke', { data: 'Why is the lake calm?\nIt is frozen.' }],
+  ['fact', '/fact', { fact: 'Why is the lake calm?\nIt is frozen.' }],
+])('a %s comes from %s as %j', async (type, at, said) => {
+  await reach('ostrel')
+  world.says('ostrel', ({ path }) => (path === at ? said : { status: 503 }))
+  expect(await found(type)).toEqual({ text: 'Why is the lake calm?\nIt is frozen.', status: 'success' })
+})
+
+test('films and series that the database lacks are looked for in the collections, and no other of that name is told', async () => {
+  await reach('ostrel')
+  world.says('ostrel', ({ path }) => {
+    if (path === '/movies/yts/search') return { results: [{ title: 'Thin Ice Age', year: 1999 }] }
+    const show = { name: 'Ice Lake', premiered: '2021-01-04', rating: { average: 7.5 }, genres: ['Drama', 'Crime'] }
+    return path === '/movies/tvmaze/search' ? [{ show: { ...show, summary: '<p>It cracks.</p>' } }] : { status: 503 }
+  })
+  expect((await found('movie', { q: 'Ice Lake' })).text).toBe(
+    '1. **Ice Lake**\n- Year: 2021\n- Rating: 7.5\n- Genre: Drama, Crime\nIt cracks.',
+  )
+})
+
 test('without them scores and videos are searched for, and nobody is asked for the rest', async () => {
   await reach()
   expect((await found('sports', { q: 'Lakes against Hills' })).text).toMatch(/^1\. The lakes are frozen/)

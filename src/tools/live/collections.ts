@@ -20,6 +20,9 @@ const place = (
 const sportsDown = 'Sports providers are unreachable right now. Try again in a minute.'
 const downloadsDown = 'Download providers failed or rate-limited. Try again later or paste a different URL.'
 
+const jokesDown = 'The joke provider is unreachable right now. Try again in a minute.'
+const factsDown = 'The fact provider is unreachable right now. Try again in a minute.'
+
 const whole = (most: number) => (said: unknown) => jsonText(said, most)
 
 async function orDown(places: readonly Place<string>[], down: string, signal?: AbortSignal): Promise<ToolAnswer> {
@@ -51,6 +54,26 @@ function liveGames(said: unknown): string {
   if (leagues.length > 0) return leagues.join('\n')
   const text = cut(textOf(said), 1500)
   return text === '{}' ? '' : text
+}
+
+/** One that the model hasn't told a hundred times. */
+export const joke = (signal?: AbortSignal): Promise<ToolAnswer> =>
+  orDown([place('ostrel', '/api/games/joke', oneIn('joke'))], jokesDown, signal)
+
+export const fact = (signal?: AbortSignal): Promise<ToolAnswer> =>
+  orDown(
+    [place('ostrel', '/fact', oneIn('fact')), place('broken', '/api/facts/random', oneIn('fact'))],
+    factsDown,
+    signal,
+  )
+
+/** The text itself, or a record that has it under a name. Some jokes come in two halves. */
+const oneIn = (name: string) => (said: unknown) => {
+  const found = recordOf(said).result ?? recordOf(said).data ?? said
+  if (typeof found === 'string') return found.trim()
+  const { [name]: own, text, setup, punchline, delivery } = recordOf(found)
+  const halves = setup ? [setup, punchline ?? delivery].map(textOf).filter(Boolean).join('\n') : ''
+  return textOf(own ?? text) || halves || jsonText(said, 800)
 }
 
 interface Video {

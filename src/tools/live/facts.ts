@@ -97,12 +97,14 @@ function weatherLines({ located, units, of, now, ...ahead }: Weather, reader: Re
       .replace('-', '−')
       .replace('°', ' °')
   const { isAmerican } = units
+  const wet = (humidity?: number | null) => humidity != null && words(`${Math.round(humidity)}% humidity`)
   const current = [
     `**${own(now.temperature)}**`,
     skyIn(now.sky),
     now.feels !== undefined && words(`feels like ${own(now.feels)}`),
     now.wind !== undefined &&
       words(`wind ${isAmerican ? `${Math.round(now.wind * 0.621371)} mph` : `${Math.round(now.wind)} km/h`}`),
+    wet(now.humidity),
   ]
   const range = ({ tempMinC: low, tempMaxC: high }: Day) =>
     low !== null && high !== null && `**${own(low) === own(high) ? own(low) : words(`${own(low)} to ${own(high)}`)}**`
@@ -116,10 +118,12 @@ function weatherLines({ located, units, of, now, ...ahead }: Weather, reader: Re
     timeZone: 'UTC',
   })
   const line = (day: Day, hours = '') =>
-    `${names.format(Date.parse(day.date))}${hours}: ${joined([range(day), skyIn(day.condition), chance(day)])}`
+    `${names.format(Date.parse(day.date))}${hours}: ${joined([range(day), skyIn(day.condition), chance(day), isOne && wet(day.humidity)])}`
   const hours = of === 'hourly' ? hoursAsked(reader.question, ahead) : []
   const days = of === 'now' ? ahead.days.slice(0, 1) : daysAsked(reader.question, ahead.days)
   const [first, last] = [hours[0], hours.at(-1)]
+  // A list of days is read at a glance.
+  const isOne = of !== 'now' && (hours.length > 0 || days.length === 1)
   if (of === 'hourly' && !(first && last)) return ''
   const lines =
     first && last
@@ -163,15 +167,17 @@ function hoursAsked(question: string, { days, hours }: Pick<Weather, 'days' | 'h
 
 const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(', ')
 
-/** An evening, as people speak of it: from the coldest hour to the warmest, with the sky of the wettest. */
+/** An evening, as people speak of it: from the coldest hour to the warmest, with the sky of the wettest and the air as it is on the whole. */
 function inOne(hours: readonly Hour[]): Day {
   const known = hours.flatMap(({ tempC }) => tempC ?? [])
+  const wet = hours.flatMap(({ humidity }) => humidity ?? [])
   const wettest = hours.reduce((one, other) => ((other.precipProb ?? 0) > (one.precipProb ?? 0) ? other : one))
   return {
     date: hours[0]!.time.slice(0, 10),
     tempMinC: known.length > 0 ? Math.min(...known) : null,
     tempMaxC: known.length > 0 ? Math.max(...known) : null,
     precipProb: wettest.precipProb,
+    humidity: wet.length > 0 ? wet.reduce((sum, one) => sum + one, 0) / wet.length : null,
     condition: wettest.condition,
   }
 }

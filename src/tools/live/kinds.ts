@@ -137,6 +137,22 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     run: async ({ q = '' }, run) => (await collections()).videos(q, run),
     nothing: [],
   },
+  joke: {
+    isThere: () => hasService('ostrel'),
+    label: 'Finding a joke…',
+    header: '[TOOL RESULTS — JOKE — tell this one, in the language of the user]',
+    inputs: [],
+    run: async (_, { signal }) => (await collections()).joke(signal),
+    nothing: [down('The joke provider is unreachable right now. Try again in a minute.')],
+  },
+  fact: {
+    isThere: () => hasService('ostrel') || hasService('broken'),
+    label: 'Finding a fact…',
+    header: '[TOOL RESULTS — FACT — tell this one, in the language of the user]',
+    inputs: [],
+    run: async (_, { signal }) => (await collections()).fact(signal),
+    nothing: [down('The fact provider is unreachable right now. Try again in a minute.')],
+  },
   download: {
     isThere: () => hasService('ostrel'),
     label: 'Resolving download…',

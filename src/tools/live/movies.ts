@@ -40,25 +40,81 @@ export function formatMovieItems(items: readonly Film[]): string {
     .join('\n\n')
 }
 
+/** Two more that know films and series, each in words of its own. */
+const collections: readonly [path: string, entry: (one: Film) => Told][] = [
+  [
+    '/movies/yts/search',
+    (film) => ({
+      ...{
+        title: film.title ?? film.name,
+        year: film.year,
+        by: 'IMDB',
+        rating: film.rating ?? film.imdb_rating,
+        genres: film.genres,
+      },
+      poster: film.image ?? film.poster ?? film.medium_cover_image,
+      plot: film.summary ?? film.description,
+    }),
+  ],
+  [
+    '/movies/tvmaze/search',
+    (found) => {
+      const { name, premiered, rating, genres, image, summary } = recordOf(found.show ?? found)
+      return {
+        ...{ title: name, year: textOf(premiered).slice(0, 4), by: 'Rating', rating: recordOf(rating).average, genres },
+        poster: recordOf(image).medium ?? recordOf(image).original,
+        plot: textOf(summary).replace(/<[^>]*>/g, ''),
+      }
+    },
+  ],
+]
+
+type Told = Readonly<Record<'title' | 'year' | 'by' | 'rating' | 'genres' | 'poster' | 'plot', unknown>>
+
+function toldText(films: readonly Told[]): string {
+  const entries = films
+    .slice(0, 3)
+    .map(({ title, year, by, rating, genres, poster, plot }, at) => [
+      `${at + 1}. **${textOf(title)}**`,
+      `- Year: ${textOf(year) || 'n/a'}`,
+      `- ${by}: ${textOf(rating) || 'n/a'}`,
+      `- Genre: ${(Array.isArray(genres) ? genres.join(', ') : textOf(genres)) || 'n/a'}`,
+      poster && `![${textOf(title)}](${textOf(poster)})`,
+      textOf(plot),
+    ])
+  return entries.map((lines) => lines.filter(Boolean).join('\n')).join('\n\n')
+}
+
+const inCollections = (query: string): Source<string>[] =>
+  collections.map(([path, entry]) => ({
+    name: 'ostrel',
+    ask: outside('ostrel', path, { query: { q: query } }),
+    read: (said) => {
+      const { results, data, movies } = recordOf(said)
+      const films = listOf(results ?? data ?? movies ?? said).map((one) => entry(recordOf(one)))
+      return toldText(films.filter(({ title }) => isMeant(title, query)))
+    },
+  }))
+
 /** What is known of a film, never where to get it. */
 export async function movie(query: string, signal?: AbortSignal): Promise<ToolAnswer> {
   const variants = [
     ...new Set([query, query.replace(/\s+/g, ''), query.replace(/[^a-z0-9\s]/gi, '')].map((one) => one.trim())),
   ]
   let near: Film[] = []
-  const sources = variants.filter(Boolean).map(
-    (keyword): Source<Film[]> => ({
+  const database = variants.filter(Boolean).map(
+    (keyword): Source<string> => ({
       name: 'films',
       ask: outside('films', '/api/search', { query: { keyword } }),
       read: (said) => {
         const items = listOf(recordOf(recordOf(said).data).items).map(recordOf)
         if (near.length === 0) near = items
-        return items.filter(({ title }) => isMeant(title, query))
+        return formatMovieItems(items.filter(({ title }) => isMeant(title, query)))
       },
     }),
   )
-  const { found } = await firstAnswer(sources, signal)
-  if (found) return { text: formatMovieItems(found) }
+  const { found } = await firstAnswer([...database, ...inCollections(query)], signal)
+  if (found) return { text: found }
   const article = await wiki(`${query} film`, signal)
   const none = `No match for "${query}" in the movie database (also tried: ${variants.join(', ')}).`
   // Without a database nobody has looked there.

@@ -65,17 +65,22 @@ export interface Day {
   tempMaxC: number | null
   precipProb: number | null
   windKmh?: number | null
+  humidity?: number | null
   condition: string
 }
 
-export function dayLine({ date, tempMinC, tempMaxC, precipProb, windKmh, condition }: Day, units: Units): string {
+export function dayLine(
+  { date, tempMinC, tempMaxC, precipProb, windKmh, humidity, condition }: Day,
+  units: Units,
+): string {
   const [low, high] = [tempMinC, tempMaxC].map((value) => (value === null ? '' : degrees(value, units)))
   const range = low && high && `${low.replace(/°.$/, '')} to ${high}`
   const chance = precipProb !== null && `${precipProb}% chance of ${isCold(condition)}`
-  const pieces = [range, condition, chance, windKmh != null && `wind up to ${wind(windKmh, units)}`]
+  const pieces = [range, condition, chance, windKmh != null && `wind up to ${wind(windKmh, units)}`, wet(humidity)]
   return `- ${date}: ${pieces.filter(Boolean).join(', ')}`
 }
 
+const wet = (humidity?: number | null) => humidity != null && `${humidity}% humidity`
 const isCold = (condition: string) => (condition.startsWith('Snow') ? 'snow' : 'rain')
 
 export interface Hour {
@@ -83,15 +88,17 @@ export interface Hour {
   tempC: number | null
   precipProb: number | null
   windKmh?: number | null
+  humidity?: number | null
   condition: string
 }
 
-export function hourLine({ time, tempC, precipProb, windKmh, condition }: Hour, units: Units): string {
+export function hourLine({ time, tempC, precipProb, windKmh, humidity, condition }: Hour, units: Units): string {
   const pieces = [
     tempC !== null && degrees(tempC, units),
     condition,
     precipProb !== null && `${precipProb}% rain`,
     windKmh != null && `wind ${wind(windKmh, units)}`,
+    wet(humidity),
   ]
   return `- ${time.replace('T', ' ')}: ${pieces.filter(Boolean).join(', ')}`
 }

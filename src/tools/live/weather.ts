@@ -61,7 +61,8 @@ function failed(misses: readonly Miss[]): ToolAnswer {
 }
 
 const now = 'temperature_2m,relative_humidity_2m,apparent_temperature,weather_code,wind_speed_10m'
-const daily = 'temperature_2m_max,temperature_2m_min,precipitation_probability_max,weather_code,wind_speed_10m_max'
+const daily =
+  'temperature_2m_max,temperature_2m_min,precipitation_probability_max,weather_code,wind_speed_10m_max,relative_humidity_2m_mean'
 const hourly = 'temperature_2m,relative_humidity_2m,precipitation_probability,weather_code,wind_speed_10m'
 
 /** One request brings all that a question may be about. */
@@ -134,6 +135,7 @@ function daysIn(from: Record<string, unknown>): Day[] {
     tempMaxC: at(from.temperature_2m_max, index),
     precipProb: at(from.precipitation_probability_max, index),
     windKmh: at(from.wind_speed_10m_max, index),
+    humidity: at(from.relative_humidity_2m_mean, index),
     condition: skyOf(listOf(from.weather_code)[index]),
   }))
 }
@@ -157,6 +159,7 @@ function hoursIn(answer: Record<string, unknown>): Hour[] {
       tempC: at(from.temperature_2m, index),
       precipProb: at(from.precipitation_probability, index),
       windKmh: at(from.wind_speed_10m, index),
+      humidity: at(from.relative_humidity_2m, index),
       condition: skyOf(listOf(from.weather_code)[index]),
     }
   })
