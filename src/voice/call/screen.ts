@@ -66,6 +66,7 @@ function show(): void {
   screen.setAttribute('aria-modal', 'true')
   screen.setAttribute('aria-label', 'Voice call')
   document.body.append(screen)
+  followsEnd = true
   wire(screen)
   draw()
   const wave = document.createElement('i')
@@ -94,6 +95,17 @@ function raiseScreen(screen: HTMLElement): void {
   })
 }
 
+/** Whoever scrolls up reads there. To measure it with each change would lay out the page before the answer is asked for. */
+let followsEnd = true
+let scrolledTo = 0
+
+function noteScrolling({ target }: Event): void {
+  const { id, scrollTop, scrollHeight, clientHeight } = target as HTMLElement
+  if (id !== 'voiceTranscript62') return
+  followsEnd = scrollHeight - scrollTop - clientHeight < 40 || (followsEnd && scrollTop >= scrolledTo)
+  scrolledTo = scrollTop
+}
+
 shows(draw)
 
 function draw(): void {
@@ -106,11 +118,9 @@ function draw(): void {
     screen.remove()
     return
   }
-  const list = findId('voiceTranscript62')
-  const isAtEnd = !list || list.scrollHeight - list.scrollTop - list.clientHeight < 40
   screen.dataset.state = call.state43
   renew(screen, callMarkup())
-  if (isAtEnd) byId('voiceTranscript62').scrollTo({ top: 1e6 })
+  if (followsEnd) requestAnimationFrame(() => findId('voiceTranscript62')?.scrollTo({ top: 1e6 }))
   raiseSheet()
   showCamera()
 }
@@ -291,6 +301,7 @@ function wire(screen: HTMLElement): void {
     ...sheetPresses,
   })
   wireSheet(screen)
+  screen.addEventListener('scroll', noteScrolling, { capture: true, passive: true })
   screen.addEventListener('submit', (event) => {
     event.preventDefault()
     const box = byId<HTMLInputElement>('voiceCallInput43')
