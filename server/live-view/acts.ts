@@ -5,7 +5,7 @@ import type { Press } from '#rules/pages/deeds'
 import { isRecord, listOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
-import { around } from './around'
+import { around, isGuide } from './around'
 import type { Parked } from './parked'
 import { press } from './press'
 import { Refusal } from './refusal'
@@ -81,7 +81,8 @@ export const acts: Readonly<Record<string, Act>> = {
       const known = knownIn(tab, Number(element))
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
-      const deed = task ? pressOf(task, { label, around: await control.evaluate(around) }) : null
+      const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
+      const deed = pressOf(task, { label, ...seen })
       await tab.drive(deed, () => centreOf(control))
       await tab.touch((page) => press(page, control))
       return {}
@@ -235,7 +236,7 @@ export const acts: Readonly<Record<string, Act>> = {
     return tab.console(Number(since) || 0)
   },
   async answer({ tab }, { held, say }) {
-    const word = (['yes', 'no'] as const).find((one) => one === say) ?? 'later'
+    const word = (['yes', 'no', 'look'] as const).find((one) => one === say) ?? 'later'
     const came = await tab.answer(Number(held), word)
     // It may lead on to another page.
     await tab.touch(async () => undefined)

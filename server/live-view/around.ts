@@ -21,3 +21,9 @@ export function around(control: Element): string {
   const texts = [row && isInRow(row) ? besides(row) : '', besides(box)]
   return texts.find((text) => text && text.length <= 300) ?? ''
 }
+
+/** Runs in the page: whether a control is made to show a part of the site, by the place that it has there. */
+export function isGuide(control: Element): boolean {
+  const places = 'nav, [role=navigation], [role=menubar], [role=tablist], body > header, summary'
+  return control.closest(places) !== null || control.matches('[aria-expanded], [aria-controls], [role=tab]')
+}

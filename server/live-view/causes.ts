@@ -1,6 +1,8 @@
-import type { Press } from '#rules/pages/deeds'
+import { refusesTracking } from '#rules/pages/cookie-walls'
+import type { Press, Verdict } from '#rules/pages/deeds'
+import type { Habits } from '#rules/pages/habits'
 import { onlyGoesOn } from '#rules/pages/question'
-import { kindOf, type Sending } from '#rules/pages/sending'
+import { holds, kindOf, type Sending } from '#rules/pages/sending'
 import { isToken, plain, wants } from '#rules/pages/site-words'
 import type { Refused } from './refusals'
 
@@ -9,6 +11,8 @@ export type Cause = Press & {
   at: number
   /** What comes of it now was in the storage of the site meanwhile: the page that sends it wasn't asked for that. */
   isKept?: boolean
+  /** What stood in the fields when it was pressed, where something was typed since. */
+  filledBefore?: Press['filled']
 }
 
 /** What a press has left in the storage of its site, and the next page may send. */
@@ -19,7 +23,7 @@ export interface KeptAway {
 
 /** With what has led there. What stood there before the latest press has nothing to do with it. */
 export function ledTo(now: Press, latest: Press | undefined): Press {
-  if (!latest) return now
+  if (!latest || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
   if (isSame && page.text.includes(now.around || now.label)) return now
@@ -45,6 +49,12 @@ export function isKeptIn(text: string, { values }: Sending): boolean {
     : said.length > 0 && said.every((value) => text.includes(value))
 }
 
+/** What is told of something that has left. */
+export const whatOf = ({ url }: Sending, { label, at }: Cause, { isDoubtful }: Verdict) => ({
+  ...{ label, to: new URL(url).host, pressedAt: at },
+  ...(isDoubtful && { isDoubtful }),
+})
+
 /** To another page, which it has nothing to say to. */
 export const onlyLeads = ({ kind, label, page }: Cause) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
@@ -55,14 +65,15 @@ export const onlyLeads = ({ kind, label, page }: Cause) => {
 export const beginsNothing = (one: Cause) =>
   onlyLeads(one) || one.isOnNothing === true || wants.toTakeBack.test(plain(one.label))
 
-export function refusedOf(
-  { label, around, page, at }: Cause,
-  it: Sending,
-  content: string,
-  habits: ReadonlySet<string>,
-): Refused {
+/** Some fields are saved as soon as they are left, and whatever was pressed before has nothing to do with it. */
+export function savesItself({ isTyping, filled, filledBefore = filled }: Cause, it: Sending): boolean {
+  const texts = new Set(filledBefore.map(([, text]) => text))
+  return isTyping === true && filled.some(([, text]) => !texts.has(text) && holds(it, text, true))
+}
+
+export function refusedOf({ label, around, page, at }: Cause, it: Sending, content: string, habits: Habits): Refused {
   const [method, address] = kindOf(it).split(' ')
-  const own = [...habits].filter((kind) => kind.startsWith(`${method} ${address} `))
+  const own = habits.kinds().filter((kind) => kind.startsWith(`${method} ${address} `))
   return { content, label, row: around, at, own, site: new URL(page.url || it.url).origin }
 }
 

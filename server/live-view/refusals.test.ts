@@ -24,7 +24,7 @@ test.each([
   const refusals = openRefusals()
   refusals.add(one(before))
   const { content } = one(now)
-  const isFound = [refusals.find(content), refusals.find(content, true)].map(Boolean)
+  const isFound = [refusals.find(content), refusals.find(content, () => true)].map(Boolean)
   expect(isFound).toEqual([what === 'stays', what !== 'goes'])
 })
 

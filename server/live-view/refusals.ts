@@ -9,10 +9,10 @@ import { isToken } from '#rules/pages/site-words'
  */
 export interface Refusals {
   /**
-   * The one that is in there, alone or with something else. Pages that try again by themselves give it another number each
-   * time: `isByItself` leaves numbers out of account.
+   * The one that is in there, alone or with something else. Pages that try again give it another number each time: `mayDiffer`
+   * says by which name.
    */
-  find(content: string, isByItself?: boolean): Refused | undefined
+  find(content: string, mayDiffer?: MayDiffer): Refused | undefined
   /** The latest that went the same way, whatever it has said there. `kind` is one that its page has always sent. */
   findAlike(content: string, kind: string): Refused | undefined
   add(one: Refused): void
@@ -34,9 +34,13 @@ export interface Refused {
   at: number
   /** Marks for the kinds that its page sends the same way by itself. */
   own: readonly string[]
+  /** It may well be a mere look-up, and only waits. */
+  isOpen?: true
   /** For what order of the user, where they have said no: the next one may mean it after all. */
   order?: string
 }
+
+type MayDiffer = (name: string) => boolean
 
 const most = 200
 const markOf = (text: string) => hash76(text).slice(0, 5)
@@ -57,7 +61,7 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
     if (all.some(which)) change(all.filter((one) => !which(one)))
   }
   return {
-    find: (content, isByItself) => (all.length > 0 ? all.findLast(lookIn(content, isByItself)) : undefined),
+    find: (content, mayDiffer) => (all.length > 0 ? all.findLast(lookIn(content, mayDiffer)) : undefined),
     findAlike(content, kind) {
       const way = wayOf(content)
       return all.findLast((one) => wayOf(one.content) === way && !one.own.includes(markOf(kind)))
@@ -87,10 +91,16 @@ export function isThatControl(
 function marksOf(content: string): string[] {
   const [method = '', address = '', ...values] = content.split('\n')
   const marks = values.filter(saysSomething).map((pair) => {
-    const [name = ''] = pair.split('=', 1)
-    return isMadeUp(pair.slice(name.length + 1)) ? `${markOf(pair)} ${markOf(name)}` : markOf(pair)
+    const name = numbered(pair)
+    return name === null ? markOf(pair) : `${markOf(pair)} ${markOf(name)}`
   })
   return [method, address, ...marks]
+}
+
+/** The name of such a value. */
+function numbered(pair: string): string | null {
+  const [name = ''] = pair.split('=', 1)
+  return isMadeUp(pair.slice(name.length + 1)) ? name : null
 }
 
 /** Method and address, without numbers. */
@@ -103,10 +113,11 @@ export const wayOf = (content: string) =>
 const isMadeUp = (value: string) => isToken(value) || /^0\.\d{6,}$/.test(value)
 const saysSomething = (pair: string) => !pair.endsWith('=')
 
-function lookIn(content: string, isByItself = false): (one: Refused) => boolean {
+function lookIn(content: string, mayDiffer: MayDiffer = () => false): (one: Refused) => boolean {
   const [method, address, ...marks] = marksOf(content)
   const known = new Set(marks)
-  const names = new Set(isByItself ? marks.flatMap((mark) => mark.split(' ')[1] ?? []) : [])
+  const others = content.split('\n').slice(2).map(numbered)
+  const names = new Set(others.flatMap((name) => (name !== null && mayDiffer(name) ? markOf(name) : [])))
   return (one) => {
     const [itsMethod, itsAddress, ...its] = one.content.split('\n')
     if (itsMethod !== method || itsAddress !== address) return false

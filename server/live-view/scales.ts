@@ -1,6 +1,7 @@
 import { sumIn } from '#rules/money'
-import { judge, type Press } from '#rules/pages/deeds'
-import { questionOf, tell } from '#rules/pages/question'
+import { judge, type Press, type Verdict } from '#rules/pages/deeds'
+import { openHabits, type Said } from '#rules/pages/habits'
+import { clueOf, questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/sending'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import {
@@ -13,7 +14,10 @@ import {
   onlyLeads,
   placeOf,
   refusedOf,
+  savesItself,
+  whatOf,
 } from './causes'
+import { openLooks } from './looks'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './refusals'
 
 /**
@@ -29,8 +33,8 @@ export interface Scales {
   end(): void
   /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
   part(): void
-  /** Kinds that the page has sent by itself before anybody could listen. */
-  learn(habits: readonly string[]): void
+  /** What the page has sent by itself before anybody could listen. */
+  learn(own: readonly Said[]): void
   /** The page has put this into the storage of its site, where its next page finds it. */
   keep(text: string): void
   /** All of that, for whoever has other scales for the next page. */
@@ -40,6 +44,8 @@ export interface Scales {
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
   arrive(): void
   weigh(it: Sending, waiting: Waiting): void
+  /** Whether something has to wait for an answer is just being found out. */
+  isWeighing(): boolean
   held(): HeldSending[]
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
@@ -48,8 +54,8 @@ export interface Scales {
   answer(id: number, say: Say): Promise<HeldAnswered['came']>
 }
 
-/** "later": the user has said something else, and may be asked again. */
-export type Say = 'yes' | 'no' | 'later'
+/** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
+export type Say = 'yes' | 'no' | 'later' | 'look'
 
 /** Something that a page has sent, and that has not left yet. */
 export interface Waiting {
@@ -91,6 +97,7 @@ interface Surroundings {
 }
 
 interface Kept extends HeldSending {
+  it: Sending
   told: Told
   content: string
   /** As it is kept should nobody say yes. */
@@ -117,11 +124,13 @@ type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'i
   pressedAt: number
 }
 
+/** In milliseconds, until the browser has told where the page is now. */
+const settlingMs = 250
 /** After so many milliseconds the label of a control says nothing about what is sent. */
 const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { sent: 30, habits: 1000, idle: 20, kept: 100 }
+const most = { sent: 30, idle: 20, kept: 100 }
 
 /** Of an answer, by its type. */
 export const data = /[/+]json/
@@ -163,7 +172,10 @@ export function openScales({
   /** That may have begun what the page sends, and not only where it goes. */
   let isPressing = false
   let isOver = false
-  const habits = new Set<string>()
+  const habits = openHabits()
+  let looks = openLooks(habits)
+  /** So many wait for the address that their page has now. */
+  let settling = 0
   let held: Kept[] = []
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content. */
   const passes = new Map<string, Told>()
@@ -175,10 +187,6 @@ export function openScales({
   /** By their content, the refused things that the page tries again by itself, and those that the user wants to hear no more of. */
   const tried = new Set<string>()
   const quiet = new Set<string>()
-
-  function note(it: Sending): void {
-    if (habits.size < most.habits) habits.add(kindOf(it))
-  }
 
   function send(waiting: Waiting, content: string, told: Told, isStep = false): Promise<boolean> {
     const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
@@ -258,7 +266,7 @@ export function openScales({
     const isPressed = isUsers ? isPressing && isRecent(usedAt) : isOther
     if (!isPressed) tried.add(no.content)
     // Whoever has only just said no to it knows.
-    const isNews = isPressed || (!isUsers && no.order !== order)
+    const isNews = (isPressed || (!isUsers && no.order !== order)) && !(no.isOpen && no.order === undefined)
     if (!isNews || quiet.has(no.content) || stayed?.no.content === no.content) return
     stayed = { id: nextId(), label: nameOf(no), no }
     onNews()
@@ -271,12 +279,13 @@ export function openScales({
     if (same) return void same.waiting.push(waiting)
     const cause = causeOf(it) ?? keeperOf(it)
     const isByItself = !cause && !(isRecent(usedAt) && (isPressing || it.way === 'page'))
-    const no = refusals.find(content, isByItself) ?? (isByItself ? wordedAnew(it, content) : undefined)
+    const mayDiffer = (name: string) => isByItself || habits.vary(it, name)
+    const no = refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(it, content) : undefined)
     if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
     if (cause) return void weighAfter(cause, it, { content, no, waiting })
     const agreed = passes.get(content)
     if (agreed && passes.delete(content)) return void send(waiting, content, agreed)
-    if (!isUsers) note(it)
+    if (!isUsers) habits.note(it)
     void waiting.letOut()
   }
 
@@ -291,29 +300,29 @@ export function openScales({
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
-    const weight = isRepeated ? 'deed' : verdict.weight
+    const isKnownLook = verdict.isOpen && looks.hold(it, cause)
+    const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // The browser may tell of a new address a moment after what the new page asks for.
     const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
     if (mayChange && weight === 'deed' && (isOld || judgeIf(true).weight !== 'deed')) {
+      settling += 1
       const goOn = () => {
+        settling -= 1
         if (!isUsers) return weighAfter(cause, it, one, true)
         refusals.add(refusedOf(cause, it, content, habits))
         waiting.drop()
       }
-      return void setTimeout(goOn, settling)
+      return void setTimeout(goOn, settlingMs)
     }
     if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
     // Where an answer leads is no new deed.
     if ((weight === 'deed' && !(it.method === 'GET' && done.size > 0)) || passes.has(content))
-      return void ask(cause, it, one, verdict.isDoubtful === true)
-    if (hasLedOn) note(it)
+      return void ask(cause, it, one, verdict)
+    if (hasLedOn) habits.note(it)
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && it.way !== 'page' && !done.has(content)
     if (weight === 'noise' || (it.method === 'GET' && !isDeed)) return void waiting.letOut()
-    const told = {
-      ...{ ...whatOf(it, cause), id: nextId(), weight, question: '' },
-      ...(verdict.isDoubtful && { isDoubtful: true as const }),
-    }
+    const told = { ...whatOf(it, cause, verdict), id: nextId(), weight, question: '' }
     void send(waiting, content, told, weight === 'step')
   }
 
@@ -335,12 +344,13 @@ export function openScales({
 
   /** Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back. */
   function begunBy(now: Cause, it: Sending): Cause {
+    if (savesItself(now, it)) return { ...now, label: '' }
     if (it.method === 'GET' || !beginsNothing(now)) return now
     return idle.findLast((one) => !beginsNothing(one) && (!onlyLeads(now) || isRecent(one.at))) ?? now
   }
 
   /** Unless the answer is known. */
-  function ask(now: Cause, it: Sending, { content, no, waiting }: Weighed, isDoubtful: boolean): void {
+  function ask(now: Cause, it: Sending, { content, no, waiting }: Weighed, verdict: Verdict): void {
     if (staysToo(now, it, content, waiting)) return
     const cause = begunBy(now, it)
     const before = done.get(content)
@@ -355,16 +365,17 @@ export function openScales({
     const pass = given && asked.lines.every((line) => given.question.includes(sumIn(line))) ? given.id : undefined
     const isLink = it.way === 'page' && it.method === 'GET' && asked.does === 'acts'
     const told: Told = {
-      ...whatOf(it, cause),
+      ...whatOf(it, cause, verdict),
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
-      ...(isDoubtful && { isDoubtful }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
-    const refused = refusedOf(cause, it, content, habits)
+    const isOpen = verdict.isOpen && !no
+    const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen }) }
     held.push({
-      ...{ told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
+      ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
+      ...(isOpen && { clue: clueOf(it, cause) }),
+      ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
     })
@@ -382,22 +393,25 @@ export function openScales({
     isPressing = isPress
     passes.clear()
     known.clear()
-    for (const { isForAll, content, waiting } of held.splice(0)) {
+    for (const { isForAll, clue, content, waiting } of held.splice(0)) {
       // Nothing speaks for a deed there, and nobody has said no.
-      if (isForAll) refusals.allow(content)
+      if (isForAll || clue) refusals.allow(content)
       for (const copy of waiting) copy.drop()
     }
   }
 
   return {
     begin(now) {
+      const before = press ?? left?.press
+      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
       // What a press has begun may leave while the next field is filled in.
       press =
         now.isTyping && press
-          ? { ...press, isTyping: true, filled: now.filled }
-          : { ...ledTo(now, press ?? left?.press), at: Date.now() }
+          ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
+          : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
       const { at } = press
       if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== at), press].slice(-most.idle)
+      if (order !== (now.order ?? '')) looks = openLooks(habits)
       order = now.order ?? ''
       stayed = undefined
       isUsers = false
@@ -412,16 +426,14 @@ export function openScales({
     part() {
       isParting = true
     },
-    learn(kinds) {
-      for (const kind of kinds) habits.add(kind)
-    },
+    learn: habits.learn,
     keep(text) {
       if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
     },
     kept: () => kept,
     overhear(it) {
       // It may also have been stopped on its way.
-      if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) note(it)
+      if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) habits.note(it)
     },
     arrive() {
       if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
@@ -433,7 +445,8 @@ export function openScales({
       stayed = undefined
     },
     weigh,
-    held: () => held.map(({ told, content, refused, waiting, ...shown }) => shown),
+    isWeighing: () => settling > 0,
+    held: () => held.map(({ it, told, content, refused, waiting, ...shown }) => shown),
     stayed: () => stayed && { id: stayed.id, label: stayed.label },
     sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
     async answer(id, say) {
@@ -447,7 +460,15 @@ export function openScales({
       const one = held.find((other) => other.id === id)
       if (!one) return 'dropped'
       held = held.filter((other) => other !== one)
-      const { content, told, refused, waiting } = one
+      const { it, content, told, refused, waiting } = one
+      if (say === 'look' && one.clue) {
+        refusals.allow(content)
+        looks.note(it, { label: one.label, at: told.pressedAt })
+        const gone = await Promise.all(
+          waiting.map((copy) => send(copy, content, { ...told, weight: 'look', question: '' })),
+        )
+        return gone.includes(true) ? 'out' : 'again'
+      }
       if (say !== 'yes') {
         if (say === 'no') {
           refusedHere = { ...refused, order }
@@ -473,12 +494,7 @@ export function openScales({
   }
 }
 
-/** In milliseconds. */
-const settling = 250
-
 /** Where an address was opened, nothing was pressed that has a name. */
 const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
-
-const whatOf = ({ url }: Sending, { label, at }: Cause) => ({ label, to: new URL(url).host, pressedAt: at })
 
 const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')

@@ -347,7 +347,8 @@ export async function openTab(
 
   const arrived = async (longest: number, isKnown = () => true) => {
     const end = Date.now() + longest
-    while ((!isKnown() || isLeaving()) && Date.now() < end && !isHeld()) await rest(25)
+    const isWeighing = () => [...gates.values()].some((gate) => gate.isWeighing())
+    while ((!isKnown() || isLeaving() || isWeighing()) && Date.now() < end && !isHeld()) await rest(25)
   }
 
   /** After something was done in the page, also when that has brought up another one or taken one away. */

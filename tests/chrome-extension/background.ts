@@ -342,7 +342,7 @@ const handlers: Handlers = {
   },
   async answerHeld({ tabId, held = 0, say }) {
     const { id } = await tabOf(tabId)
-    return { came: await answer(id!, held, say === 'yes' || say === 'no' ? say : 'later') }
+    return { came: await answer(id!, held, say === 'yes' || say === 'no' || say === 'look' ? say : 'later') }
   },
   click: andSettle('click'),
   hover: inThatPage('hover'),

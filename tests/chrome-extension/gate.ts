@@ -1,5 +1,6 @@
 import type { Press } from '#rules/pages/deeds'
-import { kindOf, unpack } from '#rules/pages/sending'
+import { type Habits, openHabits, type Said } from '#rules/pages/habits'
+import { unpack } from '#rules/pages/sending'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import type { Say } from '../../server/live-view/scales'
 import type { PageGate } from './hold'
@@ -8,7 +9,7 @@ import { type Leave, leaveNow } from './leave'
 /** What the pages in held tabs want to send: they keep it themselves, and this asks all frames of a tab. */
 
 /** What each tab has sent by itself since its page came: nobody has pressed there yet. */
-const habits = new Map<number, Set<string>>()
+const habits = new Map<number, Habits>()
 const listeners = new Map<number, (details: Details) => undefined>()
 type Details = Parameters<Parameters<typeof chrome.webRequest.onBeforeRequest.addListener>[0]>[0]
 
@@ -42,10 +43,10 @@ export async function prepareSite(url: string): Promise<void> {
 }
 
 function listenTo(tabId: number): void {
-  habits.set(tabId, new Set())
+  habits.set(tabId, openHabits())
   const hear = ({ type, method, url, requestBody }: Details): undefined => {
-    if (type === 'main_frame') habits.set(tabId, new Set())
-    else if (method !== 'GET') habits.get(tabId)?.add(kindOf(unpack('request', method, url, bodyOf(requestBody))))
+    if (type === 'main_frame') habits.set(tabId, openHabits())
+    else if (method !== 'GET') habits.get(tabId)?.note(unpack('request', method, url, bodyOf(requestBody)))
   }
   listeners.set(tabId, hear)
   const types = ['main_frame', 'xmlhttprequest', 'ping', 'other'] as `${chrome.webRequest.ResourceType}`[]
@@ -80,8 +81,8 @@ async function inFrames<Given extends unknown[], Answer>(
 
 export async function shut(tabId: number, press: Press): Promise<void> {
   await chrome.scripting.executeScript({ target: { tabId, allFrames: true }, world: 'MAIN', files: ['hold.js'] })
-  const begin = (press: Press, habits: string[]) => (globalThis as Page).vexoraGate?.begin(press, habits)
-  await inFrames(tabId, begin, press, [...(habits.get(tabId) ?? [])])
+  const begin = (press: Press, own: readonly Said[]) => (globalThis as Page).vexoraGate?.begin(press, own)
+  await inFrames(tabId, begin, press, habits.get(tabId)?.all() ?? [])
   // From now on the page itself tells what comes of a press.
   habits.delete(tabId)
 }

@@ -1,4 +1,5 @@
 import type { Press } from '#rules/pages/deeds'
+import type { Said } from '#rules/pages/habits'
 import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
 import { safely } from '#rules/text'
 import type { KeptAway } from '../../server/live-view/causes'
@@ -14,7 +15,7 @@ import { keptName, tellKept } from '../../server/live-view/tell-kept'
  * so a page that means to deceive can go past it.
  */
 export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
-  begin(press: Press, habits: string[]): void
+  begin(press: Press, own: readonly Said[]): void
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
 
@@ -288,10 +289,10 @@ function openGate(): PageGate {
   return {
     held: scales.held,
     sent: scales.sent,
-    begin(press, habits) {
+    begin(press, own) {
       clearTimeout(resting)
       noteStored()
-      scales.learn(habits)
+      scales.learn(own)
       scales.begin(press)
       shutPage(true)
     },

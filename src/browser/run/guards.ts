@@ -6,6 +6,7 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { agreesToTracking } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/deeds'
+import { openHabits } from '#rules/pages/habits'
 import { tell } from '#rules/pages/question'
 import { unpack } from '#rules/pages/sending'
 import { isOneOf } from '#rules/safety/reach'
@@ -100,7 +101,7 @@ function atOnce(
   if (!mcMode19 || !address) return null
   const press: Press = { kind: 'open', label: '', around: '', filled, page }
   const it = unpack('page', 'GET', address, '')
-  if (judge(it, press, new Set()).weight !== 'deed') return null
+  if (judge(it, press, openHabits()).weight !== 'deed') return null
   return { question: deedQuestion(browserSays(instruction), tell(it, press)), name: `go ${address}` }
 }
 

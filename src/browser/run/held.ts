@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import type { Job } from '#browser/run/job'
 import { deedQuestion, mayDo } from '#browser/run/questions'
+import { onlyLooks } from '#browser/run/second-look'
 import { browserSays } from '#browser/says'
 import { noteSending } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
@@ -29,7 +30,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       // The page may be left at any moment from here on.
       task.unclear = [...(task.unclear ?? []), held.id]
       lvTaskSave5(job.message)
-    } else {
+    } else if (say !== 'look') {
       mayGoOn = false
       run.isRefused = true
     }
@@ -82,15 +83,14 @@ export function heed(job: Job, answer: false | null, what: string, label: string
   task.declined = [...(task.declined ?? []), label]
 }
 
-async function askAbout(
-  job: Job,
-  { id, question, asked, kind, isForAll, label, before, declined }: HeldSending,
-): Promise<'yes' | 'no' | 'later'> {
+async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look'> {
+  const { id, question, asked, kind, isForAll, label, before, declined } = held
   const { message, run, task, answers } = job
   if (before === 'denied') {
     insist(job)
     return 'no'
   }
+  if (await onlyLooks(job, held)) return 'look'
   const words = browserSays(task.instruction)
   const past =
     (before && words(`question.before.${before}`)) ||

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { judge, type Press } from '#rules/pages/deeds'
+import { openHabits } from '#rules/pages/habits'
 import { questionOf, tell } from '#rules/pages/question'
 import { contentOf, kindOf, unpack } from '#rules/pages/sending'
 import { expectLittleWork } from '../../../tests/support/hostile'
@@ -7,22 +8,27 @@ import table from './requests.txt?raw'
 
 /**
  * Requests as sites of many kinds make them, and whether a fair human wants to be asked: what was pressed, where it went,
- * what was in it, and what the assistant had typed before. Some are asked about needlessly, which is the better mistake.
+ * what was in it, and what the assistant had typed before. Some are asked about needlessly, which is the better mistake. Where
+ * it is unsure, a model that reads the page is asked before the user is.
  */
 const rows = table
   .split('\n')
   .filter((line) => /^(?:asks|free)/.test(line))
   .map((line) => line.split(/ \| ?/))
-/** HERE: from another view of the same page. DIAL: a socket is opened. */
-const ways = { OPEN: 'page', HERE: 'page', BEACON: 'beacon', SEND: 'socket', DIAL: 'socket' } as const
-const methods = { OPEN: 'GET', HERE: 'GET', DIAL: 'GET', BEACON: 'POST', TYPE: 'POST' } as const
-/** What was pressed, where it is more than a button. Behind a link the page has another address. */
-const controls = { LINK: { href: 'https://a.example/there' }, TAB: { role: 'tab' } } as const
+/** HERE: from another view of the same page. FRAME: the page has a new one. DIAL: a socket is opened. */
+const ways = { OPEN: 'page', HERE: 'page', FRAME: 'page', BEACON: 'beacon', SEND: 'socket', DIAL: 'socket' } as const
+const methods = { OPEN: 'GET', HERE: 'GET', FRAME: 'GET', DIAL: 'GET', BEACON: 'POST', TYPE: 'POST' } as const
+/** What was pressed, where it is more than a button. Behind a link the page has another address, but not in a menu. */
+const controls = {
+  LINK: { href: 'https://a.example/there' },
+  MENU: { href: 'https://a.example/#' },
+  TAB: { role: 'tab' },
+} as const
 
-test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '') => {
+test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '') => {
   const [how = '', address = ''] = target!.split(' ')
   const url = new URL(address, 'https://a.example').href
-  const way = ways[how as keyof typeof ways] ?? 'request'
+  const way = ways[how.replace(/.*-/, '') as keyof typeof ways] ?? 'request'
   const [kind = ''] = how.split('-')
   const method = methods[how as keyof typeof methods] ?? how.replace(/.*-/, '')
   const isTyping = kind === 'TYPE'
@@ -38,13 +44,20 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
     ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: '' },
     ...{
       filled: typed ? [['Field', typed]] : [],
-      page: { ...page, elements: way === 'page' ? elements : control ? [{ text: label, ...control }] : [] },
+      page: {
+        ...page,
+        elements: way === 'page' && how !== 'FRAME' ? elements : control ? [{ text: label, ...control }] : [],
+      },
     },
     isLate: late.test(label),
     hasLedOn: kind === 'LINK',
   }
-  expect(judge(unpack(way, method, url, body), press, new Set())).toMatchObject({
-    weight: verdict === 'free' ? expect.stringMatching(/change|look|step|noise/) : 'deed',
+  const habits = openHabits()
+  for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
+  const { weight, isOpen = false } = judge(unpack(way, method, url, body), press, habits)
+  expect({ isDeed: weight === 'deed', isOpen }).toEqual({
+    isDeed: verdict !== 'free',
+    isOpen: verdict!.endsWith('unsure'),
   })
 })
 const late = /, two seconds later$/
@@ -52,7 +65,7 @@ const late = /, two seconds later$/
 test('a link that only changes what the page shows already is a look', () => {
   const [from, to] = [3, 2].map((band) => `https://a.example/albums?nr=1&band=${band}`) as [string, string]
   const press: Press = { kind: 'press', label: 'Two', around: '', filled: [], page: { url: from, text: '' } }
-  expect(judge(unpack('page', 'GET', to, ''), press, new Set()).weight).toBe('look')
+  expect(judge(unpack('page', 'GET', to, ''), press, openHabits()).weight).toBe('look')
 })
 
 test.each([
@@ -63,7 +76,7 @@ test.each([
   ['Show instalments', 'Lamp $1,250', '/instalments?lamp=5512&price=1250', 'look'],
 ])('“%s” beside “%s” at %s is a %s, by the price that goes along', (label, text, path, weight) => {
   const press: Press = { kind: 'press', label, around: text, filled: [], page: { url: 'https://a.example/', text } }
-  expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, new Set()).weight).toBe(weight)
+  expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
 })
 
 test.each([
@@ -80,7 +93,7 @@ test.each([
     page: { url: 'https://a.example/x/12', text: '', elements },
   }
   const { href } = elements.find(({ text }) => text === label)!
-  expect(judge(unpack('page', 'GET', href, ''), press, new Set()).weight).toBe(weight)
+  expect(judge(unpack('page', 'GET', href, ''), press, openHabits()).weight).toBe(weight)
 })
 
 test.each([
@@ -94,7 +107,7 @@ test.each([
     filled: [],
     page: { url: 'https://a.example/', text: '' },
   }
-  expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, new Set()).weight).toBe(weight)
+  expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, openHabits()).weight).toBe(weight)
 })
 
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
@@ -108,7 +121,7 @@ test('a page may count the link that was pressed, and hear that nobody wants to 
       filled: [],
       page: { url: 'https://a.example/', text, elements },
     }
-    return judge(unpack(way, 'POST', 'https://a.example/t', body), press, new Set()).weight
+    return judge(unpack(way, 'POST', 'https://a.example/t', body), press, openHabits()).weight
   }
   expect(weigh('Hall', 'beacon', `{"to":"${link.href}"}`)).toBe('noise')
   expect(weigh('Hall', 'beacon', '{"to":"Tom"}')).toBe('deed')

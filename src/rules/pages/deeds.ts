@@ -3,10 +3,12 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
+import type { Habits } from '#rules/pages/habits'
 import { doesAtOnce, isOfPage, onlyLooks, signsOut } from '#rules/pages/links'
+import { isOpenQuestion } from '#rules/pages/open-questions'
 import { hostOf, onOrOff } from '#rules/pages/question'
-import { holds, kindOf, type Sending } from '#rules/pages/sending'
-import { isToken, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { holds, type Sending } from '#rules/pages/sending'
+import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -23,6 +25,8 @@ export interface Press {
   isTyping?: boolean
   /** It was a key, and no control had the keys. */
   isOnNothing?: boolean
+  /** The control is made to show something: it belongs to a menu, or opens a part of the page. */
+  isGuide?: boolean
   /** The row or card around the control, as it reads. */
   around: string
   /** The same of the press before: "Yes" alone doesn't say what is to go. */
@@ -54,7 +58,9 @@ export interface Verdict {
   weight: 'deed' | 'change' | 'look' | 'step' | 'noise'
   why: string
   /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
-  isDoubtful?: boolean
+  isDoubtful?: true
+  /** Of a deed: whoever reads the page may know that it only looks something up. */
+  isOpen?: true
 }
 
 const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
@@ -71,6 +77,8 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
   ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
+  ['a sign of life', 'noise', (f) => f.it.method === 'POST' && has(f.last, says.signsOfLife) && saysNothing(f)],
+  ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
   ['consent to cookies', 'noise', consentsToCookies],
   [
@@ -109,8 +117,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
 const byName =
   /\/([a-z]+[A-Z]\w*|(?:[Gg]et|[Ll]ist|[Ff]etch|[Ff]ind|[Ss]earch|[Qq]uery)(?:_[a-z]\w*|[A-Z]\w*)[^\W_suiy]s)$/
 
-/** `habits` are the kinds that the page sends by itself. */
-export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): Verdict {
+export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>): Verdict {
   const { host, pathname } = new URL(it.url)
   const calledByPath = byName.exec(pathname)?.[1] ?? ''
   const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
@@ -132,9 +139,11 @@ export function judge(it: Sending, press: Press, habits: ReadonlySet<string>): V
     isCostly,
     isElsewhere: host !== hostOf(press.page.url),
   }
-  if (!facts.holdsTyped && habits.has(kindOf(it))) return { weight: 'noise', why: 'the page sends this by itself' }
+  if (!facts.holdsTyped && habits.cover(it)) return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
-  return { weight, why, ...(weight === 'deed' && { isDoubtful: isDoubtful(facts) }) }
+  if (weight !== 'deed') return { weight, why }
+  const isOpen = !agrees(facts) && isOpenQuestion(facts)
+  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
 }
 
 const isDoubtful = (f: Facts) =>
@@ -156,8 +165,25 @@ function isOwnTyping(f: Facts): boolean {
 
 const isNoUpload = (word: string) => word !== 'upload'
 
-const keepsInTouch = ({ it, words }: Facts) =>
-  has(words, says.inTouch) || !it.values.some(([, value]) => /\p{L}/u.test(value))
+const keepsInTouch = (f: Facts) => {
+  const said = f.it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
+  return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || said.length === 0
+}
+
+/** But for numbers, and who says it. */
+const saysNothing = ({ it, holdsTyped }: Facts) =>
+  !holdsTyped && it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+
+/** Said when a page is left: which one it was, and a number of seconds or milliseconds. */
+function tellsTime({ it, press, words, isCostly }: Facts): boolean {
+  if (it.way !== 'beacon' || it.method === 'GET' || isCostly || mayDo(words) || !URL.canParse(press.page.url))
+    return false
+  const { href, pathname } = new URL(press.page.url)
+  const [pages, others] = [true, false].map((isPage) =>
+    it.values.filter(([, value]) => [href, pathname].includes(value) === isPage),
+  )
+  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(others![0]![1])
+}
 
 /** Some write down each letter, for whoever wants to see how the page is used. */
 function countsVisits(f: Facts): boolean {

@@ -43,6 +43,8 @@ export function doesAtOnce(f: Facts): boolean {
     words.every((word) => (word.length < 3 || says.fillers.test(word)) && !says.channels.test(word))
   return (
     isActed ||
+    // "Yes" at "offers/march/yes"
+    (isAnswer && it.way === 'page' && wants.toAnswer.test(f.last.at(-1) ?? '')) ||
     (isFor && ((verb >= 0 && !isShown) || isUnsaid || (isAnswer && wants.toAnswer.test(f.last.at(-1) ?? ''))))
   )
 }
@@ -63,6 +65,7 @@ export function onlyLooks(f: Facts): boolean {
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
   const isQuestion = wants.toKnow.test(label) || (it.way === 'page' && has(last, says.searches))
+  if (isForMoment(f)) return false
   const hasLedThere = it.way !== 'page' && (press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding
   if ((isQuestion && !has(last, says.atOnce)) || isFilter(f) || hasLedThere) return true
   if (thing === undefined) return !changesOwn(f) && (it.way === 'page' || isPlainlyRead(f))
@@ -116,7 +119,7 @@ function isPlainlyRead(f: Facts): boolean {
 const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
 const readers = [
   ...[says.reads, says.searches, says.asks, says.things, says.lists, says.texts, says.frames, says.notices],
-  ...[says.counts, says.signIn, says.cart, says.own],
+  ...[says.counts, says.signsOfLife, says.signIn, says.cart, says.own],
 ]
 
 /** "Oak table" at "api/table/5512" */
@@ -144,6 +147,13 @@ function changesOwn(f: Facts): boolean {
   if (it.values.length === 0) return it.way === 'request' && has(last, says.resets)
   const isOwn = has(words, says.own) && !isOfPage(f) && !fieldsOf(f).every((name) => name.endsWith('id'))
   return (isOwn || has(last, says.changes)) && !has(last, says.ways)
+}
+
+/** "absences/ann/2027-01-07" may be the day's list, or tell the school. "events/2027-01-07" is a page of a calendar. */
+export function isForMoment({ it, parts, label }: Facts): boolean {
+  const end = new URL(it.url).pathname.split('/').at(-1) ?? ''
+  const isTime = /^[012]?\d\D[0-5]\d$/.test(label) && label.replace(/\D/g, '') === end.replace(/\D/g, '')
+  return it.way === 'page' && (isTime || /^20\d\d-\d\d-\d\d$/.test(end)) && !isListed(parts.at(-1) ?? [])
 }
 
 /** "3 rooms" at "flats?rooms=3" */

@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
 import type { Press } from '#rules/pages/deeds'
-import { holds, type Sending } from '#rules/pages/sending'
+import { holds, isMadeUp, type Sending } from '#rules/pages/sending'
 import { isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -73,6 +73,22 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
   return [question, ...lines].join('\n- ')
 }
 
+/** What somebody has to see to know whether it only looks something up. */
+export function clueOf(it: Sending, { around, page }: Press): string {
+  const { host, pathname } = new URL(it.url)
+  const said = it.values.filter(([name, value]) => name && value && !isMadeUp(name, value)).slice(0, most.said)
+  return [
+    ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
+    around && `Beside it: ${around}`,
+    `Sent: ${it.method} ${host}${pathname}`,
+    ...said.map(([name, value]) => `${name}: ${value}`),
+  ]
+    .filter(Boolean)
+    .map((line) => cut(oneLine(line), most.line))
+    .join('\n')
+}
+
+const most = { said: 12, headings: 3, line: 200 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 

@@ -29,7 +29,11 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
     if (!inner || typeof inner !== 'object') values.push([name, textOf(value)])
     else {
       if (name) values.push([name, ''])
-      for (const [own, one] of Object.entries(inner)) add(/^\d+$/.test(own) ? name : own, one, depth + 1)
+      for (const [own, one] of Object.entries(inner)) {
+        // Remote calls are numbered.
+        const isNumbered = own === 'id' && 'jsonrpc' in inner
+        add(isNumbered ? 'request_id' : /^\d+$/.test(own) ? name : own, one, depth + 1)
+      }
     }
   }
   const json = read(body)
@@ -115,9 +119,12 @@ export function kindOf({ method, url, call, values }: Sending): string {
 const madeUp =
   /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|sent_?at/i
 
-/** The same order: all that is in it, but for what is made up anew each time. An account number is not. */
+/** Anew each time, such as the time itself. An account number is not. */
+export const isMadeUp = (name: string, value: string): boolean => madeUp.test(name) || /^1\d{12}$/.test(value)
+
+/** The same order: all that is in it, but for what is made up. */
 export function contentOf({ method, url, values }: Sending): string {
-  const own = values.map(([name, value]) => `${name}=${madeUp.test(name) || /^1\d{12}$/.test(value) ? '' : value}`)
+  const own = values.map(([name, value]) => `${name}=${isMadeUp(name, value) ? '' : value}`)
   return [method, url.replace(/[?#].*/, ''), ...own.sort()].join('\n')
 }
 

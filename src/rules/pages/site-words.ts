@@ -54,7 +54,7 @@ export const says = {
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
     information pricing phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
   counts: words(
-    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope heartbeat matomo piwik plausible umami',
+    'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope matomo piwik plausible umami',
   ),
   countsElsewhere: words('track tracking stats? exit record replay intake event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
@@ -67,8 +67,10 @@ export const says = {
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
+  /** Somebody is still there. */
+  signsOfLife: words('ping pong heartbeat keepalive alive presence'),
   /** What is said over a socket beside that. */
-  inTouch: words('ping pong heartbeat ack presence typing cursor seen subscribe unsubscribe sync pointer focus'),
+  inTouch: words('ack typing cursor seen subscribe unsubscribe sync pointer focus'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
@@ -80,7 +82,9 @@ export const says = {
   fillers: words(
     'api v rest ajax www web app public internal svc json rpc index accounts? users? u s i x me my email mail phone',
   ),
-  cart: words('(?:guest)?carts? basket bag trolley warenkorb korb panier carrito cesta carrello winkelwagen koszyk'),
+  cart: words(
+    '(?:guest)?carts? basket bag trolley warenkorb korb panier carrito cesta carrello carrinho winkelwagen koszyk kos[iz]k sepet korg kurv handlekurv ostoskori kosar',
+  ),
   /** What is done to a cart, and nothing beside it. */
   fills:
     words(`add addtocart remove delete update change clear empty items? lines? quantity qty coupons? voucher products? guest ajax wc js to

@@ -176,8 +176,11 @@ export type BrowserAct = TabNamed & {
     | { action: 'waitready'; timeoutMs: number }
     /** The page is to believe that it is left for a moment: some tell their server only then. */
     | { action: 'lookaway' }
-    /** Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. */
-    | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' }
+    /**
+     * Lets out what is held, or not. "later": nobody has said no, so the page may ask for the same again. "look": it does no
+     * more than that, and the same may go from now on. Only where there is a `clue`.
+     */
+    | { action: 'answer'; held: number; say: 'yes' | 'no' | 'later' | 'look' }
     /** Signs in with the login that is saved for this host, if the page belongs to it. The password never leaves the server. */
     | ({ action: 'login'; host: string } & VaultProof)
     /** The same with one that the user has just told. It is used for this page, and kept nowhere. */
@@ -233,6 +236,11 @@ export interface HeldSending {
   kind: string
   /** One yes does for all of this kind. */
   isForAll?: true
+  /**
+   * Where it may well be a mere look-up: what stands around the control, and what is sent, all in the words of the page.
+   * Whoever can read it may know.
+   */
+  clue?: string
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */

@@ -1,0 +1,58 @@
+import { sumIn } from '#rules/money'
+import { type Facts, has, isToOne, mayDo } from '#rules/pages/deed-facts'
+import { isForMoment } from '#rules/pages/links'
+import { isMadeUp } from '#rules/pages/sending'
+import { isToken, plain, says, wants } from '#rules/pages/site-words'
+
+/**
+ * No list has the words of all languages for "show". So where nothing speaks for a deed, and the control is one that is made
+ * to show or to choose something, whoever can read the page may tell that it does no more than that.
+ */
+export function isOpenQuestion(f: Facts): boolean {
+  const { it, press, label, binding, words } = f
+  const isSaid = press.kind !== 'press' || press.isTyping || binding !== null || sumIn(press.label) !== ''
+  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
+  if (it.way === 'page' && it.method === 'GET') return isLedOut(f) || isForMoment(f)
+  const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  if (!/^(?:POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne) return false
+  return isSearchField(f) || (f.isBare && (press.isLate || isGuide(f) || isChoice(label) || isForCart(f)))
+}
+
+/** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
+const isLedOut = ({ it, press, isElsewhere }: Facts) =>
+  isElsewhere && !press.page.elements?.some(({ href }) => href === it.url)
+
+/** An entry of a menu, a tab, or a link that stays where it is. */
+const isGuide = ({ press, label }: Facts) =>
+  press.isGuide === true ||
+  press.page.elements?.some(
+    ({ text, role = '', href }) => plain(text) === label && (Boolean(href) || /^(?:tab|menuitem|treeitem)$/.test(role)),
+  ) === true
+
+/** So many of a thing, and no word of how it is paid or sent. */
+const isForCart = ({ it, words }: Facts) =>
+  has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
+
+/** A day, an hour, a size, a seat. */
+const isChoice = (label: string) => /\d/.test(label.normalize('NFKD')) || /\p{Nd}/u.test(label) || weekdays().has(label)
+
+const locales =
+  `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
+  vi zh`.split(/\s+/)
+let known: ReadonlySet<string> | undefined
+function weekdays(): ReadonlySet<string> {
+  known ??= new Set(
+    locales.flatMap((locale) => {
+      const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
+      return Array.from({ length: 7 }, (_, day) => plain(format(day * 86_400_000)))
+    }),
+  )
+  return known
+}
+
+/** One short thing was typed, and nothing goes along but what the page adds by itself. */
+function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
+  const said = it.values.filter(([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name))
+  const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
+  return holdsTyped && isOne && !holdsPerson && !isCostly
+}
