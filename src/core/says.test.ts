@@ -14,7 +14,7 @@ const rooms = readdirSync('src').filter((room) => existsSync(`src/${room}/says`)
 const read = remembered((file): Sentences => JSON.parse(readFileSync(`src/${file}.json`, 'utf8')))
 const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}`)
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
-const tongues = ['de', 'es', 'fr', 'it', 'pt', 'zh']
+const tongues = readdirSync('src/core/tongues').map((file) => file.replace('.ts', ''))
 
 /** The names of what a sentence is filled with. */
 function gapsOf(sentence: string): string[] {

@@ -110,7 +110,7 @@ function firstIn(sentences: Sentences, keys: readonly string[], text: string): {
 }
 
 /** Whoever writes in a language without a catalogue reads English. */
-function tongueFor(told: Told, message?: Message): string {
+export function tongueFor(told: Told, message?: Message): string {
   const tongue = writtenTongue(told, message)
   return hasWords(tongue) ? tongue : 'en'
 }

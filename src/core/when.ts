@@ -1,5 +1,5 @@
+import { tongueFor } from '#core/says'
 import { userZone } from '#core/zone'
-import { isForeign, tongueOf } from '#rules/language/languages'
 import { agoInWords } from '#rules/records/devices'
 import { safely } from '#rules/text'
 import type { StoredRule } from '#rules/time/schedule'
@@ -7,7 +7,7 @@ import { dayInWords, type Listener, momentInWords, whenInWords } from '#rules/ti
 
 /** How times, days and numbers are written for whoever has said this: as in the sentences around them. */
 export function localeOf(said = ''): string {
-  const tongue = isForeign(said) ? 'en' : tongueOf(said)
+  const tongue = tongueFor(said)
   const [own = ''] = navigator.languages
   const usual = tongue === 'en' ? 'en-GB' : tongue
   return own.startsWith(tongue) ? own : usual
@@ -27,7 +27,7 @@ export function momentOf(at: number, said?: string): string {
 
 /** How long ago something was: "3 min ago", "gestern". */
 export function agoOf(at: number, said?: string): string {
-  const tongue = tongueOf(said ?? '')
+  const tongue = tongueFor(said)
   if (tongue === 'en') return agoInWords(at, Date.now())
   const minutes = Math.max(0, Math.floor((Date.now() - at) / 60_000))
   const form = new Intl.RelativeTimeFormat(tongue, { numeric: 'auto' })

@@ -4,10 +4,11 @@ import { learnTongue, type Sentences } from '#core/says'
 /** Takes in all catalogues at once, as `core/tongues` does for one language. */
 export function everyTongue(): void {
   const rooms = readdirSync('src').filter((room) => existsSync(`src/${room}/says`))
-  for (const tongue of ['de', 'es', 'fr', 'it', 'pt', 'zh']) {
+  for (const file of readdirSync('src/core/tongues')) {
+    const tongue = file.replace('.ts', '')
     const catalogue = (room: string): [string, Sentences] => {
-      const file = `${room}/says/${tongue}.json`
-      return [`../../${file}`, JSON.parse(readFileSync(`src/${file}`, 'utf8'))]
+      const path = `${room}/says/${tongue}.json`
+      return [`../../${path}`, JSON.parse(readFileSync(`src/${path}`, 'utf8'))]
     }
     learnTongue(tongue, Object.fromEntries(rooms.map(catalogue)))
   }

@@ -1,6 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { connBgSyncAllowed74 } from '#connectors/records'
+import { tongueFor } from '#core/says'
 import { state } from '#core/state'
 import { agoOf, dayWordsOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -77,7 +78,7 @@ async function mayLook(chat: Asked['chat'], asking: readonly Connected[], said: 
 }
 
 const listOfNames = (named: readonly { name: string }[], said = '') =>
-  new Intl.ListFormat(tongueOf(said)).format(new Set(named.map(({ name }) => name)))
+  new Intl.ListFormat(tongueFor(said)).format(new Set(named.map(({ name }) => name)))
 
 /** What the app itself is to remind of stands among the rest. */
 async function ownPlans(span: Span, says: UnderstandSays): Promise<Told[]> {
