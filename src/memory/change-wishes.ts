@@ -1,5 +1,6 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
+import { entryAtHand } from '#memory/entry-at-hand'
 import { lifeLog98List } from '#memory/life-log'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
@@ -135,11 +136,15 @@ export const changeWishes: Wish[] = [
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
     sure: ['*'],
-    isSure: (_, clause) => says(clause, 'take', 'drop') && says(clause, 'count') && entryNamed(clause) !== '',
-    order: ({ what = '', way }, clause) => ({
-      intent: 'log_action',
-      life98: { action: way?.startsWith('change') ? 'change' : 'delete', what: entryNamed(`${what} ${clause}`) },
-    }),
+    isSure: (_, clause, chat) =>
+      (says(clause, 'take', 'drop') && says(clause, 'count') && entryNamed(clause) !== '') ||
+      entryAtHand(clause, chat) !== null,
+    needsNoOrder: (_, clause, chat) => entryAtHand(clause, chat) !== null,
+    order({ what = '', way }, clause, chat) {
+      const atHand = entryAtHand(clause, chat)
+      const action = atHand || way?.startsWith('change') ? 'change' : 'delete'
+      return { intent: 'log_action', life98: { action, what: atHand?.id ?? entryNamed(`${what} ${clause}`) } }
+    },
   },
 ]
 

@@ -454,3 +454,39 @@ test.each([
   state.facts = ['The user sails']
   expect(ordered(text)).toBeNull()
 })
+
+/** "-" is left to a model, or another entry. */
+test.each(
+  `
+  the coffee was 3.40 | coffee
+  actually the coffee was 3.40 euros | coffee
+  it was 3.40, sorry | coffee
+  der Kaffee hat 3,40 gekostet | Kaffee
+  der Kaffee war 3,40 | Kaffee
+  el café costó 3,40 | café
+  le café a coûté 3,40 | café
+  il caffè è costato 3,40 | caffè
+  o café foi 3,40 | café
+  the run was 5.4 km | run
+  lunch was 18.40 | -
+  the lunch was 18.40 | -
+  the second coffee was 3.40 | -
+  a coffee was 3.40 | -
+  the coffee was cold | -
+  the coffee was 3.20 | -
+  was the coffee 3.40? | -
+  it was 3.40 at the other place yesterday | -`
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(' | ') as [string, string]),
+)('right after it was logged, “%s” puts right: %s', (text, note) => {
+  const given =
+    note === 'run'
+      ? { kind: 'health', metric: 'run', value: 5, unit: 'km' }
+      : { kind: 'budget', amount: 3.2, currency: 'EUR', note: note === '-' ? 'coffee' : note }
+  const { entry } = lifeLog98Add(given)
+  const lastUnderstanding20 = { intent: 'log_action', life98: { action: 'log' } }
+  const chat = newChat('Chat', { id: 'a', conv20: { lastUnderstanding20 } as never })
+  expect(ordered(text, chat)?.life98?.what === entry!.id).toBe(note !== '-')
+  expect(ordered(text)?.life98?.what).not.toBe(entry!.id)
+})

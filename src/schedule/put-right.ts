@@ -2,6 +2,7 @@ import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
 import { wholeTime } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { folded, is, type Mark, said } from '#wishes/said'
 import type { Order } from '#wishes/wish'
@@ -29,21 +30,38 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
   if (!last) return null
   const text = last.text ? corrected(last.text, clause) : null
   if (text !== null) return { wants: 'reword', task: last.localId, text }
-  const when = timeBehindNo(clause)
-  return when ? { wants: 'change', task: last.localId, when } : null
+  const when = behindNo(clause)
+  const { putOffBy = 0 } = lastSaid(chat) ?? {}
+  const minutes = when && putOffBy !== 0 ? minutesMeant(when, putOffBy) : null
+  if (minutes === putOffBy) return null
+  if (minutes !== null) {
+    const more = minutes - putOffBy
+    const shift = `${Math.abs(more)} minutes ${more > 0 ? 'later' : 'earlier'}`
+    return { wants: 'change', task: last.localId, when: shift, putOffBy: minutes }
+  }
+  return when && wholeTime(when) ? { wants: 'change', task: last.localId, when } : null
 }
 
 const slips: readonly Mark[] = ['no', 'mend']
 
+/** "By three", where it was put off by two hours, and not by three minutes. */
+function minutesMeant(said: string, before: number): number | null {
+  const [, amount = ''] = /^(?:by|um|de|di|da|por|per)?\s*(.+?)\s*[.!]*$/iu.exec(said) ?? []
+  const unit = [1440, 60, 1].find((minutes) => before % minutes === 0)!
+  const count = numberWords.get(amount.toLowerCase()) ?? (/^\d+$/.test(amount) ? Number(amount) : null)
+  const minutes = count === null ? wholeTime(amount)?.said.fromNow : count * unit
+  return minutes ? Math.sign(before) * minutes : null
+}
+
 /** "Ach nee, doch um 10" */
-function timeBehindNo(clause: string): string | null {
+function behindNo(clause: string): string | null {
   const { text, pieces } = said(clause)
   const isBefore = (at: number) => is(pieces[at], ...slips, 'little', 'please', 'end') || sigh.test(pieces[at]!.text)
   let at = 0
   while (at < pieces.length - 1 && isBefore(at)) at += 1
   const isSlip = pieces.slice(0, at).some((piece) => is(piece, ...slips))
   const when = text.slice(pieces[at]?.start ?? 0)
-  return isSlip && wholeTime(when) ? when : null
+  return isSlip ? when : null
 }
 const sigh = /^(?:a[ch]+|oh|uh|eh|h?mm?)$/i
 

@@ -43,6 +43,8 @@ declare module '#core/records' {
   interface Message {
     /** The reminder that an answer speaks of, by its id on this device. */
     reminderId?: string
+    /** By how many minutes it was put off just now. */
+    putOffBy?: number
     /** An answer that asks when to remind of this, and one that asks what to remind of then. */
     untimed?: string
     untold?: RuleArguments
@@ -158,11 +160,16 @@ const routineOf = (found: Found) => withExceptions(found, routine)
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
 
+/** "By two hours", "back another hour" */
+const byHowMuch =
+  /^(?:by|back(?: by)?|um|de|di)\s(?:(another|noch|weitere|otr[ao]s?|encore|altr[aeio]|outr[ao]s?|mais)\s)?(.+)$/i
+
 /** Of "the dentist to Tuesday", the name and the new time. */
 function moved(what: string): { name: string; when: string } | null {
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
     const said = what.slice(index)
-    const [, span = ''] = /^(?:by|back(?: by)?|um|de|di)\s(.+)$/i.exec(said) ?? []
+    const [, more, rest = ''] = byHowMuch.exec(said) ?? []
+    const span = more && !wholeTime(rest) ? `an ${rest}` : rest
     // "Push it back two hours" counts from its hour, and not from now.
     if (wholeTime(span)?.said.fromNow) return { name: nameIn(what.slice(0, index)), when: `${span} later` }
     // "À 22h" is an hour, and "22h" alone a span.

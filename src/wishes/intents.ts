@@ -320,6 +320,8 @@ export interface Understanding extends Checked {
     when?: string
     /** Its new words. */
     text?: string
+    /** By how many minutes in all, where "no, by three" puts the last shift right. */
+    putOffBy?: number
   }
   /** What a room does by itself: the name of its wish, and what was found for it. */
   own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }

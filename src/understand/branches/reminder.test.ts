@@ -145,6 +145,33 @@ test.each([
   },
 )
 
+test('a shift that is put right counts from the time before it', async () => {
+  await say('Remind me tomorrow at 9 to ring the vet')
+  const shifts = [
+    ...[
+      ['push it back by two hours', '11:00'],
+      ['no, by three', '12:00'],
+      ['sorry, 90 minutes', '10:30'],
+    ],
+    ...[
+      ['nein, um eine Stunde', '10:00'],
+      ['no, at 10:15', '10:15'],
+      ['make it an hour later', '11:15'],
+    ],
+    ...[
+      ['no, two', '12:15'],
+      ['push it back by another half hour', '12:45'],
+      ['push it back another hour', '13:45'],
+      ['verschieb es um noch eine Stunde', '14:45'],
+      ['no, half an hour', '14:15'],
+    ],
+  ] as const
+  for (const [text, time] of shifts) {
+    await say(text)
+    expect([text, times()]).toEqual([text, [`Ring the vet: 11 ${time}`]])
+  }
+})
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

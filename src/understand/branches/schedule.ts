@@ -47,7 +47,7 @@ import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
-type Wish = NonNullable<Understanding['schedule105']>
+type Wish = NonNullable<Understanding['schedule105']> & { putOffBy?: number }
 type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
@@ -89,6 +89,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     ...wish,
     ...(order?.when && { when: order.when }),
     ...(order?.text && { text: order.text }),
+    ...(order?.putOffBy && { putOffBy: order.putOffBy }),
   })
 }
 
@@ -234,7 +235,7 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
   return say(chat, tell('reminded', { when: timesOf(task, said), text: ended(text) }), { reminderId: copy.localId })
 }
 
-const change: Act = async (asked, task, { when = '', text = '' }) => {
+const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift = shiftOf(when) }) => {
   const { chat, said } = asked
   const tell = scheduleSays(said)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
@@ -268,7 +269,7 @@ const change: Act = async (asked, task, { when = '', text = '' }) => {
   return say(
     chat,
     isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
-    about ? { reminderId: about } : {},
+    about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
 }
 

@@ -56,7 +56,7 @@ export const it = {
   finish: `spegni, disattiva`,
   fresh: `a che ora apre, a che ora chiude, quando apre, quando chiude, notizie, ultime, ultimo, ultima, attuale, attualmente, risultato, risultati, classifica, orario, orari, aperto adesso, voli, prossimo treno, prossima partita, alba, tramonto, traffico, inflazione, numero di telefono, chi ha vinto, chi è il presidente, vicino a me, più economico, sciopero, elezioni`,
   near: `vicino a me, qui vicino, in zona, nei dintorni, nella mia città`,
-  price: `prezzo, prezzi, vale, costa, costano, cambio, quotazione, quanto fa, quanto fanno`,
+  price: `prezzo, prezzi, vale, costa, costano, costato, cambio, quotazione, quanto fa, quanto fanno`,
   share: `azione di, azioni di, quotazione di`,
   clock: `ora, ore, che ore sono, che ora è, l'ora`,
   media: `testo di, il testo di, video, video di, video su, foto di, immagini di, wikipedia, film`,

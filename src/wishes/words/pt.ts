@@ -56,7 +56,7 @@ export const pt = {
   finish: `desliga, desligue, desativa, desative`,
   fresh: `notícias, manchetes, últimas, último, última, atual, atualmente, resultado, resultados, classificação, tabela, horário, horários, aberto agora, voos, próximo trem, próximo comboio, próximo jogo, nascer do sol, pôr do sol, trânsito, inflação, telefone de, quem ganhou, quem é o presidente, perto de mim, mais barato, greve, eleições`,
   near: `perto de mim, aqui perto, por aqui, na minha cidade`,
-  price: `preço, preços, vale, custa, custam, câmbio, cotação, quanto é, quanto dá`,
+  price: `preço, preços, vale, custa, custam, custou, câmbio, cotação, quanto é, quanto dá`,
   share: `ação da, ações da, cotação da`,
   clock: `horas, que horas são, a hora`,
   media: `letra de, a letra de, vídeo, vídeos, vídeos de, vídeos sobre, fotos de, imagens de, wikipédia, filme`,
