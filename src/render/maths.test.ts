@@ -12,7 +12,7 @@ test.each([
   ['\\[\\frac{a}{b}\\] \\leftrightarrow', '(a/b) ↔'],
   ['Grades:\n\\text{Final Grade} = 0.6 \\times 80\n\n  so', 'Grades:\nFinal Grade = 0.6 × 80\n\n  so'],
   ['A \\leftrightarrow B \\le C', 'A ↔ B ≤ C'],
-  ['\\frac{1}{2} of 2^10, \\int and \\infty', '(1/2) of 2¹⁰, \\int and ∞'],
+  ['\\frac{1}{2} of 2^10, \\oint and \\infty', '(1/2) of 2¹⁰, \\oint and ∞'],
   ['`$a$` $b$', '`$a$` b'],
   // Money and names
   ['It costs $5.', 'It costs $5.'],

@@ -178,6 +178,44 @@ const symbols = Object.entries({
   cup: '∪',
   cap: '∩',
   emptyset: '∅',
+  ...{ alpha: 'α', beta: 'β', gamma: 'γ', delta: 'δ', epsilon: 'ε', varepsilon: 'ε', eta: 'η', theta: 'θ', kappa: 'κ' },
+  ...{
+    lambda: 'λ',
+    mu: 'μ',
+    nu: 'ν',
+    xi: 'ξ',
+    pi: 'π',
+    rho: 'ρ',
+    sigma: 'σ',
+    tau: 'τ',
+    phi: 'φ',
+    varphi: 'φ',
+    chi: 'χ',
+  },
+  ...{
+    psi: 'ψ',
+    omega: 'ω',
+    Gamma: 'Γ',
+    Delta: 'Δ',
+    Theta: 'Θ',
+    Lambda: 'Λ',
+    Pi: 'Π',
+    Sigma: 'Σ',
+    Phi: 'Φ',
+    Omega: 'Ω',
+  },
+  ...{
+    sum: '∑',
+    prod: '∏',
+    int: '∫',
+    partial: '∂',
+    nabla: '∇',
+    to: '→',
+    equiv: '≡',
+    propto: '∝',
+    circ: '°',
+    ldots: '…',
+  },
   '%': '%',
   ',': ' ',
   '!': '',
@@ -186,6 +224,7 @@ const signs = new Map(symbols)
 /** Whole names: the beginning of another one would leave letters behind. */
 const anyCommand = /\\([A-Za-z]+|[%,!])/g
 const superscripts = '⁰¹²³⁴⁵⁶⁷⁸⁹'
+const subscripts = '₀₁₂₃₄₅₆₇₈₉'
 const bareCommand = new RegExp(
   `\\\\(?:(?:text|frac|sqrt)\\s*\\{|(?:${symbols
     .filter(([name]) => /\w/.test(name))
@@ -228,11 +267,17 @@ function replaceCommands(text: string): string {
   let plain = text
     .replace(/\\text\s*\{([^{}]*)\}/g, '$1')
     .replace(/\\(?:left|right)(?!\w)/g, '')
-    .replace(/\\frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '($1/$2)')
-    .replace(/\\sqrt\s*\{([^{}]*)\}/g, '√($1)')
+    .replace(/_\{(\d+)\}/g, (_, digits: string) => shifted(digits, subscripts))
+    .replace(/\^\{(\d+)\}/g, (_, digits: string) => shifted(digits, superscripts))
+    .replace(/\^\{([^{}]*)\}/g, '^($1)')
+  // From the inside out.
+  for (let before = ''; before !== plain; ) {
+    before = plain
+    plain = plain.replace(/\\frac\s*\{([^{}]*)\}\s*\{([^{}]*)\}/g, '($1/$2)').replace(/\\sqrt\s*\{([^{}]*)\}/g, '√($1)')
+  }
   plain = plain.replace(anyCommand, (command, name) => signs.get(name) ?? command)
   // Without braces only the first digit counts, but whoever writes 2^10 means more.
-  return plain.replace(/\^(?:\{(\d+)\}|(\d+))/g, (_, digits, bare) =>
-    (digits ?? bare).replace(/\d/g, (one: string) => superscripts[Number(one)]),
-  )
+  return plain.replace(/\^(\d+)/g, (_, digits: string) => shifted(digits, superscripts))
 }
+
+const shifted = (digits: string, signs: string) => digits.replace(/\d/g, (one) => signs[Number(one)]!)

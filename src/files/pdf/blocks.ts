@@ -1,7 +1,10 @@
 import { Marked, type Tokens } from 'marked'
 import type { Face } from '#files/pdf/letters'
 import { pageBreak } from '#files/pdf-layout'
+import { extractFootnotes68 } from '#render/finish'
 import { lonelyTilde, wideBold } from '#render/marks'
+import { plainFormulas } from '#render/maths'
+import { outsideCode } from '#render/passes'
 import { largestOf } from '#rules/largest'
 
 export interface Span extends Face {
@@ -37,7 +40,19 @@ export function tidy(text: string): string {
 const markdown = new Marked({ gfm: true }, { extensions: [wideBold, lonelyTilde] })
 
 export function markdownBlocks(text: string): Block[] {
-  return blocksOf(markdown.lexer(withRules(tidy(text))), { indent: 0 })
+  return blocksOf(markdown.lexer(withRules(withNotes(outsideCode(tidy(text), plainFormulas)))), { indent: 0 })
+}
+
+/** Notes stand below the text, each by its number. */
+function withNotes(text: string): string {
+  const { text: body, notes } = extractFootnotes68(text)
+  if (notes.size === 0) return text
+  const places = new Map(Array.from(notes.keys(), (id, at) => [id, at + 1]))
+  const marked = outsideCode(body, (prose) =>
+    prose.replace(/\[\^([\w-]{1,20})\]/g, (mark, id) => (places.has(id) ? `\\[${places.get(id)}\\]` : mark)),
+  )
+  const list = Array.from(notes, ([id, note]) => `\\[${places.get(id)}\\] ${note}`)
+  return `${marked.trimEnd()}\n\n---\n\n${list.join('\n\n')}`
 }
 
 /** A line right below a paragraph is meant as one, and would else make a heading of it. */

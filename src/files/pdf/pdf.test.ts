@@ -1,6 +1,7 @@
 import { readFile } from 'node:fs/promises'
 import { join } from 'node:path'
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { markdownBlocks } from '#files/pdf/blocks'
 import { writeSheet } from '#files/pdf/sheet'
 import { makePdf } from '#files/pdf-out'
 import { linesOfPdf as read, wordsOfPdf as words } from '../../../tests/support/read-pdf'
@@ -84,4 +85,15 @@ test('of a cell that is longer than a page nothing runs out of it, and words of 
   expect(Math.max(...pages.flat().flatMap(({ text, y }) => (text.includes('word') ? y : [])))).toBeLessThan(785)
   const [page] = await read(await writeSheet({ text: wide, isMarkdown: true }))
   expect(words([page!]).join(' ')).toContain(months.join(' '))
+})
+
+test('formulas and notes of an answer are written out on paper, and prices and code stay', () => {
+  const text =
+    'He found $E = mc^2$[^b] in 1905, for $5 or $6.\n\n$$\\frac{a}{b} = \\sqrt{x_{12}}$$\n\n`$a^2$[^b]`\n\n[^b]: In *Bern*'
+  const said = markdownBlocks(text).map((block) =>
+    block.kind === 'text' ? block.spans.map((span) => span.text).join('') : block.kind,
+  )
+  expect(said).toEqual([
+    ...['He found E = mc²[1] in 1905, for $5 or $6.', '(a/b) = √(x₁₂)', '$a^2$[^b]', 'rule', '[1] In Bern'],
+  ])
 })
