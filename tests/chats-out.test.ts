@@ -79,7 +79,8 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   expect(await copies(page)).toEqual({})
 
   const picker = page.waitForEvent('filechooser')
-  await page.locator('#chatsPanelImport177').click()
+  await page.locator('#chatsPanelMore175').click()
+  await page.locator('[data-ctx="import"]').click()
   await (await picker).setFiles({ name: 'chat.json', mimeType: 'application/json', buffer: Buffer.from(file) })
   await answer(page, 'Gegen Mitternacht')
 

@@ -186,7 +186,8 @@ test('what is half written stays with its chat, whatever is searched, sent or op
 test('a chat comes in from a file, and the app goes out as one', async ({ page, app }) => {
   await start(page)
   const picker = page.waitForEvent('filechooser')
-  await page.locator('#chatsPanelImport177').click()
+  await page.locator('#chatsPanelMore175').click()
+  await page.locator('[data-ctx="import"]').click()
   const chat = { title: 'From <Ann>', messages: [{ role: 'user', content: 'Hello <img src=x onerror=alert(1)>' }] }
   await (await picker).setFiles({ name: 'a.json', mimeType: 'text/json', buffer: Buffer.from(JSON.stringify(chat)) })
   await page.locator('#messages').getByText('Hello').waitFor()

@@ -15,3 +15,5 @@ export function draw(): Markup[] {
 }
 
 export const presses = { ...channel.presses, ...personas.presses, ...identity.presses }
+
+export const { opened } = channel

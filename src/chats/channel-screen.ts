@@ -32,10 +32,19 @@ let shown: ChannelId = 'personal'
 /** The chip that was pressed, until something else is shown. */
 let style: string | null = null
 
+/** The user comes for it, past all that stands above it. */
+let isWanted = false
+
 /** What holds in the chats of Work or of Personal. */
 export function openChannelSheet76(id: string): void {
   show(id)
+  isWanted = true
   late.openSettingsScreen76?.('custom')
+}
+
+export function opened(screen: HTMLElement): void {
+  if (isWanted) screen.querySelector('.screen-part')?.scrollIntoView()
+  isWanted = false
 }
 
 function show(id: string): void {

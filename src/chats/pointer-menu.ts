@@ -9,7 +9,9 @@ export interface MenuEntry {
   text: string
   icon: IconName
   act: () => unknown
-  /** Stands apart, below a line. */
+  /** Stands below a line. */
+  isApart?: true
+  /** So does what takes something away, in its own colour. */
   danger?: true
 }
 
@@ -28,8 +30,8 @@ export function openPointerMenu({ clientX, clientY, target }: Pressed, name: str
   paint(
     menu,
     entries.map(
-      ({ key, text, icon: drawing, danger }) =>
-        html`${danger && html`<hr>`}<button type="button" role="menuitem" data-ctx="${key}"${danger && html` class="danger"`}>${icon(drawing)} ${text}</button>`,
+      ({ key, text, icon: drawing, danger, isApart = danger }) =>
+        html`${isApart && html`<hr>`}<button type="button" role="menuitem" data-ctx="${key}"${danger && html` class="danger"`}>${icon(drawing)} ${text}</button>`,
     ),
   )
   menu.onclick = (event) => {

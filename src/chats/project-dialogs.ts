@@ -1,3 +1,4 @@
+import { addNamedProject, longestName } from '#chats/projects'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { raise } from '#kit/layers'
@@ -6,7 +7,6 @@ import { byId, isComposing } from '#kit/page'
 import { setProjectDialogMode, validateRequired177 } from '#kit/required-fields'
 import { cut } from '#rules/text'
 
-const longestName = 40
 const longestNotes = 4000
 
 /** The project that the open dialog is about; none while a new one is being named. */
@@ -62,11 +62,9 @@ function confirmProjectModalSave(): void {
     notify: notify20,
   })
   if (!typed.ok) return
-  const name = cut(typed.value, longestName)
-  const id = subject ?? `p_${Date.now()}`
-  const project = state.projects[id]
-  if (project) project.name = name
-  else if (!subject) state.projects[id] = { id, name, chats: [], instructions: '', members: [] }
+  const project = state.projects[subject ?? '']
+  if (project) project.name = cut(typed.value, longestName)
+  else if (!subject) addNamedProject(typed.value)
   save()
   hide('projectModal')
 }

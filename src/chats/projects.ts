@@ -9,6 +9,7 @@ import { closeSheet132, confirmDlg132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
+import { cut } from '#rules/text'
 
 declare module '#core/records' {
   interface Project {
@@ -28,6 +29,15 @@ export function namedProjects(): NamedProject[] {
   return Object.values(state.projects).filter((project): project is NamedProject =>
     Boolean(project?.id && project.name),
   )
+}
+
+export const longestName = 40
+
+/** The id of the new project. */
+export function addNamedProject(wanted: string): string {
+  const id = `p_${Date.now()}`
+  state.projects[id] = { id, name: cut(wanted, longestName), chats: [], instructions: '', members: [] }
+  return id
 }
 
 /** Makes the new chat an ordinary one of the project and opens it. */

@@ -1,5 +1,10 @@
 import { expect, test } from 'vitest'
+import { namedProjects } from '#chats/projects'
+import { state } from '#core/state'
+import { latestUndo } from '#kit/undo'
 import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
 
 const wanted = (text: string) => read(text).sure.map(({ wish }) => wish.name)
 
@@ -8,6 +13,28 @@ test.each([
   ...['Benenne diesen Chat in Urlaub um', 'Lösch diesen Chat', 'Archiviere diesen Chat', 'wie lösche ich diesen chat?'],
   ...['borra este chat', 'renomme ce chat en Vacances', 'supprime cette conversation', 'archivia questa chat'],
 ])('“%s” is told the way to the menu of the chat', (text) => expect(wanted(text)).toEqual(['chat']))
+
+test.each([
+  ['I want to make a space about gardening', ['space']],
+  ['make a space about our trip to Kenya', ['space']],
+  ['Make a space about 2 cm wide between the lines', []],
+  ['What is this space about?', []],
+  ['Write a story about space', []],
+  ["I don't want to make a space about gardening", []],
+  ['My sister wants to make a space about gardening', []],
+])('“%s” wishes %o', (text, names) => expect(wanted(text)).toEqual(names))
+
+test('a space is a project with the chat that it was made in, and can be taken back', async () => {
+  freshState()
+  const chat = savedChat('a', ['I want to make a space about gardening'])
+  state.chats.a = chat
+  const [order] = read('I want to make a space about gardening').sure
+  const said = await order!.wish.act!(order!.found, chat)
+  expect(said).toContain('“Gardening” is a space now')
+  expect(namedProjects()).toMatchObject([{ id: chat.projectId, name: 'Gardening' }])
+  latestUndo()!.goBack()
+  expect([namedProjects(), chat.projectId ?? null]).toEqual([[], null])
+})
 
 test.each([
   ...['forward this mail to Anna', 'Forward the last mail to Tom', 'archive this mail', 'delete this email'],

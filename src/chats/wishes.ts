@@ -1,5 +1,11 @@
+import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { noteUndo } from '#kit/undo'
+import { cut } from '#rules/text'
 import { is, said, says } from '#wishes/said'
+import { bareThing } from '#wishes/things'
 import type { Found, Wish } from '#wishes/wish'
 
 /** The new name, as in "to Holiday" and "in Urlaub um": "Rename the chat window to …" is about something else. */
@@ -26,6 +32,30 @@ export const wishes: Wish[] = [
     act({ which = '' }, { messages }) {
       const asked = messages.findLast(({ role }) => role === 'user')?.content ?? ''
       return chatsSays({ messages })(isOfAll(`${which} ${asked}`) ? 'way.all' : 'way.one')
+    },
+  },
+  {
+    name: 'space',
+    told: { about: 'what the chats of a new space are about' },
+    signs: ['space'],
+    sure: ['aim? make space what'],
+    // "Make a space about 2 cm wide" is said of a drawing.
+    isSure: ({ what = '' }) => !says(what, 'amount'),
+    // "I want to make …"
+    needsNoOrder: ({ aim }) => aim !== undefined,
+    makes: () => true,
+    act({ about, what = about }, chat) {
+      const name = cut(bareThing(what), longestName)
+      const id = addNamedProject(name)
+      const { projectId } = chat
+      chat.projectId = id
+      save(chat)
+      noteUndo(`“${name}”`, () => {
+        delete state.projects[id]
+        chat.projectId = projectId
+        save(chat)
+      })
+      return chatsSays(chat)('space.made', { name })
     },
   },
 ]

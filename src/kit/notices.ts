@@ -27,8 +27,8 @@ export function notify20(first: string, second?: string): NoticeRecord | null {
 export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId('notices')): void {
   makeRoomFor(notice)
   standAboveComposer()
-  const composer = document.querySelector('.input-area')
-  if (composer) composerSize?.observe(composer)
+  // With the first message the composer moves down, and the conversation takes its place.
+  for (const part of document.querySelectorAll('.input-area, #messages')) composerPlace?.observe(part)
   // It lies over what it comes from. What is opened later covers it.
   const settings = [findId('settingsDesktop76'), findId('settings')]
   const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
@@ -36,7 +36,7 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
   part?.append(notice)
 }
 
-const composerSize = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
+const composerPlace = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
 
 /** The oldest first. */
 let standing: HTMLElement[] = []

@@ -87,7 +87,7 @@ export interface ScreenRow extends Row {
   /** The name of its panel on a desk; else it is its id. */
   panel?: string
   /** It is a place of its own, to which the rail and the phone's bar lead under this name, so no list has it. */
-  section?: string
+  section?: string | undefined
   /** Its file. */
   load(): Promise<ScreenView>
 }

@@ -1,5 +1,7 @@
+import { late } from '#core/late'
 import { state } from '#core/state'
 import { html, type Markup } from '#kit/markup'
+import { screenRows, settingGroup } from '#kit/setting-rows'
 import { applyTextSize76, applyTheme76, themeNames } from '#settings/appearance'
 import { storedTheme76, type Theme, textSizePx76 } from '#settings/theme'
 
@@ -29,7 +31,8 @@ export function draw(): Markup {
       </div>
       <p class="text-size-sample">Book the ferry for Saturday, and take a jacket.</p>
       ${size !== usualSize && html`<button type="button" id="textSizeReset189" class="button" data-press="reset">Back to the usual size</button>`}
-    </section>`
+    </section>
+    ${settingGroup('', screenRows('appear'))}`
 }
 
 /** A chat in small, in the colours of that look. */
@@ -38,6 +41,7 @@ function sample(theme: Theme): Markup {
 }
 
 export const presses = {
+  goTo: (id: string): unknown => late.openSettingsScreen76?.(id),
   choose: (theme: string) => applyTheme76(theme as Theme),
   reset: () => applyTextSize76(usualSize),
 }

@@ -65,6 +65,10 @@ addSettings(
     icon: 'status',
     group: 'assistant',
     place: 5,
+    // Once the user has put it on the bar.
+    get section() {
+      return state.nav105.hidden.includes('status') ? undefined : 'status'
+    },
     value() {
       const waiting = pendingApprovals105(state.approvals105).length
       return waiting > 0 ? `${waiting} waiting` : 'All clear'

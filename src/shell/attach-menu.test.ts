@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { raise } from '#kit/layers'
 import { byId } from '#kit/page'
 import { wireAttachMenu } from '#shell/attach-menu'
-import { wireImport } from '#shell/import-chat'
+import { importChat, wireImport } from '#shell/import-chat'
 import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -79,8 +79,8 @@ test('a file may be dropped anywhere, a folder is told to come as a ZIP, and not
 
 test('whoever has no file to import pastes a link, and an empty one is not taken', () => {
   watchPickers()
-  byId('chatsPanelImport177').click()
-  byId('chatsPanelImportFile177').dispatchEvent(new Event('cancel'))
+  importChat()
+  byId('importChatFile129').dispatchEvent(new Event('cancel'))
   expect(byId('promptTitle176').textContent).toBe('Import a shared chat')
   byId('promptOk176').click()
   expect(byId('notify20').textContent).toContain('Paste a link first')

@@ -7,8 +7,8 @@ import { openProjectModal, openProjectNotes40, renameProject } from '#chats/proj
 import { deleteProject, newChatInProject } from '#chats/projects'
 import { late } from '#core/late'
 import { byId, onPress } from '#kit/page'
+import { openMore } from '#shell/more'
 import { startNewChat } from '#shell/new-chat'
-import { openTab105 } from '#shell/sections'
 
 /** The lists stand beside the conversation on a desk and in the drawer on a phone, and answer alike. */
 export function wireChatLists(): void {
@@ -17,6 +17,7 @@ export function wireChatLists(): void {
       'data-panel-dots175': (id, _, event) => openCtx(event, id),
       'data-panel-chat175': switchChat,
       'data-open-main': openMainChat175,
+      'data-more': (_, __, event) => openMore(event),
       'data-archive-list': toggleArchiveList,
       'data-project-new': newChatInProject,
       'data-project-more': (id, _, event) =>
@@ -54,7 +55,6 @@ const controls: Record<string, () => void> = {
   'new-project': openProjectModal,
   search: () => byId('topSearchBtn103').click(),
   settings: () => byId('settingsBtn').click(),
-  library: () => openTab105('library'),
   status: () => late.openSettingsScreen76?.('settings-status105'),
 }
 

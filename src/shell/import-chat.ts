@@ -4,30 +4,27 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { watchPicker } from '#shell/pickers'
 
-const entries = [
-  { button: 'importChatBtn129', input: 'importChatFile129' },
-  { button: 'chatsPanelImport177', input: 'chatsPanelImportFile177' },
-]
+const picker = () => byId<HTMLInputElement>('importChatFile129')
 
 /** A chat from a file; whoever has none pastes a link instead. */
+export function importChat(): void {
+  const input = picker()
+  input.click()
+  watchPicker(input, () => {
+    notify20('action', 'The file picker did not open — paste a shared chat link instead.')
+    void askForLink(input)
+  })
+}
+
 export function wireImport(): void {
-  for (const { button, input: id } of entries) {
-    const input = byId<HTMLInputElement>(id)
-    byId(button).addEventListener('click', () => {
-      input.click()
-      watchPicker(input, () => {
-        notify20('action', 'The file picker did not open — paste a shared chat link instead.')
-        void askForLink(input)
-      })
-    })
-    input.addEventListener('cancel', () => void askForLink())
-    input.addEventListener('change', async () => {
-      const [file] = input.files ?? []
-      if (file) await tell(importChatFile129(file), 'That file could not be imported.')
-      // The same file may be chosen again.
-      input.value = ''
-    })
-  }
+  const input = picker()
+  input.addEventListener('cancel', () => void askForLink())
+  input.addEventListener('change', async () => {
+    const [file] = input.files ?? []
+    if (file) await tell(importChatFile129(file), 'That file could not be imported.')
+    // The same file may be chosen again.
+    input.value = ''
+  })
 }
 
 async function askForLink(input?: HTMLInputElement): Promise<void> {

@@ -3,17 +3,16 @@ import { late } from '#core/late'
 import { closeLayers } from '#kit/layers'
 import { clearNotices } from '#kit/notices'
 import { screenOfSection } from '#kit/settings-table'
+import { isSection } from '#rules/sections'
 
-/** What the rail and the phone's bar lead to. One shows as soon as its screen is there. */
-export const sections: readonly string[] = ['chat', 'feed', 'ideas', 'goals', 'library']
-
+/** One shows as soon as its screen is there. */
 export function isBuilt(section: string): boolean {
   return section === 'chat' || screenOfSection(section) !== undefined
 }
 
 /** False when there is no such section. */
 export function openTab105(section: string): boolean {
-  if (!sections.includes(section) || !isBuilt(section)) return false
+  if (!isSection(section) || !isBuilt(section)) return false
   closeLayers()
   clearNotices()
   const screen = screenOfSection(section)
