@@ -316,6 +316,7 @@ const marked = (words: string) => new TextEncoder().encode(`\uFEFF${words}`)
 
 test.each([
   ['a.csv', narrow('Größe;1\r\nHöhe;2\r\n'), 'Höhe;3', narrow('Größe;1\r\nHöhe;3\r\n'), ''],
+  ['a.xlsx', narrow('Größe;1\nHöhe;2\n'), 'Höhe;3', narrow('Größe;1\nHöhe;3\n'), ''],
   ['a.txt', narrow('Größe\nHöhe\n'), 'Höhe 3', narrow('Größe\nHöhe 3\n'), ''],
   ['a.csv', wide('Größe\t1\nHöhe\t2\n'), 'Höhe\t3', wide('Größe\t1\nHöhe\t3\n'), ''],
   ['a.csv', marked('Größe;1\nHöhe;2\n'), 'Höhe;3', marked('Größe;1\nHöhe;3\n'), ''],

@@ -23,7 +23,7 @@ import { Refusal, unchanged } from '#files/refusal'
 import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
-import { decodeKnownText, encodingOf } from '#files/text'
+import { encodingOf, textIn } from '#files/text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/zip-changes'
 import { createOptions104 } from '#render/options'
 import { nameInPrompt } from '#rules/safety/paths'
@@ -286,6 +286,8 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   const { name } = target
   const original = await originalOf(target)
   if (!original) throw unreadable(order.chat, name)
+  // Many a bank calls a plain table so.
+  if ((await original.slice(0, 2).text()) !== 'PK') return changePlain(target, order)
   const list = (file: Blob) => atDesk('listCells', [file], stopOf(order))
   const shown = await list(original)
   checkLength(order, shown)
@@ -318,7 +320,7 @@ async function changePlain(target: Candidate, order: EditOrder): Promise<Made> {
   // What a model is told of a table is not what stands in its file.
   const original = await originalOf(target)
   const bytes = original && new Uint8Array(await original.arrayBuffer())
-  const text = bytes ? decodeKnownText(bytes) : (await storedText(target)) || (await textOf(target.file))
+  const text = (bytes && textIn(bytes)) ?? ((await storedText(target)) || (await textOf(target.file)))
   if (!text.trim()) throw unreadable(order.chat, name)
   if (target.readPartial) throw new Refusal(words('edit.partlyRead', { name }))
   checkLength(order, text)

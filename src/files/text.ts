@@ -57,6 +57,12 @@ export function decodeKnownText(bytes: Uint8Array): string {
   return new TextDecoder(encodingOf(bytes)).decode(bytes)
 }
 
+/** Null for what is none, whatever its name says. */
+export function textIn(bytes: Uint8Array): string | null {
+  const text = decodeKnownText(bytes)
+  return notInText.test(text) ? null : text
+}
+
 /** How the letters of a text are written. */
 export const encodingOf = (bytes: Uint8Array): string => encodingIn(bytes.subarray(0, VX_TEXT_SNIFF_LIMIT20), true)!
 

@@ -210,7 +210,7 @@ function markOf(file: Attachment): string {
   if (file.dataUrl) return `[Attached image: ${name} — ${unseen}]`
   if (file.audio) return `[Attached recording: ${name} — ${heardOf(file)}]`
   if (!file.pdfFailed) return `[Attached: ${name} — only its name is known. Never guess its contents]`
-  const kind = /\.docx$/i.test(file.name) ? 'Word document' : 'PDF'
+  const kind = kindNamed(file)
   const why = file.pdfPassword65 ? `, ${locked}` : ''
   return `[Attached ${kind}: ${name} — its text could not be extracted${why}. Never guess its contents]`
 }
@@ -271,10 +271,12 @@ const kinds: [ending: RegExp, name: string][] = [
   [/\.(?:txt|md|log|csv|json)$/i, 'text file'],
 ]
 
+const kindNamed = ({ name }: Attachment) => kinds.find(([ending]) => ending.test(name))?.[1] ?? 'PDF'
+
 /** Outside the frame of the files, since these are our words. */
 function unreadNote(files: readonly Attachment[]): string {
   if (files.length === 0 || files.some((file) => !file.pdfFailed || vxFileRead20(file))) return ''
-  const found = new Set(files.map(({ name }) => kinds.find(([ending]) => ending.test(name))?.[1] ?? 'PDF'))
+  const found = new Set(files.map(kindNamed))
   const kind = found.size === 1 ? [...found][0] : 'file'
   const names = files.map(({ name }) => nameInPrompt(name)).join(', ')
   return `\n[System note: the attached ${kind} (${names}) could not be read, because its text could not be extracted. Do not guess its contents. Answer the question from what you can, and say plainly that the file could not be read.]\n`

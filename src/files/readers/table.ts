@@ -27,5 +27,6 @@ export const readers: Partial<Record<Kind, () => Promise<Reader>>> = {
   docx: async () => (await import('#files/readers/office')).readWord,
   pptx: async () => (await import('#files/readers/office')).readSlides,
   xlsx: async () => (await import('#files/readers/office')).readSheets,
+  'legacy-unsupported': async () => (await import('#files/readers/office')).readFormer,
   zip: async () => (await import('#files/readers/zip')).readArchive,
 }
