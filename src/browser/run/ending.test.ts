@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest'
 import { giveVerdict, hearEnd } from '#browser/run/ending'
 import type { Job } from '#browser/run/job'
+import { lvRememberSnap21 } from '#browser/task/facts'
 import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 
@@ -59,4 +60,20 @@ test.each([
   const { reply, doubt } = await told(wish, answer, quote, pageOf(`Club\n${line}`))
   expect(reply).toMatch(/^(?:shop\.example says|Auf shop\.example steht): [“„][^“”]+[“”]$/)
   expect([reply.includes(line), doubt]).toEqual([true, ''])
+})
+
+test.each([
+  ['https://shop.example/absent/mia', /^shop\.example says: “Get well soon, Mia!”\n\nPartially complete/, ''],
+  ['https://shop.example/#absent', /Nothing was sent to shop\.example\. What its page says stands/, 'Nothing has left'],
+])('a site that thanks on its page %s', async (url, tells, doubts) => {
+  const task = taskOf('Tell the school that Mia is ill', [{ ...goalOf('Tell it'), changes: true }])
+  const job = { task, message: { role: 'assistant', content: '', lvTask: task }, run: runOf() } as unknown as Job
+  lvRememberSnap21(task, pageOf('Who is ill?\nMia'), job.run)
+  job.run.performed.push({ kind: 'click', text: 'Mia', tag: 'a' })
+  job.run.restedAfter = 1
+  const proofs = [{ goal: 1, quote: 'Get well soon, Mia!' }]
+  const doubt = await hearEnd(job, pageOf('Get well soon, Mia!', { url }), { action: 'done', proofs })
+  giveVerdict(job.message)
+  expect(replyOf(task)).toMatch(tells)
+  expect(doubt.slice(0, 16)).toBe(doubts)
 })

@@ -4,8 +4,10 @@ import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import {
   bornOut,
   confirmationOn,
+  hasLedOn,
   isRefuted,
   isTaken,
+  isTurnedDown,
   passageOn,
   plansDeed,
   quotesOn,
@@ -15,7 +17,7 @@ import {
   withoutClaims,
 } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
-import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
+import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { cut } from '#rules/text'
@@ -42,7 +44,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     const line = confirmationOn(task, run, now, step)
     if (!isTaken(task)) {
       if (run.isRefused || sentBy(task).length > 0 || task.doneBefore) return ''
-      task.onlyShown = line
+      noteShown(task, run, now, line)
+      // Who is told to press once more would do it twice.
+      if (task.mayBeDone) return ''
       return 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
     }
     const last = sentBy(task).at(-1)!
@@ -87,6 +91,17 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   return answer
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
     : '"done" needs its "answer", with what the user wants to know.'
+}
+
+function noteShown(task: BrowserTask, run: Run, page: Snapshot, line: string): void {
+  Object.assign(task, { onlyShown: line, mayBeDone: line !== '' && hasLedOn(run, page) })
+}
+
+/** A planner may give up on a page that says that all is done. */
+export function lookBack({ task, run }: Job): void {
+  const page = run.seen?.page
+  if (!page || !wantsDeed(task) || sentBy(task).length > 0) return
+  noteShown(task, run, page, confirmationOn(task, run, page, { action: 'stuck' }))
 }
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
@@ -138,7 +153,7 @@ function verdictOf(task: BrowserTask): Verdict {
   const { invalidCompletionReason14: known = '', goalsOverflow76: [left] = [] } = task
   const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
   const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
-  const isMet = wantsDeed(task) ? isTaken(task) && isConfirmed : hasAnswer || isOpened
+  const isMet = wantsDeed(task) ? isTaken(task) && !isTurnedDown(task) && isConfirmed : hasAnswer || isOpened
   const doubt =
     (left && `Not done yet: ${left.desc}.`) ||
     (doubtful.length > 0 && `These stand on none of the pages: ${doubtful.join(', ')}.`)
@@ -151,7 +166,7 @@ function verdictOf(task: BrowserTask): Verdict {
   if (task.doneBefore && wantsDeed(task) && sentBy(task).length === 0)
     return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  if (sentBy(task).some((one) => one.isTaken) || (hasAnswer && !wantsDeed(task)))
+  if (task.mayBeDone || sentBy(task).some((one) => one.isTaken) || (hasAnswer && !wantsDeed(task)))
     return {
       ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
       line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,

@@ -4,7 +4,7 @@ import { isCutOff } from '#browser/live/worker'
 import { isKeptFromRunning } from '#browser/permissions'
 import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
-import { giveVerdict, hearEnd } from '#browser/run/ending'
+import { giveVerdict, hearEnd, lookBack } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
@@ -82,9 +82,11 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   else if (lvRt5.get(message) === run) lvRt5.delete(message)
 }
 
-async function close({ message, task }: Job, ending: Ending | null): Promise<void> {
+async function close(job: Job, ending: Ending | null): Promise<void> {
+  const { message, task } = job
   if (ending?.failReason) {
-    const isPartly = isTaken(task)
+    lookBack(job)
+    const isPartly = isTaken(task) || task.mayBeDone
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)

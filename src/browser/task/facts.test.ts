@@ -1,9 +1,18 @@
 import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { lvSnapDigest5 } from '#browser/task/checklist'
-import { bornOut, confirmationOn, lvRememberSnap21, noteSending, passageOn, quotesOn } from '#browser/task/facts'
+import {
+  bornOut,
+  confirmationOn,
+  lvRememberSnap21,
+  noteSending,
+  passageOn,
+  quotesOn,
+  sentBy,
+} from '#browser/task/facts'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
 import type { PlannedStep } from '#browser/task/record'
+import type { SentSending } from '#rules/wire/live-view-routes'
 import { expectLittleWork } from '../../../tests/support/hostile'
 
 const done = (quote: string): PlannedStep => ({ action: 'done', proofs: [{ goal: 1, quote }] })
@@ -44,6 +53,65 @@ test('what a site says to an order are the lines that have come since, and none 
   run.performed.push({ ...press, text: 'Home' })
   lvRememberSnap21(task, pageOf('Welcome back'), run)
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+})
+
+/** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
+type Went = [label: string, more?: Partial<SentSending>]
+const lookUp = { isDoubtful: true } as const
+const toHelp = { to: 'help.example' }
+const refused = { status: 409, isTaken: false }
+
+test.each<[string, string[], Went[][], string[]]>([
+  [
+    'a slot that was looked up first, and a sign of life afterwards',
+    ['Friday', '7 pm\nBook', 'See you!'],
+    [[['Friday', lookUp]], [['Book'], ['Book', lookUp]]],
+    ['Book: See you!'],
+  ],
+  [
+    'what the page went on from, though it looks like a deed',
+    ['Friday', '7 pm\nBook', 'See you!'],
+    [[['Friday']], [['Book']]],
+    ['Book: See you!'],
+  ],
+  [
+    'two things that were deleted',
+    ['Delete one\nDelete two', 'One is gone\nDelete two', 'Two is gone'],
+    [[['Delete one']], [['Delete two']]],
+    ['Delete one: One is gone', 'Delete two: Two is gone'],
+  ],
+  [
+    'what has cost something, and what was added to it',
+    ['Order', 'Ordered\nAdd insurance', 'Insured'],
+    [[['Order', { question: 'Shall I?\n- 39.90 euros' }]], [['Add insurance']]],
+    ['Order: Ordered Add insurance', 'Add insurance: Insured'],
+  ],
+  [
+    'one that was turned down, though a window for help has heard of it',
+    ['Trip', 'At 14:10\nChange', 'Sorry, it is full'],
+    [
+      [['Trip', toHelp]],
+      [
+        ['Change', refused],
+        ['Change', toHelp],
+      ],
+    ],
+    ['Change (refused): Sorry, it is full'],
+  ],
+])('an order is told once: %s', (_, pages, presses, told) => {
+  const task = taskOf('do it', [{ ...goalOf('Do it'), changes: true }])
+  const run = runOf()
+  lvRememberSnap21(task, pageOf(pages[0]!), run)
+  for (const [place, went] of presses.entries()) {
+    run.performed.push(press)
+    for (const [label, more] of went) {
+      const id = (task.sent?.length ?? 0) + 1
+      noteSending(task, run, { ...sending, id, label, status: 200, isTaken: true, ...more })
+    }
+    lvRememberSnap21(task, pageOf(pages[place + 1]!), run)
+  }
+  const all = sentBy(task).map((one) => `${one.label}${one.isTaken ? '' : ' (refused)'}: ${one.shows?.join(' ')}`)
+  expect(all).toEqual(told)
 })
 
 test.each<[string, string, string, 'found' | 'own words' | 'nowhere', string[]]>([

@@ -1,10 +1,12 @@
 import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Run, Sent, Snapshot } from '#browser/task/record'
+import type { BrowserTask, PlannedStep, Run, Sent, Snapshot, TaskGoal } from '#browser/task/record'
 import { isAtOdds } from '#rules/answers/at-odds'
 import { withoutBoasts } from '#rules/answers/boasts'
 import { toldTongue } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
+import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
+import { hostOf } from '#rules/pages/question'
 import { cut, inPlainDigits } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
 
@@ -31,6 +33,7 @@ function pastOf(run: Run): Set<string> {
   run.past ??= new Set()
   if (run.seen && !run.seen.isPast && run.seen.deeds !== countDeeds(run)) {
     for (const form of formsOn(run.seen.page)) run.past.add(form)
+    run.wasAt = run.seen.page.url
     run.seen.isPast = true
   }
   return run.past
@@ -43,8 +46,12 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (!run) return
   pastOf(run)
   run.seen = { page, deeds: countDeeds(run) }
-  const answered = task.sent?.at(-1)
-  if (answered && run.sending?.deeds === run.seen.deeds) answered.shows = newsOn(page, run)
+  const { deeds } = run.seen
+  const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
+  if (!answered) return
+  const host = hostOf(page.url)
+  answered.shows = newsOn(page, run)
+  answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
 
 /** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
@@ -57,11 +64,25 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   const known = task.sent?.find(({ id }) => id === sending.id)
   if (known) return void Object.assign(known, sending)
   const past = pastOf(run)
-  run.sending = { deeds: countDeeds(run), past: new Set(past) }
+  const deeds = countDeeds(run)
+  const label = formOf(sending.label)
+  if (run.sending && run.sending.deeds !== deeds && past.has(label) && !run.sending.past.has(label))
+    for (const one of task.sent ?? []) one.hasLedOn ||= one.deeds === run.sending.deeds
+  run.sending = { deeds, past: new Set(past) }
+  const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
   // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
   const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed' || weight === 'change')
-  task.sent = [...others, { ...sending }].slice(-20)
+  task.sent = [...others, { ...sending, deeds, isElsewhere }].slice(-20)
 }
+
+const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}`) || `.${other}`.endsWith(`.${one}`)
+
+/** The latest deed has brought another page of the site, and not only other words on the same. */
+export function hasLedOn(run: Run, page: Snapshot): boolean {
+  pastOf(run)
+  return run.wasAt !== undefined && placeOf(run.wasAt) !== placeOf(page.url)
+}
+const placeOf = (url: string) => url.replace(/#.*/, '')
 
 /** The lines that have come since something was sent, or since the latest deed. What stands on controls is no news. */
 function newsOn(page: Snapshot, run: Run): string[] {
@@ -87,8 +108,8 @@ const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form
 
 /** Something is to be different there afterwards: whoever has planned the task has said so. */
-const wantsChange = ({ goals = [] }: BrowserTask) =>
-  goals.some(({ changes, check }) => changes || check?.type === 'order')
+const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
+const isChange = ({ changes, check }: TaskGoal) => changes || check?.type === 'order'
 
 /** Also a form that is only to be sent. Until it is, nobody knows whether it does more than search. */
 export const plansDeed = (task: BrowserTask): boolean =>
@@ -100,13 +121,45 @@ export function wantsDeed(task: BrowserTask): boolean {
   return wantsChange(task) || (plansDeed(task) && !hasOnlyAsked)
 }
 
+const weights: Sent['weight'][] = ['deed', 'change', 'step', 'look']
+
+/** Of all that one press has sent, the first that went to the page's own site: what else goes along only keeps in touch. */
+function mainOf(sent: readonly Sent[]): Sent[] {
+  const rank = ({ weight, isElsewhere, isDoubtful }: Sent) =>
+    weights.indexOf(weight) * 4 + Number(!!isElsewhere) * 2 + Number(!!isDoubtful)
+  return sent.filter((one) => {
+    const all = ofPress(sent, one)
+    const best = Math.min(...all.map(rank))
+    return one === all.find((other) => rank(other) === best)
+  })
+}
+
+const ofPress = (sent: readonly Sent[], one: Sent) =>
+  one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
+
+/**
+ * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
+ * the page has gone on from there. What has cost something is told in any case.
+ */
+function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sent[] {
+  const isOneOrder = goals.filter(isChange).length < 2
+  const isSure = (one: Sent) => ofPress(sent, one).some(({ isDoubtful }) => !isDoubtful)
+  return deeds.filter((one, place) => {
+    const later = deeds.slice(place + 1)
+    const taken = later.filter(({ isTaken }) => isTaken)
+    if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
+    const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
+    return !(one.hasLedOn && isWay && !sumIn(one.question))
+  })
+}
+
 /** What a task has sent, as far as it is worth telling: orders, or else what can be undone, or else what only seemed to ask. */
 export function sentBy(task: BrowserTask): Sent[] {
   const { sent = [] } = task
   const of = (wanted: Sent['weight']) => sent.filter(({ weight }) => weight === wanted)
   // The same thing is told once, as it was answered last.
-  const deeds = new Map(of('deed').map((one) => [`${one.label} ${one.to}`, one]))
-  if (deeds.size > 0) return [...deeds.values()]
+  const deeds = new Map(mainOf(of('deed')).map((one) => [`${one.label} ${one.to}`, one]))
+  if (deeds.size > 0) return withoutWays([...deeds.values()], task)
   const last = of('change').at(-1) ?? (wantsDeed(task) ? (of('step').at(-1) ?? of('look').at(-1)) : undefined)
   return last ? [last] : []
 }
@@ -114,9 +167,17 @@ export function sentBy(task: BrowserTask): Sent[] {
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
 
+/** Its site has said no to some of it. */
+export const isTurnedDown = (task: BrowserTask): boolean =>
+  sentBy(task).some(({ weight, status, isTaken }) => weight === 'deed' && status && !isTaken)
+
 /** What was only the way to an answer, as a link, a filter or a consent. */
 export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
   weight !== 'deed' || Boolean(isLink || isDoubtful)
+
+/** It has brought the very lines that the answer comes from. */
+export const hasAnswered = ({ shows = [] }: Sent, { found14 = [] }: BrowserTask): boolean =>
+  shows.some((line) => found14.some((quote) => line.includes(quote) || quote.includes(line)))
 
 /** What its site has said to it: on the page, or else in the answer itself. */
 export const saidTo = ({ shows = [], says }: Sent): string[] =>

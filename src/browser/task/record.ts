@@ -76,6 +76,8 @@ declare module '#chats/browser-cards' {
     isConfirmed?: boolean
     /** What the page says to an order that has never left it. */
     onlyShown?: string
+    /** The next page of the site says so: then a mere link may have done it. */
+    mayBeDone?: boolean
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
@@ -116,6 +118,14 @@ declare module '#chats/browser-cards' {
 /** As the gate tells it, with the lines that the page has shown since. */
 export interface Sent extends SentSending {
   shows?: string[]
+  /** The host of that page, where another site has got it. */
+  shownAt?: string
+  /** After so many deeds it went out: one press may send several things. */
+  deeds?: number
+  /** It went to another site than that of the page. */
+  isElsewhere?: boolean
+  /** What was pressed next has only come with its answer. */
+  hasLedOn?: boolean
 }
 
 export type TaskOrigin = 'user' | 'scheduled' | 'proactive' | 'artifact'
@@ -204,6 +214,8 @@ export interface Run {
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
   seen?: { page: Snapshot; deeds: number; isPast?: true }
   past?: Set<string>
+  /** Where that page was. */
+  wasAt?: string
   /** The same for the deed that has sent something last. */
   sending?: { deeds: number; past: ReadonlySet<string> }
   /** By goal: how far the step that needs no model has come. */

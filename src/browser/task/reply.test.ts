@@ -37,6 +37,36 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'It costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'and the line that it comes from stands before it',
+    'what does the lamp cost?',
+    { status: 'partly', answer: 'It costs 38 euros.', doubtful: ['38'], found14: ['Price: 39 euros'], ...page },
+    'shop.example says: “Price: 39 euros”\n\nIt costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'the line that answers is told, and not that it had to be asked for',
+    'when is the waste paper collected?',
+    {
+      ...{ status: 'completed', found14: ['Paper: 5 January'] },
+      sent: [sentTo('town.example', { shows: ['Hill Road', 'Paper: 5 January', 'Glass: 8 January'] })],
+    },
+    'shop.example says: “Paper: 5 January”',
+  ],
+  [
+    'a mere link may have done it, if the next page says so',
+    'tell the school that Mia is ill',
+    { status: 'partly', goals: deed, onlyShown: 'Get well soon, Mia!', mayBeDone: true },
+    'shop.example says: “Get well soon, Mia!”\n\nPartially complete — please read there whether it went through.',
+  ],
+  [
+    'an order that another site gets is not told in the words of that one',
+    'pay the tickets',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('till.example', { shows: ['Enjoy!'], shownAt: 'stage.example' })],
+    },
+    'Sent to till.example. stage.example says: “Enjoy!”',
+  ],
+  [
     'an order is told in the words of its site',
     'book a table at trattoria.example',
     { status: 'completed', goals: deed, sent: [sentTo('trattoria.example', { shows: [said] })], isConfirmed: true },

@@ -1,5 +1,5 @@
 import { type BrowserSays, browserSays } from '#browser/says'
-import { isTaken, isWay, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
+import { hasAnswered, isTaken, isWay, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Sent } from '#browser/task/record'
 import { momentOf } from '#core/when'
@@ -26,14 +26,19 @@ export function replyOf(task: BrowserTask): string {
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
-  const shown = answer && !isInOwnWords ? '' : pageWords(task, words)
+  const isDoubtful = doubtful.length > 0
+  const shown = answer && !isInOwnWords && !isDoubtful ? '' : pageWords(task, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const sent = left.flatMap((one) =>
-    (isTold && isWay(one)) || (one.isLink && one !== left.at(-1)) ? [] : sendingOf(one, words),
+    (isTold && (isWay(one) || hasAnswered(one, task))) || (one.isLink && one !== left.at(-1))
+      ? []
+      : sendingOf(one, words),
   )
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
-  const told = isDeed ? [before, ...sent, answer || shown] : [answer, shown, ...sent]
+  // What is certain comes first.
+  const answers = isDoubtful ? [shown, answer] : [answer, shown]
+  const told = isDeed ? [before, ...sent, answer || shown] : [...answers, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
@@ -44,7 +49,7 @@ export function replyOf(task: BrowserTask): string {
   return [
     ...done,
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    (isDeed || (isInOwnWords && doubtful.length === 0)) && left.length === 0 && !before && nothingSent(task, words),
+    (isDeed || (isInOwnWords && !isDoubtful)) && left.length === 0 && !before && nothingSent(task, words),
     !isOver &&
       status === 'partly' &&
       words('report.partly', { why: why || (isDeed ? words('report.unconfirmed') : words('report.unfinished')) }),
@@ -73,31 +78,35 @@ const quoted = (lines: readonly string[], says: BrowserSays) =>
   lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
 
 function sendingOf(one: Sent, words: BrowserSays): string {
-  const { to, weight, status, isTaken, isLink } = one
+  const { to, weight, status, isTaken, isLink, shownAt } = one
   const lines = saidTo(one)
   if ((isLink || weight === 'look') && isTaken)
-    return lines.length > 0 ? words('report.pageSays', { to, words: quoted(lines, words) }) : ''
+    return lines.length > 0 ? words('report.pageSays', { to: shownAt ?? to, words: quoted(lines, words) }) : ''
   const outcome = isTaken
     ? words('report.sent', { to })
     : status
       ? words('report.refused', { to })
       : words('report.silent', { to })
-  return lines.length > 0 ? `${outcome} ${words('report.says', { words: quoted(lines, words) })}` : outcome
+  if (lines.length === 0) return outcome
+  const said = { words: quoted(lines, words) }
+  return `${outcome} ${shownAt ? words('report.pageSays', { to: shownAt, ...said }) : words('report.says', said)}`
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
 function pageWords(task: BrowserTask, words: BrowserSays): string {
-  const { found14 = [], host = '', sent = [], doneBefore } = task
-  const told = sent.flatMap(({ shows = [], says }) => [...shows, says])
+  const { found14 = [], host = '', sent = [], doneBefore, mayBeDone, onlyShown = '' } = task
+  const told = wantsDeed(task) ? sent.flatMap(({ shows = [], says }) => [...shows, says]) : []
   const said = [...told, ...(doneBefore?.says ?? [])].join('\n')
-  const lines = found14.filter((line) => !said.includes(line)).slice(-3)
+  const found = new Set(mayBeDone ? [...found14, onlyShown] : found14)
+  const lines = [...found].filter((line) => !said.includes(line)).slice(-3)
   return lines.length > 0
     ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
     : ''
 }
 
 /** A list that lives in the page alone is as it should be, and an order that was thanked for isn't: the user knows which. */
-function nothingSent({ host = '', onlyShown = '' }: BrowserTask, words: BrowserSays): string {
+function nothingSent({ host = '', onlyShown = '', mayBeDone }: BrowserTask, words: BrowserSays): string {
+  if (mayBeDone) return ''
   const line = onlyShown && words('report.onlyShown', { words: words('report.quote', { words: literal(onlyShown) }) })
   return [words('report.nothingSent', { to: host }), line].filter(Boolean).join(' ')
 }
