@@ -72,7 +72,7 @@ test.each(['Which releases has ann/lakes on GitHub?', 'Suche auf GitHub nach Rel
     await connect()
     around.models.reply('None.')
     await around.say(question)
-    expect(asked()[0]!.question).toContain('github: listReleases(owner*, repo*), getLatestRelease')
+    expect(JSON.stringify(asked()[0]!.body)).toContain('github: listReleases(owner*, repo*), getLatestRelease')
   },
 )
 

@@ -6,6 +6,7 @@ import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
+import { docsWishes } from '#tools/docs-wishes'
 import { whyNoCommands } from '#tools/exec/place'
 import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
@@ -240,6 +241,7 @@ const commandLike = /(?<!\S)[a-z][\w.]* --?[a-z]/
 const isOnline = (_: Found, clause: string) => !says(clause, 'offline')
 
 export const wishes: Wish[] = [
+  ...docsWishes,
   {
     name: 'weather',
     told: { place: 'place, or nothing', time: 'day' },
@@ -300,7 +302,7 @@ export const wishes: Wish[] = [
     sure: ['= joke please words tell', '= curio please words tell'],
     reads,
     order: ({ joke = '' }, clause) =>
-      question(clause, [{ type: says(clause, 'curio') || joke.includes('fact') ? 'fact' : 'joke' }]),
+      question(clause, [{ type: says(clause, 'curio') || joke.includes('fact') ? 'fact' : 'joke', isGuess: true }]),
   },
   {
     name: 'page',

@@ -8,7 +8,10 @@ export interface LiveAsk {
     | 'web_search'
   /** Nothing where the place is the user's own. */
   city?: string
-  /** "Graz wetter" names a town, and "Scheiß Wetter" none: where nothing is found, it was no question for it. */
+  /**
+   * Where nothing is found, the model answers as if nobody had looked: "Scheiß Wetter" names no town, and jokes it knows
+   * itself.
+   */
   isGuess?: true
   /** The town that was spoken of before: "And skiing?" names none, but who knows all towns? */
   before?: string
