@@ -39,6 +39,7 @@ const keyPlaces: Readonly<Record<string, string>> = {
   metaads: 'developers.facebook.com',
   places: 'console.cloud.google.com → APIs & Services → Credentials',
   ifttt: 'ifttt.com → Webhooks',
+  zapier: 'actions.zapier.com → Credentials',
 }
 
 const nameOf = (id: string) => connFind76(id)?.name ?? id

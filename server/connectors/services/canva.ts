@@ -5,7 +5,7 @@ import { textOf } from '#rules/text'
 import { listed } from '../entries'
 import { asSignedIn } from '../named'
 import { type Api, at, type Path, Refused, type Service } from '../service'
-import { answerIn, filled } from '../values'
+import { answerIn, asFields, filled } from '../values'
 
 const kinds = ['presentation', 'doc', 'whiteboard']
 /** Canva works on files for a while, and is then asked again. */
@@ -41,6 +41,12 @@ export const canva: Service<typeof leg> = {
       const name = kinds.find((kind) => kind === textOf(type).trim().toLowerCase()) ?? 'presentation'
       return whole(recordOf(await api.post(at`/designs`, { title, design_type: { type: 'preset', name } })).design)
     },
+    /** A template of the user's company, with its fields filled in. */
+    async createDesignFromBrandTemplate(api, { brandTemplateId, title, data }) {
+      const wanted = filled({ brand_template_id: brandTemplateId, title, data: data ? asFields(data, 'data') : {} })
+      const { result } = await finished(api, await api.post(at`/autofills`, wanted), (id) => at`/autofills/${id}`)
+      return whole(recordOf(result).design)
+    },
     async importDesignFile(api, { title }, file) {
       const about = filled({ title_base64: Buffer.from(textOf(title)).toString('base64'), mime_type: file!.type })
       const begun = await api.send(at`/imports`, {
@@ -71,6 +77,6 @@ async function finished(api: Api, begun: unknown, path: (id: unknown) => Path): 
 }
 
 function whole(found: unknown): object {
-  const { id, title, urls } = recordOf(found)
-  return filled({ title, url: recordOf(urls).edit_url, id })
+  const { id, title, urls, url } = recordOf(found)
+  return filled({ title, url: recordOf(urls).edit_url ?? url, id })
 }

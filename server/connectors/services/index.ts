@@ -47,6 +47,7 @@ import { ticketmaster } from './ticketmaster'
 import { todoist } from './todoist'
 import { uber } from './uber'
 import { vercel } from './vercel'
+import { zapier } from './zapier'
 import { zoom } from './zoom'
 
 /** Every service that this server can ask, by its id. A new one is a file beside this one, and a line here. */
@@ -82,6 +83,7 @@ export const services: Readonly<Record<string, Service>> = {
   klaviyo,
   ghl,
   metaads,
+  zapier,
   zoom,
   gumroad,
   printify,

@@ -168,6 +168,21 @@ const rows: [call: string, params: object, answers: Answers, lines: string, sent
     '{\n  "urls": [\n    "https://canva.example/1.pdf"\n  ]\n}',
   ],
   [
+    'canva.createDesignFromBrandTemplate',
+    { brandTemplateId: 'b1', title: 'Ice', data: '{"WHO":{"type":"text","text":"Ann"}}' },
+    {
+      'POST /rest/v1/autofills': {
+        job: {
+          id: 'j1',
+          status: 'success',
+          result: { design: { id: 'd1', title: 'Ice', url: 'https://canva.example/d1' } },
+        },
+      },
+    },
+    '{\n  "title": "Ice",\n  "url": "https://canva.example/d1",\n  "id": "d1"\n}',
+    { brand_template_id: 'b1', title: 'Ice', data: { WHO: { type: 'text', text: 'Ann' } } },
+  ],
+  [
     'firecrawl.scrapePage',
     { url: 'https://lake.example' },
     { 'POST /v2/scrape': { success: true, data: { markdown: '# Lakes' } } },

@@ -47,6 +47,7 @@ import { ticketmaster } from './ticketmaster'
 import { todoist } from './todoist'
 import { uber } from './uber'
 import { vercel, vercelProjects } from './vercel'
+import { zapier } from './zapier'
 import { zoom } from './zoom'
 
 /** Google, Outlook, and services for work and code with a key. A new service is a file here, and a row below. */
@@ -91,6 +92,7 @@ export const LEGS113 = {
   shopify,
   firecrawl,
   readwise,
+  zapier,
   zoom,
 } as const satisfies Legs
 

@@ -281,3 +281,48 @@ test('a picture for Instagram goes out at its hour, once, and the chat hears of 
   expect(posted).toEqual([expect.stringContaining('ice.jpg'), 'media_publish {"creation_id":"c1"}'])
   expect(schedulerMirrorRead20()).toMatchObject([{ kind: 'publish', delivered: true }])
 })
+
+test.each([
+  [
+    'Run my Zapier action for Slack: the boat is ready',
+    /^Run a Zapier action on Zapier\?\n\nSlack: Send Channel Message\n\nInstructions: The boat is ready/,
+    'Done — ran "Slack: Send Channel Message" on Zapier. Sent to #general',
+  ],
+  [
+    'Starte meine Zapier-Aktion für Slack: das Boot ist fertig',
+    /^Zapier: Zapier-Aktion ausführen\?/,
+    'Erledigt: „Slack: Send Channel Message“ ist bei Zapier gelaufen. Sent to #general',
+  ],
+])('“%s” runs the action that the user has set up there', async (text, card, done) => {
+  const runs: unknown[] = []
+  around.world.says('actions.zapier.com', ({ method, path, body }) => {
+    if (method === 'POST') runs.push([path, body])
+    const exposed = {
+      results: [
+        { id: 'a1', description: 'Slack: Send Channel Message' },
+        { id: 'a2', description: 'Mail' },
+      ],
+    }
+    return method === 'POST' ? { status: 'success', result: 'Sent to #general' } : exposed
+  })
+  expect(await addKey('zapier', 'the-key')).toMatchObject({ ok: true })
+  changeConnector('zapier', { state: 'connected' })
+  const order = { action: 'Slack', instructions: 'The boat is ready' }
+  around.models.reply(`\`\`\`service\nzapier | runAction | ${JSON.stringify(order)}\n\`\`\``)
+  const { cards, said } = await say(text, 'do')
+  expect(cards[0]).toMatch(card)
+  expect(said).toBe(done)
+  expect(runs).toEqual([['/api/v1/exposed/a1/execute/', { instructions: 'The boat is ready' }]])
+})
+
+test('an action of Zapier that nobody has set up, or without a connection, runs nowhere', async () => {
+  const order = `\`\`\`service\nzapier | executeAction | {"actionId":"Fax","instructions":"Hello"}\n\`\`\``
+  around.models.when(({ question }) => question.includes('Fax'), order)
+  expect((await say('Run the Zapier action Fax')).said).toMatch(/^Zapier is(?: not|n’t) connected/)
+  around.world.says('actions.zapier.com', { results: [{ id: 'a2', description: 'Mail' }] })
+  await addKey('zapier', 'the-key')
+  changeConnector('zapier', { state: 'connected' })
+  expect((await say('Run the Zapier action Fax')).said).toBe(
+    'I could not find a Zapier action called "Fax". The actions I can see are: Mail.',
+  )
+})

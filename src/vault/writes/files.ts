@@ -160,6 +160,7 @@ export const box: Changes = {
     uploadFile: {
       name: 'Upload a file',
       needs: ['name'],
+      corrects: 'content',
       proof: { kind: 'hasField', field: 'id' },
       send(write) {
         const { name, content, parentId, mimeType } = write.values

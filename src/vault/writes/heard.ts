@@ -53,6 +53,7 @@ const otherNames: Readonly<Record<string, readonly string[]>> = {
   issueId: ['issue', 'title', 'name', 'id'],
   startTime: ['start', 'time', 'when', 'date'],
   taskId: ['task', 'title', 'name', 'id'],
+  actionId: ['action', 'name', 'id', 'zap'],
   values: ['rows', 'row', 'cells', 'data'],
 }
 /** These could also be something else that is said of it. */
@@ -60,6 +61,7 @@ const whereNeeded: Readonly<Record<string, readonly string[]>> = {
   body: ['comment', 'text', 'message', 'content'],
   text: ['content', 'body', 'message'],
   message: ['text', 'body', 'content'],
+  instructions: ['text', 'message', 'body', 'content'],
   title: ['name', 'subject', 'event', 'summary'],
   name: ['title', 'repo'],
 }

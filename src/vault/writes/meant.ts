@@ -24,6 +24,7 @@ const names: Readonly<Record<string, string>> = {
   facebook: 'Facebook',
   instagram: 'Instagram',
   ifttt: 'IFTTT',
+  zapier: 'Zapier',
 }
 
 /** By its id or name, as a model writes it: "Google Calendar". */

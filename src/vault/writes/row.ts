@@ -43,6 +43,8 @@ export interface WriteRow {
   hears?: readonly string[]
   /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */
   lookFor?: { op: string; field: string; value: string }
+  /** The text that can be put right on the question itself. What stands there at the yes is sent. */
+  corrects?: string
   /** What is said when it is done. */
   done?(write: Write): string
 }

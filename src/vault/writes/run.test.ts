@@ -449,6 +449,13 @@ test('a photo that the service could never fetch is not promised', async () => {
   expect(askOnce74).not.toHaveBeenCalled()
 })
 
+test('what is put right on the question is what goes out', async () => {
+  vi.mocked(askOnce74).mockResolvedValue({ choice: 'do', fields: { content: 'Thick.' } } as never)
+  vi.mocked(connectorUpload).mockResolvedValue({ ok: true, result: { id: '9' } })
+  expect(await run('box', 'uploadFile', { name: 'ice.txt', content: 'Thin.' })).toMatch(/^Done — uploaded/)
+  expect(await vi.mocked(connectorUpload).mock.lastCall![3].text()).toBe('Thick.')
+})
+
 test('a text becomes a file in the folder of Box that is named', async () => {
   answers.listFolder = () => ({
     result: { files: ['Lakes', 'Boats'].map((name, at) => ({ id: `${at}5`, name, mimeType: `folder, ID ${at}5` })) },

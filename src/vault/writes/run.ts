@@ -92,7 +92,8 @@ export async function runWrite(
   if (stuck) return words.retell('card', stuck)
   const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
   const answer = await whileUnderWay(chat, failureIn(words, 'uncertain_write', write.target), send)
-  const failure = failureOf(answer, key, write)
+  // What was corrected on the question is another order.
+  const failure = failureOf(answer, ledgerKey127(service, write.op, paramsOf(write, spec)), write)
   if (failure) return failure
   write.answer = recordOf(answer.result)
   const line = await outcomeOf(write, changes, label)
@@ -232,8 +233,20 @@ async function chosen(
     { id: 'do', label: words('write.yes') },
     { id: 'cancel', label: words('write.no') },
   ]
-  const question = text.filter(Boolean).join('\n\n')
-  return askOnce74(chat, { kind: 'connector-write', text: question, buttons, outsideText: true })
+  const question = {
+    kind: 'connector-write',
+    text: text.filter(Boolean).join('\n\n'),
+    buttons,
+    outsideText: true,
+  } as const
+  const { corrects = '' } = row
+  const value = values[corrects]
+  if (typeof value !== 'string' || !value) return askOnce74(chat, question)
+  const field = { id: corrects, label: words.retell('card', labelOf(corrects)), value, multiline: true }
+  const answer = await askOnce74(chat, { ...question, editable: [field] })
+  if (answer === null || typeof answer === 'string') return answer
+  values[corrects] = answer.fields[corrects]?.trim() || value
+  return answer.choice
 }
 
 function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {

@@ -7,6 +7,7 @@ import { instagram } from '#vault/writes/instagram'
 import { outlookCalendar, outlookMail } from '#vault/writes/outlook'
 import type { Changes } from '#vault/writes/row'
 import { facebook, ifttt } from '#vault/writes/social'
+import { zapier } from '#vault/writes/zapier'
 
 /** The services where something can be changed by talking. */
 const services: Readonly<Record<string, Changes>> = {
@@ -28,6 +29,7 @@ const services: Readonly<Record<string, Changes>> = {
   facebook,
   instagram,
   ifttt,
+  zapier,
 }
 
 export const changesOf = (service: string): Changes | undefined =>
