@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
-import { setPerm105 } from '#rules/records/item-rules'
+import { normPerms105, setPerm105 } from '#rules/records/item-rules'
 import * as screen from '#settings/permissions-screen'
 import * as detail from '#tools/permission-detail'
 import { PERMS_KEY6, permsLoad6 } from '#tools/permission-store'
@@ -75,6 +75,8 @@ test('defaults and rules of tasks are kept, and what is denied stops on the serv
     ['water plants', { enabled: false }],
     ['water plants', { enabled: true }],
   ])
+  screen.changes.training('on')
+  expect(normPerms105(structuredClone(state.perms105)).trainingOptOut).toBe(true)
   screen.presses.connectors('always')
   expect(permsLoad6().defaults).toEqual({ connectors: 'always', web: 'some' })
 })

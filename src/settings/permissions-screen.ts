@@ -1,7 +1,8 @@
 import { late } from '#core/late'
 import { state } from '#core/state'
+import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'
-import { actionRow, pickRow, settingGroup, textRow } from '#kit/setting-rows'
+import { actionRow, pickRow, settingGroup, switchRow, textRow } from '#kit/setting-rows'
 import { appNames } from '#rules/app-names'
 import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
 import { handOverAgentData } from '#settings/status/export'
@@ -44,13 +45,16 @@ export function draw(): Markup {
     ${settingGroup(
       'Your data',
       [
-        textRow({
-          title: 'Vexora trains no model on your chats',
-          about: 'What the service of a model does with them stands in its own terms.',
+        switchRow({
+          title: 'Do not use my chats to train models',
+          about:
+            'A preference recorded here. Vexora does not train on your chats — there is no training pipeline — so this is a statement of your choice, kept on this device.',
+          name: 'training',
+          on: state.perms105.trainingOptOut,
         }),
         actionRow({ title: 'Download your agent data', icon: 'download', press: 'download' }),
       ],
-      'Download everything Vexora holds about your work — chats, notes, the list of your files, active tasks, goals, tracked items, Feed, ideas and permissions. Your saved logins never travel.',
+      'Download everything Vexora holds about your work — chats, notes, the list of your files, active tasks, goals, tracked items, Feed, ideas and permissions. Your saved logins never travel. What the service of a model does with your chats stands in its own terms.',
     )}`
 
   function levelRow(kind: keyof typeof defaults, level: Strictness, about: string): Markup {
@@ -81,5 +85,9 @@ export const presses = {
 }
 
 export const changes = {
+  training(value: string) {
+    state.perms105.trainingOptOut = value === 'on'
+    save()
+  },
   run: (level: string, field: HTMLElement) => permitTask(field.closest<HTMLElement>('[data-key]')!.dataset.key!, level),
 }

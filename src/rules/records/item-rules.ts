@@ -7,6 +7,8 @@ export type Level = (typeof LEVELS105)[number]
 /** Whether a piece of the assistant's own work, such as a scheduled task, may run. */
 export interface ItemRules {
   items: Record<string, { read: Level }>
+  /** The user doesn't want models trained on their chats. It is on record, and goes along with a copy of their data. */
+  trainingOptOut: boolean
 }
 
 const most = { items: 500, key: 200 }
@@ -19,6 +21,7 @@ export function normPerms105(raw: unknown): ItemRules {
     items: Object.fromEntries(
       rules.map(([key, rule]) => [cut(key, most.key), { read: levelOf(recordOf(rule).read) ?? 'ask' }]),
     ),
+    trainingOptOut: recordOf(raw).trainingOptOut === true,
   }
 }
 
