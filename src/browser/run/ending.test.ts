@@ -63,7 +63,11 @@ test.each([
 })
 
 test.each([
-  ['https://shop.example/absent/mia', /^shop\.example says: “Get well soon, Mia!”\n\nPartially complete/, ''],
+  [
+    'https://shop.example/absent/mia',
+    /^shop\.example says: “Get well soon, Mia!”\n\nPartially complete/,
+    'Only a link was ',
+  ],
   ['https://shop.example/#absent', /Nothing was sent to shop\.example\. What its page says stands/, 'Nothing has left'],
 ])('a site that thanks on its page %s', async (url, tells, doubts) => {
   const task = taskOf('Tell the school that Mia is ill', [{ ...goalOf('Tell it'), changes: true }])

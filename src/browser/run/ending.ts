@@ -43,10 +43,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (isDeed) {
     const line = confirmationOn(task, run, now, step)
     if (!isTaken(task)) {
-      if (run.isRefused || sentBy(task).length > 0 || task.doneBefore) return ''
+      if (sentBy(task).length > 0 || task.doneBefore) return ''
       noteShown(task, run, now, line)
+      if (run.isRefused) return ''
       // Who is told to press once more would do it twice.
-      if (task.mayBeDone) return ''
+      if (task.mayBeDone)
+        return 'Only a link was followed. Does the page say that all is done? Then say so again, and press nothing twice. Else press what sends it, or be stuck.'
       return 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
     }
     const last = sentBy(task).at(-1)!
