@@ -24,10 +24,11 @@ export function entryAtHand(clause: string, chat?: Chat): LifeEntry | null {
   if (!amount || others.length > 0 || amount.value === numberIn(entry)) return null
   const name = folded(`${entry.note} ${entry.kind === 'budget' ? '' : entry.metric}`).split(/\s+/)
   const isName = ({ text }: Piece) => name.includes(folded(text))
-  const pieces = said(clause).pieces.filter(
-    (piece) => !is(piece, 'mend', 'no', 'please', 'end') && !/\d/.test(piece.text),
-  )
-  const [first, ...rest] = pieces
+  const { pieces } = said(clause)
+  const isAside = (piece: Piece) => is(piece, 'mend', 'no', 'please', 'end') || /\d/.test(piece.text)
+  const [first, ...rest] = pieces.filter((piece) => !isAside(piece))
+  // "No, 3.50"
+  if (!first) return pieces.some((piece) => is(piece, 'mend', 'no')) ? entry : null
   const isThatOne = is(first, 'it') || (is(first, 'article') && !is(first, 'some') && rest.some(isName))
   const isOver = rest.some((piece) => is(piece, 'been', 'price'))
   const isAll = rest.every((piece) => isName(piece) || is(piece, 'little', 'been', 'price') || namesUnit(piece.text))

@@ -461,6 +461,8 @@ test.each(
   the coffee was 3.40 | coffee
   actually the coffee was 3.40 euros | coffee
   it was 3.40, sorry | coffee
+  no, 3.50 | coffee
+  3.50 | -
   der Kaffee hat 3,40 gekostet | Kaffee
   der Kaffee war 3,40 | Kaffee
   el café costó 3,40 | café

@@ -46,7 +46,7 @@ const slips: readonly Mark[] = ['no', 'mend']
 
 /** "By three", where it was put off by two hours, and not by three minutes. */
 function minutesMeant(said: string, before: number): number | null {
-  const [, amount = ''] = /^(?:by|um|de|di|da|por|per)?\s*(.+?)\s*[.!]*$/iu.exec(said) ?? []
+  const [, amount = ''] = /^(?:(?:by|um|de|di|da|por|per)\s+)?(.+?)\s*[.!]*$/iu.exec(said) ?? []
   const unit = [1440, 60, 1].find((minutes) => before % minutes === 0)!
   const count = numberWords.get(amount.toLowerCase()) ?? (/^\d+$/.test(amount) ? Number(amount) : null)
   const minutes = count === null ? wholeTime(amount)?.said.fromNow : count * unit

@@ -162,16 +162,20 @@ const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !d
 
 /** "By two hours", "back another hour" */
 const byHowMuch =
-  /^(?:by|back(?: by)?|um|de|di)\s(?:(another|noch|weitere|otr[ao]s?|encore|altr[aeio]|outr[ao]s?|mais)\s)?(.+)$/i
+  /^(?:(?:by|back(?: by)?|um|de|di)\s|d['’]\s?)(?:(another|noch|weitere|otr[ao]s?|encore|altr[aeio]|outr[ao]s?|mais)\s)?(.+)$/i
 
 /** Of "the dentist to Tuesday", the name and the new time. */
-function moved(what: string): { name: string; when: string } | null {
+function moved(what: string, verb = ''): { name: string; when: string } | null {
+  const isPutOff = says(verb, 'putOff')
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
     const said = what.slice(index)
     const [, more, rest = ''] = byHowMuch.exec(said) ?? []
     const span = more && !wholeTime(rest) ? `an ${rest}` : rest
     // "Push it back two hours" counts from its hour, and not from now.
     if (wholeTime(span)?.said.fromNow) return { name: nameIn(what.slice(0, index)), when: `${span} later` }
+    // "Postpone it an hour", and not "make it an hour"
+    if (isPutOff && /^(?!in\s)\S+\s\S+$/i.test(said) && wholeTime(said)?.said.fromNow)
+      return { name: nameIn(what.slice(0, index)), when: `${said} later` }
     // "À 22h" is an hour, and "22h" alone a span.
     const when = wholeTime(said) ? said : said.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
     if (wholeTime(when) || shiftOf(when)) return { name: nameIn(what.slice(0, index)), when }
@@ -238,7 +242,7 @@ const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
   if (all) return { wants: 'clear' }
-  const change = move ? moved(what) : later ? moved(`${what} ${later}`) : null
+  const change = move ? moved(what, move) : later ? moved(`${what} ${later}`) : null
   if ((move || later) && !change) return null
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')

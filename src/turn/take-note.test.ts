@@ -37,6 +37,10 @@ test.each([
 test('the language is learnt once, and stays forgotten with everything else', () => {
   rememberLanguage()
   expect(state.facts).toEqual([expect.stringMatching(/^Preferred language: \w/)])
+  const [own] = state.facts
+  state.facts = ['Preferred language: Basque', own!, 'Sails']
+  rememberLanguage()
+  expect(state.facts).toEqual([own, 'Sails'])
   clearMemory()
   rememberLanguage()
   expect(state.facts).toEqual([])

@@ -9,7 +9,7 @@ import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { noteLearnt } from '#memory/background-notes'
-import { addFact } from '#memory/facts'
+import { addFact, drop } from '#memory/facts'
 import { maybeLearn } from '#memory/learn'
 import { recallFacts } from '#memory/recall'
 import type { RunningTurn } from '#talk/context'
@@ -52,12 +52,15 @@ const languageFact = 'Preferred language:'
 
 /** Taken from the browser on the first turn, once for each device; nobody is asked. What was forgotten stays forgotten. */
 export function rememberLanguage(): void {
-  if (readDeviceText('vexora-voice-lang20') !== null) return
-  if (state.facts.some((fact) => fact.startsWith(languageFact))) return
+  const known = state.facts.filter((fact) => fact.startsWith(languageFact))
   const tag = navigator.language || 'en'
   const code = tag.split('-')[0]!
   const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
-  addFact(`${languageFact} ${name}`)
+  const own = `${languageFact} ${name}`
+  // A backup or a paired device brings that of another browser along.
+  for (const fact of known) if (fact !== (known.includes(own) ? own : known[0])) drop(fact)
+  if (known.length > 0 || readDeviceText('vexora-voice-lang20') !== null) return
+  addFact(own)
   writeDeviceText('vexora-voice-lang20', tag)
 }
 

@@ -296,12 +296,13 @@ function speaksOfTime(thing: string): boolean {
 
 const shifted = (time: SpokenTime | null, by: number) => time && { ...time, start: time.start + by, end: time.end + by }
 
-/** "An hour later", in minutes; null when it says something else. */
+const laterWays = 'later|später|nach hinten|más tarde|plus tard|più tardi|mais tarde'
+const earlierWays = 'earlier|früher|nach vorne?|vor|más temprano|antes|plus tôt|prima|mais cedo'
+const shift = new RegExp(`^(?:um |by |de |d[i'’] ?)?(?<amount>.+) (?:(?<later>${laterWays})|${earlierWays})$`, 'i')
+
+/** "An hour later", "um eine Stunde nach vorne", in minutes; null when it says something else. */
 export function shiftOf(when: string): number | null {
-  const { amount = '', way = '' } =
-    /^(?:um |by )?(?<amount>.+) (?<way>later|earlier|später|früher|más tarde|más temprano|plus tard|plus tôt)$/i.exec(
-      when,
-    )?.groups ?? {}
+  const { amount = '', later } = shift.exec(when)?.groups ?? {}
   const minutes = wholeTime(amount)?.said.fromNow
-  return minutes ? minutes * (/^(?:earlier|früher|más temprano|plus tôt)$/i.test(way) ? -1 : 1) : null
+  return minutes ? minutes * (later ? 1 : -1) : null
 }

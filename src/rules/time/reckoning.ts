@@ -51,13 +51,8 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   if (said.every) {
     const hour = hourOf(said) ?? { h: parts.morning, mi: 0 }
     const time = clockText(hour)
-    if (said.step && said.step > 1)
-      return steppedArguments(
-        said,
-        said.step,
-        instantIn({ ...today, ...hour }, zone) > now ? today : addDays(today, 1),
-        time,
-      )
+    const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
+    if (said.step) return stepped(said, said.step, isTodayLeft ? today : addDays(today, 1), time)
     if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
     return { time, days: said.weekdays ?? everyDay }
   }
@@ -81,19 +76,14 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
 const everyDay = [1, 2, 3, 4, 5, 6, 7]
 
 /** "Every other Tuesday" begins with the coming one, and "every two weeks" on the first day that is left. */
-function steppedArguments(
-  { every, weekdays, date }: Said,
-  count: number,
-  next: Day,
-  time: string,
-): RuleArguments | null {
+function stepped({ every, weekdays, date }: Said, count: number, next: Day, time: string): RuleArguments | null {
   if (every === 'month') {
     const from = date ? dateOf({ date }, next) : next
     return from ? { monthly_day: from.d, time, step: { count, of: every, from: dayText(from) } } : null
   }
   const days = weekdays ?? (every === 'week' ? [weekdayOf(next)] : everyDay)
   const from = everyDay.map((more) => addDays(next, more - 1)).find((day) => days.includes(weekdayOf(day)))
-  return from && every ? { time, days, step: { count, of: every, from: dayText(from) } } : null
+  return from && every ? { time, days, ...(count > 1 && { step: { count, of: every, from: dayText(from) } }) } : null
 }
 
 /** "18:00" where nothing but an hour was said: the one that is closest to the former time. */

@@ -306,9 +306,11 @@ function stepped(reader: Reader): boolean {
   return reader.at > before
 }
 
-const twoWeeks = 20_160
-const ofSpan = (minutes: number): Said =>
-  minutes === twoWeeks ? { every: 'week', step: 2 } : { every: 'day', step: minutes / 1440 }
+const [week, twoWeeks, month] = [10_080, 20_160, 43_200]
+function ofSpan(minutes: number): Said {
+  if (minutes % month === 0) return { every: 'month', step: minutes / month }
+  return minutes % week === 0 ? { every: 'week', step: minutes / week } : { every: 'day', step: minutes / 1440 }
+}
 
 function ofCount(reader: Reader): Said | null {
   const ordinal = reader.take('step')

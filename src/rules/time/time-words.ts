@@ -278,6 +278,13 @@ const rows: readonly [Sense, Record<number, string>][] = [
     {
       2880: `on alternate days, alternate days, un día sí y otro no, un día sí un día no, un día sí y uno no, día por medio, un jour sur deux, a giorni alterni,
       un giorno sì e uno no, dia sim dia não, dia sim e dia não, em dias alternados, 隔天, 每隔一天, 隔日`,
+      10080: `every week, each week, once a week, wöchentlich, jede woche, einmal pro woche, einmal die woche, cada semana, todas las semanas, semanalmente,
+      chaque semaine, toutes les semaines, ogni settimana, tutte le settimane, toda semana, todas as semanas`,
+      129600: `every quarter, each quarter, vierteljährlich, jedes quartal, cada trimestre, trimestralmente, chaque trimestre, tous les trimestres, ogni trimestre,
+      todo trimestre, 每季度`,
+      259200: `every half year, halbjährlich, jedes halbe jahr, alle halbe jahre, cada semestre, chaque semestre, ogni semestre, todo semestre, 每半年`,
+      518400: `once a year, jährlich, einmal im jahr, anualmente, una vez al año, tous les ans, une fois par an, tutti gli anni, una volta all'anno, annualmente,
+      todos os anos, uma vez por ano, 每年`,
       20160:
         'fortnightly, vierzehntäglich, 14-tägig, zweiwöchentlich, une semaine sur deux, a settimane alterne, 隔周, 每隔一周',
     },

@@ -172,6 +172,15 @@ test('a shift that is put right counts from the time before it', async () => {
   }
 })
 
+test('how often something comes is changed, and its day and hour stay', async () => {
+  await say('Remind me every Monday at 7:10 to take out the bins')
+  expect(await say('make it every two weeks')).toContain('every 2 weeks on Monday at 7:10')
+  expect(await say('mach daraus jeden Freitag')).toContain('jeden Freitag um 7:10')
+  expect(await say('postpone it an hour')).toContain('every Friday at 8:10')
+  expect(await say('Which reminders do I have?')).toContain('every Friday at 8:10')
+  expect(await say('pause it')).toMatch(/^Paused/)
+})
+
 test('what has no time, or one that has passed, is asked for, and the answer settles it', async () => {
   expect(await say('Remind me to buy milk')).toBe('I need a time for that reminder — when should I remind you?')
   expect(await say('tomorrow at 8')).toContain('remind you tomorrow at 8:00: Buy milk.')

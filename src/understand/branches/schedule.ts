@@ -11,9 +11,10 @@ import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/reckoning'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { isWork } from '#schedule/mirror'
 import { keepReminders } from '#schedule/reminders'
@@ -169,7 +170,10 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
       inOrder.filter((one) => !isToday(one)),
     ),
   ]
-  return say(chat, parts.join('\n\n'))
+  const [only, ...others] = tasks
+  // "Pause it"
+  const about = others.length === 0 ? only?.copy?.localId : undefined
+  return say(chat, parts.join('\n\n'), about ? { reminderId: about } : {})
 }
 
 function listDay(
@@ -392,17 +396,27 @@ async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Prom
   return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})
 }
 
+/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. */
+function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
+  const { every, clock, part, weekdays } = spoken?.said ?? {}
+  if (!spoken || !every) return spoken
+  const { h, mi, ...day } = partsIn(former, zone)
+  const hour = !clock && part === undefined && { clock: { h, mi, isExact: true } }
+  const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
+  return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
+}
+
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
 function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRule | string {
   const [now, zone] = [Date.now(), userZone()]
   const shift = shiftOf(when)
   if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
-  const spoken = wholeTime(when)
+  const former = nextTs ?? copy?.postedFiredAt20 ?? now
+  const spoken = asBefore(wholeTime(when), former, zone)
   const unclear = scheduleSays(said)('unclearTime', { said: when })
   const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
   // What comes once can't be put on two days.
   if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return unclear
-  const former = nextTs ?? copy?.postedFiredAt20 ?? now
   const old = copy?.rule
   const time = timeOnOldDay(spoken, former, zone)
   try {
