@@ -4,8 +4,8 @@ import { contentOf, kindOf, type Sending } from '#rules/pages/sending'
 /** What somebody has read to be a mere look-up, for one order of the user. */
 export interface Looks {
   note(it: Sending, press: Pressed): void
-  /** The same again, or the same button for the next number. */
-  hold(it: Sending, press: Pressed): boolean
+  /** The very same again, or else the same button for the next number, as long as it may still be one. */
+  hold(it: Sending, press: Pressed, isOpen: boolean): boolean
 }
 
 interface Pressed {
@@ -17,15 +17,15 @@ export function openLooks(habits: Habits): Looks {
   const all: { it: Sending; form: string; press: Pressed }[] = []
   return {
     note: (it, press) => void all.push({ it, form: formOf(it), press }),
-    hold(it, { label, at }) {
+    hold(it, { label, at }, isOpen) {
       const form = formOf(it)
       const known = all.filter((one) => one.form === form)
-      const again = known.find(({ press }) => press.at === at)
-      // Nobody has pressed anything since: the page says it by itself.
-      if (again) for (const one of [again.it, it]) habits.note(one)
-      return (
-        again !== undefined || known.some((one) => one.press.label === label || contentOf(one.it) === contentOf(it))
-      )
+      const same = known.find((one) => contentOf(one.it) === contentOf(it))
+      const again = isOpen ? known.find(({ press }) => press.at === at) : undefined
+      // Whatever was pressed, or though nothing was: the page says it by itself.
+      const own = same?.press.label === label ? again : (same ?? again)
+      if (own) for (const one of [own.it, it]) habits.note(one)
+      return Boolean(same ?? again) || (isOpen && known.some(({ press }) => press.label === label))
     },
   }
 }

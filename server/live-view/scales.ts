@@ -300,7 +300,7 @@ export function openScales({
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
-    const isKnownLook = verdict.isOpen && looks.hold(it, cause)
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.open !== undefined)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // The browser may tell of a new address a moment after what the new page asks for.
     const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
@@ -370,11 +370,11 @@ export function openScales({
       ...(isLink && { isLink }),
     }
     if (pass !== undefined) return void send(waiting, content, told)
-    const isOpen = verdict.isOpen && !no
-    const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen }) }
+    const isOpen = verdict.open && !no
+    const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
       ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(isOpen && { clue: clueOf(it, cause) }),
+      ...(isOpen && { clue: clueOf(it, cause), ...(verdict.open === 'button' && { isButton: true }) }),
       ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),

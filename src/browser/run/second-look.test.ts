@@ -9,17 +9,25 @@ const jobFor = (changes: boolean) =>
   ({ chat: {}, task: { goals: [{ desc: 'Do it', changes }] }, run: { stop: new AbortController() } }) as unknown as Job
 
 test.each([
-  ['No.', true],
-  ['nein', true],
-  ['Yes.', false],
+  ['No yes', true],
+  ['nein, ja.', true],
+  ['Yes no', false],
+  ['Yes yes', false],
+  ['No no', false],
+  ['No.', false],
   ['', false],
-  ['Not sure.', false],
-  ['No idea what it does', false],
-  ['It only shows something.', false],
+  ['No idea, yes it may', false],
 ])('after “%s” it is let out unasked: %s', async (answer, isLook) => {
   offer({ askAfterTalk: async () => answer })
   expect(await onlyLooks(jobFor(false), held)).toBe(isLook)
-  expect(await onlyLooks(jobFor(false), { ...held, clue: undefined } as never)).toBe(false)
+  const { clue, ...closed } = held
+  expect(await onlyLooks(jobFor(false), closed)).toBe(false)
+})
+
+test('a plain button may be what was ordered', async () => {
+  offer({ askAfterTalk: async () => 'No yes' })
+  const asked = [false, true].map((isOrder) => onlyLooks(jobFor(isOrder), { ...held, isButton: true }))
+  expect(await Promise.all(asked)).toEqual([true, false])
 })
 
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {

@@ -11,17 +11,21 @@ const patience = 30_000
 
 /**
  * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * only where the control is made for showing, and nothing speaks for a deed. Small models say yes to much, so that is the
- * answer that has the user asked, as is any doubt.
+ * only where nothing speaks for a deed: a plain button counts as well, unless something was ordered, since that may be done by
+ * it. Two questions in one have opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt.
  */
-export async function onlyLooks({ chat, task, run }: Job, { label, clue }: HeldSending): Promise<boolean> {
-  if (!clue) return false
+export async function onlyLooks({ chat, task, run }: Job, { label, clue, isButton }: HeldSending): Promise<boolean> {
+  const isOrder = plansDeed(task)
+  if (!clue || (isButton && isOrder)) return false
   // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-  const isFree = plansDeed(task) ? ' Filling a cart, or keeping a seat for some minutes, is a no.' : ''
+  const more = isOrder ? ', fill a cart or keep a seat for some minutes' : ''
   const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
 ${untrusted(clue, 'page')}
-Could that order, pay, book, send, save, change or delete anything, or tell somebody something? Only showing something, or keeping in touch with the site, is a no.${isFree} Answer yes or no; in doubt, yes.`
-  const ask = () => late.askAfterTalk?.(chat, question, 'Answer with one word.', patience, run.stop.signal)
+First: could that order, pay, book, sign up, send, save, change or delete anything, or tell somebody something?
+Second: does it only show or look up something, or keep in touch with the site${more}?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
+  const ask = () => late.askAfterTalk?.(chat, question, 'Answer with two words.', patience, run.stop.signal)
   const answer = (await guard('Asking a model what a page wants to send', ask, '')) ?? ''
-  return yesOrNo(answer) === false && !/\p{L}\P{L}+\p{L}/u.test(answer)
+  const words = answer.match(/\p{L}+/gu) ?? []
+  return words.map(yesOrNo).join() === 'false,true'
 }

@@ -54,10 +54,10 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
   }
   const habits = openHabits()
   for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
-  const { weight, isOpen = false } = judge(unpack(way, method, url, body), press, habits)
-  expect({ isDeed: weight === 'deed', isOpen }).toEqual({
+  const { weight, open } = judge(unpack(way, method, url, body), press, habits)
+  expect({ isDeed: weight === 'deed', isUnsure: open === 'guide' }).toEqual({
     isDeed: verdict !== 'free',
-    isOpen: verdict!.endsWith('unsure'),
+    isUnsure: verdict!.endsWith('unsure'),
   })
 })
 const late = /, two seconds later$/

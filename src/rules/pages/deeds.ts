@@ -5,7 +5,7 @@ import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
 import type { Habits } from '#rules/pages/habits'
 import { doesAtOnce, isOfPage, onlyLooks, signsOut } from '#rules/pages/links'
-import { isOpenQuestion } from '#rules/pages/open-questions'
+import { openQuestion } from '#rules/pages/open-questions'
 import { hostOf, onOrOff } from '#rules/pages/question'
 import { holds, type Sending } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -59,8 +59,8 @@ export interface Verdict {
   why: string
   /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
   isDoubtful?: true
-  /** Of a deed: whoever reads the page may know that it only looks something up. */
-  isOpen?: true
+  /** Of a deed: whoever reads the page may know that it only looks something up. What was pressed is made for that, or not. */
+  open?: 'guide' | 'button'
 }
 
 const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
@@ -142,8 +142,8 @@ export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>):
   if (!facts.holdsTyped && habits.cover(it)) return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   if (weight !== 'deed') return { weight, why }
-  const isOpen = !agrees(facts) && isOpenQuestion(facts)
-  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
+  const open = agrees(facts) ? null : openQuestion(facts)
+  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(open && { open }) }
 }
 
 const isDoubtful = (f: Facts) =>

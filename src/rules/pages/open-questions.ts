@@ -5,17 +5,22 @@ import { isMadeUp } from '#rules/pages/sending'
 import { isToken, plain, says, wants } from '#rules/pages/site-words'
 
 /**
- * No list has the words of all languages for "show". So where nothing speaks for a deed, and the control is one that is made
- * to show or to choose something, whoever can read the page may tell that it does no more than that.
+ * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
+ * that it only looks something up. A "guide" is a control that is made for showing or choosing, a "button" may be for anything.
  */
-export function isOpenQuestion(f: Facts): boolean {
+export function openQuestion(f: Facts): 'guide' | 'button' | null {
   const { it, press, label, binding, words } = f
   const isSaid = press.kind !== 'press' || press.isTyping || binding !== null || sumIn(press.label) !== ''
-  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
-  if (it.way === 'page' && it.method === 'GET') return isLedOut(f) || isForMoment(f)
+  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return null
+  if (it.way === 'page' && it.method === 'GET') return isLedOut(f) || isForMoment(f) ? 'guide' : null
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
-  if (!/^(?:POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne) return false
-  return isSearchField(f) || (f.isBare && (press.isLate || isGuide(f) || isChoice(label) || isForCart(f)))
+  const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
+  if (!/^(?:POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne || isMutation) return null
+  if (isSearchField(f)) return 'guide'
+  if (!f.isBare) return null
+  if (press.isLate || isGuide(f) || isChoice(label) || isForCart(f)) return 'guide'
+  // A form with nothing filled in deletes something, or agrees.
+  return it.way === 'page' || sumIn(press.around) ? null : 'button'
 }
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
@@ -33,8 +38,9 @@ const isGuide = ({ press, label }: Facts) =>
 const isForCart = ({ it, words }: Facts) =>
   has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
 
-/** A day, an hour, a size, a seat. */
-const isChoice = (label: string) => /\d/.test(label.normalize('NFKD')) || /\p{Nd}/u.test(label) || weekdays().has(label)
+/** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
+const isChoice = (label: string) =>
+  weekdays().has(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
 
 const locales =
   `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
