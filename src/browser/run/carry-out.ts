@@ -25,6 +25,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
   const tell = (more: string) => {
     job.note = [...done, job.note, more].filter(Boolean).join('\n')
   }
+  const { letOut } = job
   Object.assign(job, { note: '', isOutdated: false })
   for (const step of steps) {
     if (step.action === 'done' || step.action === 'ask' || step.action === 'stuck') break
@@ -52,6 +53,12 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
         return false
       }
       wanted = seen
+    }
+    const name = describe(wanted, page)
+    // A page that thinks for a while before it sends looks as if nothing had been pressed.
+    if (step === steps[0] && job.letOut !== letOut && job.latest === name) {
+      tell(`Not done again: ${name}. What it sends has only left the page now.`)
+      return true
     }
     const consent = consentFor(page, wanted, task)
     if (consent && answers.no.has(consent.name)) {
@@ -96,6 +103,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
     try {
       const line = await lvDoAction76(task, wanted, { message, run, page })
       if (run.stopped) return true
+      job.latest = name
       done.push(line)
       lvLine5(message, line)
     } catch (error) {

@@ -41,6 +41,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       return false
     }
     const { came } = answered
+    if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
     // Where that fails, the next plan finds the control, and the yes still holds.
     if (came === 'again') await job.pressAgain?.().catch(() => undefined)
     await untilTaken(job)

@@ -24,6 +24,9 @@ export interface Job {
   pressed: Map<string, number>
   /** The latest steps, each with its control. */
   recent: string[]
+  /** The latest step that was done, and how often something was let out that the page wanted to send. */
+  latest?: string
+  letOut?: number
   /** Does the latest press once more: the page had given up while the user was asked. */
   pressAgain?: () => Promise<unknown>
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */

@@ -302,6 +302,26 @@ test('who waits for words that come only after a yes is asked at once', async ()
   expect(sent).toHaveLength(1)
 })
 
+test('what a page sends only while the next plan is made is not done twice', async () => {
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'answer') looks = ['The lamp costs 39 euros.']
+    return usual(path, body as never)
+  }) as never)
+  let plans = 0
+  const ending = run([more])
+  const { auxCall79 } = late
+  late.auxCall79 = async (prompt, system, ...others) => {
+    plans += system.startsWith('You drive') ? 1 : 0
+    if (plans === 2 && sent.length === 0) held = [question]
+    return auxCall79!(prompt, system, ...others)
+  }
+  await answer('allow')
+  await ending
+  expect([sent.length, done.filter((one) => one === 'click').length]).toEqual([1, 1])
+})
+
 test('where the page has given up, and can’t be pressed again, it stays open', async () => {
   sends = true
   looks = ['Lamps']
