@@ -265,7 +265,7 @@ export function openScales({
     const isOther = cause !== null && cause.at !== no.at && isRecent(cause.at) && !onlyLeads(cause)
     const isPressed = isUsers ? isPressing && isRecent(usedAt) : isOther
     if (!isPressed) tried.add(no.content)
-    // Whoever has only just said no to it knows.
+    // Whoever has only just said no to it knows, and what may be a look-up has had no answer yet.
     const isNews = (isPressed || (!isUsers && no.order !== order)) && !(no.isOpen && no.order === undefined)
     if (!isNews || quiet.has(no.content) || stayed?.no.content === no.content) return
     stayed = { id: nextId(), label: nameOf(no), no }
@@ -292,6 +292,7 @@ export function openScales({
   /** What may have come of that press. */
   function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
     const { content, waiting } = one
+    if (habits.cover(it)) habits.note(it)
     const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(it)) !== undefined
@@ -322,8 +323,8 @@ export function openScales({
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && it.way !== 'page' && !done.has(content)
     if (weight === 'noise' || (it.method === 'GET' && !isDeed)) return void waiting.letOut()
-    const told = { ...whatOf(it, cause, verdict), id: nextId(), weight, question: '' }
-    void send(waiting, content, told, weight === 'step')
+    const told = whatOf(it, cause, verdict)
+    void send(waiting, content, { ...told, id: nextId(), weight, question: '' }, weight === 'step')
   }
 
   /**
@@ -409,8 +410,7 @@ export function openScales({
         now.isTyping && press
           ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
           : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
-      const { at } = press
-      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== at), press].slice(-most.idle)
+      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
       if (order !== (now.order ?? '')) looks = openLooks(habits)
       order = now.order ?? ''
       stayed = undefined

@@ -1,6 +1,7 @@
 import { hash76 } from '#rules/hash'
+import { bare } from '#rules/pages/deed-facts'
 import { isMadeUp, kindOf, type Sending } from '#rules/pages/sending'
-import { isToken } from '#rules/pages/site-words'
+import { isToken, named } from '#rules/pages/site-words'
 
 /**
  * What a page sends by itself, again and again: that it is still open, how long somebody has been there, what is new. What was
@@ -38,7 +39,7 @@ export function openHabits(): Habits {
       for (const [name, value] of it.values) {
         const known = marksIn(said, name)
         const mark = markOf(value)
-        if (known.length < most.values && !known.includes(mark)) said.marks[name] = [...known, mark]
+        if (!known.includes(mark)) said.marks[name] = [...known, mark].slice(-most.values)
       }
       all.set(kind, said)
     },
@@ -62,20 +63,23 @@ export function openHabits(): Habits {
 const wayOf = (kind: string) => kind.split(' ', 2).join(' ')
 const marksIn = ({ marks }: Said, name: string) => (Object.hasOwn(marks, name) ? marks[name]! : [])
 
-/** What may count up has a sign before its mark. */
+/** Of a number, or what looks made up, it begins with a sign. */
 const markOf = (value: string) => {
   const sort = isNumber(value) ? '#' : isToken(value) ? '$' : ''
   return value && sort + hash76(value).slice(0, 5)
 }
 const isNumber = (value: string) => /^-?\d+(?:\.\d+)?$/.test(value)
-const countsUp = (mark: string) => /^[#$]/.test(mark)
-const changes = (marks: readonly string[]) => marks.filter(countsUp).length > 1
+const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.test(mark)).length > 1
 
-/** A list that has always been empty, a word that was never said there, or another number where it was the same each time. */
+/**
+ * Numbers count on, or tell a time: small ones may also say what is to be done, as words do, and the long names by which some
+ * sites call their questions and orders.
+ */
 function isNew([name, value]: readonly [string, string], said: Said): boolean {
   const known = marksIn(said, name)
-  const mark = markOf(value)
-  if (value === '' || known.includes(mark) || isMadeUp(name, value)) return false
-  if (!countsUp(mark) || !known.some(countsUp)) return true
-  return !changes(known) && (said.times > 1 || !isNumber(value))
+  if (value === '' || known.includes(markOf(value)) || isMadeUp(name, value)) return false
+  if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
+  const countsOn = steps.some((step) => known.includes(markOf(`${Number(value) - step}`)))
+  return !countsOn && !(value.length > 3 && changes(known))
 }
+const steps = [1, 2, 3, 4, 5]

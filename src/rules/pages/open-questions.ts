@@ -19,8 +19,7 @@ export function openQuestion(f: Facts): 'guide' | 'button' | null {
   if (isSearchField(f)) return 'guide'
   if (!f.isBare) return null
   if (press.isLate || isGuide(f) || isChoice(label) || isForCart(f)) return 'guide'
-  // A form with nothing filled in deletes something, or agrees.
-  return it.way === 'page' || sumIn(press.around) ? null : 'button'
+  return sumIn(press.around) ? null : 'button'
 }
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */

@@ -76,12 +76,12 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
 /** What somebody has to see to know whether it only looks something up. */
 export function clueOf(it: Sending, { around, page }: Press): string {
   const { host, pathname } = new URL(it.url)
-  const said = it.values.filter(([name, value]) => name && value && !isMadeUp(name, value)).slice(0, most.said)
+  const said = it.values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
   return [
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     around && `Beside it: ${around}`,
     `Sent: ${it.method} ${host}${pathname}`,
-    ...said.map(([name, value]) => `${name}: ${value}`),
+    ...said.map(([name, value]) => (name ? `${name}: ${value}` : value)),
   ]
     .filter(Boolean)
     .map((line) => cut(oneLine(line), most.line))
