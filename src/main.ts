@@ -2,9 +2,10 @@ import { STORAGE } from '#core/config'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { claimMainTab } from '#core/main-tab'
+import type { Chat } from '#core/records'
 import { readyToSay } from '#core/says'
 import { bringSoon } from '#core/soon'
-import { openChat } from '#core/state'
+import { state } from '#core/state'
 import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
@@ -17,7 +18,9 @@ import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
 watchForSavedCopy()
 const wasHere = readDeviceText(STORAGE) !== null
-// What stands in the open chat is painted in its language, and not in English first.
-const opening = openState().then(() => guard('Loading the language', () => readyToSay(openChat()), undefined))
+// What stands in the open chat, and what goes on in others, is told in its language from the first moment on.
+const isTold = ({ id, pendingGen57 }: Chat) => id === state.currentChatId || pendingGen57 !== undefined
+const readLanguages = () => Promise.all(Object.values(state.chats).filter(isTold).map(readyToSay))
+const opening = openState().then(() => guard('Loading the language', readLanguages, undefined))
 await Promise.all([claimMainTab(), loadDeployment(), opening, wasHere && bringSoon()])
 init()

@@ -64,20 +64,18 @@ async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise
     case 'stop-part': {
       const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
       return ok
-        ? `Stopped part "${command.part}" — it will not be repaired, and it stays listed as stopped.`
-        : `I could not stop that part: ${error || 'no build running.'}`
+        ? words('part.stopped', { part: command.part })
+        : words('part.notStopped', { why: error || 'no build running.' })
     }
     case 'version-switch': {
-      if (!job.versions116?.length) {
-        return 'This build has no saved versions yet — versions are snapshotted when a build finishes.'
-      }
+      if (!job.versions116?.length) return words('version.none')
       // The oldest go in time, and the others keep their numbers.
       const place = job.versions116.findIndex(({ v }) => v === command.index + 1)
       const before = job.files ?? {}
       const { ok, error, version } = await tried(() => switchBuildVersion116(chat, place))
-      if (!ok) return `I could not switch versions: ${error || 'no such version.'}`
+      if (!ok) return words('version.failed', { why: error || 'no such version.' })
       await deliverBuild(chat, job, {
-        said: `This is version ${version} again.`,
+        said: words('version.again', { version }),
         changes: changesOf(before, job.files ?? {}),
       })
       return ''

@@ -3,6 +3,7 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import { isLookedAt } from '#core/looked-at'
 import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { save, stored } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { pickFormat149 } from '#memory/delivery'
@@ -17,6 +18,7 @@ import { readJob } from '#schedule/answers'
 import { postDelivery149, postedDelivery149 } from '#schedule/format'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
+import { scheduleSays } from '#schedule/says'
 
 declare module '#core/records' {
   interface Message {
@@ -132,11 +134,11 @@ async function insertJobResult(job: PendingJob, result: string): Promise<void> {
   const chat = await wholeChat(job.chatId)
   if (!chat) return giveUp(job)
   const { prompt = '' } = job
-  const title = prompt
-    ? `Here's the result for "${shorten(prompt, 121)}":`
-    : "Here's the result of the work I kept going with while you were away:"
+  await readyToSay(chat)
+  const says = scheduleSays(chat)
+  const title = says('job.result', { what: prompt && shorten(prompt, 121) })
   const isBlank = !result.trim()
-  const text = isBlank ? 'Nothing came back this time — say "try again" and I\'ll run it again.' : result
+  const text = isBlank ? says('job.blank') : result
   const format = pickFormat149({ kind: 'job-result', body: text })
   // A letter has its title above it.
   const body = format === 'letter' ? text : `${title}\n\n${text}`
@@ -171,8 +173,10 @@ export async function reportFailedJob146(job: PendingJob, reason: string): Promi
   if (!chat) return giveUp(job)
   const why = cut(reason, 200)
   const about = cut(job.prompt ?? '', 120)
-  const body = `The background job failed${why && `: ${why}`}${about && ` for "${about}"`}. Say 'try again' and I'll start it over.`
-  const delivery = { title: 'Background job failed', body, format: 'text' } as const
+  await readyToSay(chat)
+  const says = scheduleSays(chat)
+  const body = says('job.failed', { why, what: about })
+  const delivery = { title: says('job.failedTitle'), body, format: 'text' } as const
   if (!(await isPosted(chat, delivery, messageIdOf(job)))) return
   markFailed(chat, job)
   announceResult150(chat.id, 'failure')

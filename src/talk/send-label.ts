@@ -14,6 +14,7 @@ import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
 import type { Turn } from '#talk/context'
 import { holdFlush } from '#talk/flush-lock'
+import { talkSays } from '#talk/says'
 import { setStatus } from '#talk/status'
 
 declare module '#core/records' {
@@ -27,9 +28,6 @@ declare module '#core/records' {
 }
 
 const mostResumes = 3
-
-const exhausted =
-  'That answer could not come through — the turn was interrupted and Vexora could not resume it. Please send the message once more.'
 
 /** No label means that the message went through. */
 export function markSendState20(chat: Chat, message: Message | null, label?: Message['sendState20']): void {
@@ -80,7 +78,7 @@ export function noteResumeExhausted81(chat: Chat, messageId: string | undefined)
   delete chat.pendingGen57
   appendChatMessage20(chat, {
     role: 'assistant',
-    content: exhausted,
+    content: talkSays(chat)('failure.interrupted'),
     failure: { kind: 'interrupted' },
     ts: Date.now(),
   })

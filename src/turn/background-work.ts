@@ -12,21 +12,9 @@ import type { Submitted } from '#schedule/jobs'
 import { offerPush } from '#schedule/push-offer'
 import type { PreparedTurn } from '#talk/context'
 import { markSendState20 } from '#talk/send-label'
+import { turnSays } from '#turn/says'
 
-const lines = {
-  started: "I'll keep working on this while you're away. I'll send the result here when it's done.",
-  waits:
-    "I can't reach the server right now — I'll start this as soon as you're back online, and send the result here when it's done.",
-  opens: "I'm opening it in the browser now, and tell you here how it went.",
-  failed: "I couldn't start that just now. Please try again in a moment.",
-  cloud: 'Got it — continuing in Vexora’s browser.',
-  noPage:
-    'Give me a page to open — /background browse needs the address after it, for example /background browse https://example.com',
-  noPrompt: "What should I keep working on? Tell me in a sentence and I'll take it from there.",
-  noQuestion: "What should I do with this file? Tell me in a sentence and I'll get on with it.",
-  temporary:
-    'This temporary chat ends with the page, so nothing can go on in it while you are away. Ask me in another chat.',
-}
+type Begun = 'started' | 'waits' | 'opens' | 'failed' | 'noPage' | 'noPrompt' | 'noQuestion' | 'temporary'
 
 /** The very words that are offered when the user's own Chrome has gone. */
 const wantsCloud = /^["“]?(?:finish|continue) in the cloud\.?["”]?$/i
@@ -34,13 +22,15 @@ const wantsCloud = /^["“]?(?:finish|continue) in the cloud\.?["”]?$/i
 /** "/background …", or the same in words: the relay does it while the app is closed. False for every other message. */
 export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean> {
   const { chat, message, readable } = turn
+  const says = turnSays(chat)
   const failed = lastSaid(chat)?.failedJob
   if (failed && wantsAgain(turn.text)) {
-    await postAssistant20(chat, lines[outcomeOf(await late.VexoJobs20?.restartJob(failed, chat.id))])
+    const begun = outcomeOf(await late.VexoJobs20?.restartJob(failed, chat.id))
+    await postAssistant20(chat, says(`background.${begun}`))
     return true
   }
   if (wantsCloud.test(turn.text.trim()) && (await late.goOnInCloud?.(chat.id))) {
-    await postAssistant20(chat, lines.cloud)
+    await postAssistant20(chat, says('background.cloud'))
     return true
   }
   const ask = backgroundAsk(turn.text)
@@ -49,7 +39,7 @@ export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
   const before = ask.prompt || file ? undefined : questionBefore(chat, message)
   const prompt = ask.prompt || before?.content || ''
   const begun = await begin(chat, ask.choice, { prompt, file, asked: before ?? message })
-  await postAssistant20(chat, lines[begun])
+  await postAssistant20(chat, says(`background.${begun}`))
   if (begun !== 'started' && begun !== 'waits') return true
   if (before) leaveToRelay(chat, before)
   offerPush(turn.text)
@@ -63,7 +53,7 @@ interface Wanted {
   asked: Message | null
 }
 
-async function begin(chat: Chat, choice: string, { prompt, file, asked }: Wanted): Promise<keyof typeof lines> {
+async function begin(chat: Chat, choice: string, { prompt, file, asked }: Wanted): Promise<Begun> {
   if (isTemporary(chat)) return 'temporary'
   if (choice === 'browse') return browse(chat, prompt)
   if (!prompt) return file ? 'noQuestion' : 'noPrompt'
@@ -72,16 +62,16 @@ async function begin(chat: Chat, choice: string, { prompt, file, asked }: Wanted
   return submit('research', await research(chat, asked, prompt), chat)
 }
 
-async function submit(type: string, payload: Record<string, unknown>, chat: Chat): Promise<keyof typeof lines> {
+async function submit(type: string, payload: Record<string, unknown>, chat: Chat): Promise<Begun> {
   return outcomeOf(await late.VexoJobs20?.submitBackgroundJob(type, payload, chat.id))
 }
 
-function outcomeOf(submitted: Submitted | undefined): keyof typeof lines {
+function outcomeOf(submitted: Submitted | undefined): Begun {
   if (!submitted || 'error' in submitted) return 'failed'
   return 'queued' in submitted ? 'waits' : 'started'
 }
 
-async function browse(chat: Chat, prompt: string): Promise<keyof typeof lines> {
+async function browse(chat: Chat, prompt: string): Promise<Begun> {
   const [address = '', ...more] = prompt.trim().split(/\s+/)
   if (!/^https?:\/\//i.test(address)) return 'noPage'
   // Whoever wants to know something about it gets an answer, also while the app is closed.

@@ -18,6 +18,7 @@ import { runDecisionTurn158 } from '#turn/decision-turn'
 import { carryOut } from '#turn/deeds'
 import { isFilesAlone } from '#turn/file-context'
 import { isOfUser } from '#turn/of-user'
+import { turnSays } from '#turn/says'
 import { asWanted } from '#turn/sorted'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
@@ -90,7 +91,7 @@ export async function tendProjectFiles(turn: PreparedTurn): Promise<PreparedTurn
   if (unmarkPending(turn)) save()
   await work().catch(async (error: unknown) => {
     console.error('A wish about built files failed.', error)
-    await postAssistant20(chat, 'That did not work just now. Please ask me once more.')
+    await postAssistant20(chat, turnSays(chat)('broke'))
   })
   return 'ended'
 }

@@ -8,6 +8,7 @@ import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
 import { createOptions104 } from '#render/options'
 import { isGesture } from '#turn/of-user'
+import { turnSays } from '#turn/says'
 import { keepFiles } from '#turn/sent-files'
 
 /** Work under way that a paste may be meant for. */
@@ -37,8 +38,6 @@ export type PasteAnswer = { thread?: Thread | null; restate?: string } & (
   | { action: 'resume'; text: string; files: Attachment[] }
 )
 
-const question = 'This paste or screenshot could belong to more than one thing I’m working on — which one is it for?'
-const justHere = 'Just this chat'
 const mostThreads = 3
 
 /** The files as they were attached, while the page lives. */
@@ -58,7 +57,7 @@ async function place(chat: Chat, text: string, files: Attachment[]): Promise<Pas
   if (held && choice) {
     delete chat.pendingPaste105
     const { thread } = choice
-    const restate = thread ? restatement(thread, chat, `Continuing with ${thread.label}.`) : undefined
+    const restate = thread ? restatement(thread, chat, 'paste.goesOn') : undefined
     return { action: 'resume', text: held.text, files: wholeFiles.get(held) ?? held.files, thread, restate }
   }
   if (isGesture(text) || !looksPasted105(text, files)) return { action: 'proceed' }
@@ -66,16 +65,18 @@ async function place(chat: Chat, text: string, files: Attachment[]): Promise<Pas
   if (threads.length > 1) return hold(chat, text, files, threads)
   const [thread] = threads
   if (!thread) return { action: 'proceed' }
-  const restate = restatement(thread, chat, `This looks like it’s for ${thread.label} — continuing there.`)
+  const restate = restatement(thread, chat, 'paste.here')
   return { action: 'proceed', thread, restate }
 }
 
 /** The message runs where it was sent, so nothing may claim to go on in another chat. */
-function restatement({ label, chatId }: Thread, chat: Chat, here: string): string {
-  return chatId === chat.id ? here : `This looks like it’s for ${label} — I’ll answer it here.`
+function restatement({ label, chatId }: Thread, chat: Chat, here: 'paste.goesOn' | 'paste.here'): string {
+  return turnSays(chat)(chatId === chat.id ? here : 'paste.elsewhere', { label })
 }
 
 async function hold(chat: Chat, text: string, files: Attachment[], threads: Thread[]): Promise<PasteAnswer> {
+  const says = turnSays(chat)
+  const justHere = says('paste.justHere')
   const options = threads.map((thread) => ({ label: thread.label, text: thread.label, thread }))
   const held: HeldPaste = {
     text,
@@ -84,7 +85,7 @@ async function hold(chat: Chat, text: string, files: Attachment[], threads: Thre
   }
   chat.pendingPaste105 = held
   wholeFiles.set(held, [...files])
-  await postAssistant20(chat, question, { options104: createOptions104(held.options).options104 })
+  await postAssistant20(chat, says('paste.question'), { options104: createOptions104(held.options).options104 })
   if (files.length > 0) void guard('Keeping the files of a paste', () => keepSmall(held, files), undefined)
   return { action: 'hold' }
 }
@@ -107,22 +108,27 @@ export function looksPasted105(text: string, files: Attachment[]): boolean {
 /** The nearest first: this chat's build, its project, then what is being built in other chats. */
 export function pasteCandidates105(chat: Chat): Thread[] {
   const nameOf = ({ buildJob, title }: Chat) => buildJob?.projectName || title || 'build'
+  const says = turnSays(chat)
   const threads: Thread[] = []
   if (isBuilding(chat)) {
-    threads.push({ id: `build:${chat.id}`, label: `the ${nameOf(chat)} build in this chat`, chatId: chat.id })
+    threads.push({
+      id: `build:${chat.id}`,
+      label: says('paste.build', { name: nameOf(chat), chat: '' }),
+      chatId: chat.id,
+    })
   }
   const project = chat.projectId && state.projects[chat.projectId]
   if (project) {
     threads.push({
       id: `project:${chat.projectId}`,
-      label: `the ${project.name || 'project'} project`,
+      label: says('paste.project', { name: project.name }),
       chatId: chat.id,
     })
   }
   for (const other of Object.values(state.chats)) {
     if (threads.length >= mostThreads) break
     if (other === chat || !isBuilding(other)) continue
-    const label = `the ${nameOf(other)} build in "${other.title || 'another chat'}"`
+    const label = says('paste.build', { name: nameOf(other), chat: other.title || '…' })
     threads.push({ id: `build:${other.id}`, label, chatId: other.id })
   }
   return threads

@@ -25,6 +25,7 @@ import { runTools } from '#tools/run'
 import { groundedToolCtx33, hasRealToolResults33 } from '#tools/sections'
 import { checkBrief } from '#turn/research-checks'
 import { askWriter, grounding, note, type Work } from '#turn/research-work'
+import { turnSays } from '#turn/says'
 
 declare module '#core/records' {
   interface Message {
@@ -233,13 +234,13 @@ async function fallBack(work: Work): Promise<boolean> {
   }
   const known = reply.failure ? '' : reply.text
   const name = cut(topic, 80)
+  const says = turnSays(turn.chat)
+  const reason = deep.declined ? 'declined' : isUsedUp ? 'usedUp' : ''
   answer.content = usableRecoveryAnswer724(known)
-    ? `${why} — answering from my knowledge:\n\n${known.trim()}`
-    : isUsedUp || deep.declined
-      ? `${why}, so I have no reliable results for '${name}'.${isUsedUp ? ' Please try again later.' : ''}`
-      : nobodyAnswered(deep)
-        ? `I couldn't reach my research sources just now, so I don't have reliable results for '${name}' yet. Could you tell me a bit more about it, or shall I try again in a moment?`
-        : `I looked for '${name}' but I couldn't find anything useful about it. Could you tell me a bit more about it — what it is, or where you saw it?`
+    ? `${says('research.known', { why: reason })}\n\n${known.trim()}`
+    : reason
+      ? says('research.nothing', { why: reason, topic: name })
+      : says(nobodyAnswered(deep) ? 'research.away' : 'research.unfound', { topic: name })
   return false
 }
 

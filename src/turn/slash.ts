@@ -9,6 +9,7 @@ import { isAble } from '#models/abilities'
 import { clearRegen177 } from '#render/regenerate'
 import { hideTyping, showTyping } from '#talk/progress'
 import { isSkill } from '#tools/skill-names'
+import { turnSays } from '#turn/says'
 
 const canvasCall = /^\/canvas(?:\s+(\S+))?\s*$/
 const skillCall = /^\/([a-z][a-z\d-]*)(?:\s+(.*))?$/s
@@ -32,12 +33,7 @@ async function openCanvas(chat: Chat, message: Message, path?: string): Promise<
   chat.updated = message.ts
   save(chat)
   if (await late.openCanvas20?.(chat, path)) return true
-  await postAssistant20(
-    chat,
-    isAble('apps')
-      ? 'There is no build open in this chat to edit in Canvas — start a build first.'
-      : 'Canvas edits the files of an app that was built in this chat, and I can’t build apps yet.',
-  )
+  await postAssistant20(chat, turnSays(chat)(isAble('apps') ? 'canvas.none' : 'canvas.notYet'))
   return true
 }
 

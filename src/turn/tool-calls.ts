@@ -30,6 +30,7 @@ import {
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
 import { besideLine, noteKnown } from '#turn/known-lines'
 import { reachOf } from '#turn/reach'
+import { turnSays } from '#turn/says'
 import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
 import { said } from '#wishes/said'
 
@@ -260,12 +261,10 @@ function note(answer: Message, step: string): void {
   answer.steps = [...(answer.steps ?? []), step]
 }
 
-const unanswered = 'The tool ran, but the follow-up answer came back empty — please ask once more.'
-
 /** The model has only called tools, and never answered. What they have found is better than nothing. */
-function settle({ answer, results = '', text }: AnsweringTurn): void {
+function settle({ answer, chat, results = '', text }: AnsweringTurn): void {
   const last = answer.terminal?.at(-1)
   if (last) answer.content = `Ran in the sandbox:\n\n${fenced(`$ ${last.cmd}\n${last.out || '(no output)'}`)}`
   else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
-  else Object.assign(answer, { content: unanswered, failure: { kind: 'unanswered' } })
+  else Object.assign(answer, { content: turnSays(chat)('unanswered'), failure: { kind: 'unanswered' } })
 }

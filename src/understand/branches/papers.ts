@@ -86,8 +86,6 @@ const called = ({ kind, label }: TextThere) => (kind === 'assistant' ? `your ans
 export type DocumentPlan = (Content & { filename: string }) | { whole: true } | { clarifyText: string }
 
 const longest = 500_000
-const tooLong = (length: number) =>
-  `That document is very large (${length} characters) — larger than I can turn into a PDF in one go without risking a broken file, and I won't silently cut it down. Split it into parts and I'll make one PDF per part.`
 
 /** What "this" means in “this as a PDF”. Asks the user where it may mean several texts. Null where it can't become such a file. */
 export async function buildTurnPlan100(
@@ -108,7 +106,9 @@ export async function buildTurnPlan100(
   chat.pendingOp100 = null
   const planFor = (content: Content, filename: string): DocumentPlan | null => {
     if (kind === 'sheet' && !/^\|.*\|/m.test(content.text)) return null
-    return content.text.length > longest ? { clarifyText: tooLong(content.text.length) } : { ...content, filename }
+    return content.text.length > longest
+      ? { clarifyText: words('paper.tooLong', { length: content.text.length }) }
+      : { ...content, filename }
   }
   if (given) {
     const content = { text: given, isMarkdown: looksLikeMarkdown(given) }

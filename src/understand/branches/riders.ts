@@ -7,6 +7,7 @@ import { escapePattern } from '#rules/phrases'
 import { findDevice150 } from '#rules/records/devices'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
+import { understandSays } from '#understand/says'
 
 /** The riders are loaded for most messages, and these words seldom needed. */
 const browserWords = async (said: string) => (await import('#browser/says')).browserSays(said)
@@ -24,11 +25,8 @@ export async function chooseDevice({ text, chat, understanding }: Asked): Promis
   }
   // A small model fills in a device that the user never spoke of.
   if (!text.toLowerCase().includes(name.toLowerCase())) return null
-  const paired = list.map((device) => `"${device.name}"`).join(', ') || 'none yet'
-  await say(
-    chat,
-    `I do not see a device called "${name}" — your paired devices are ${paired}. Pair one in Settings under Devices first.`,
-  )
+  const devices = list.map((device) => `"${device.name}"`)
+  await say(chat, understandSays(chat)('noDevice', { name, devices: devices.join(', ') }))
   return null
 }
 
