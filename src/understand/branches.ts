@@ -146,6 +146,11 @@ export const branches: Branch[] = [
       return { handled: true }
     },
   },
+  {
+    name: 'an order that nobody could carry out as it stands',
+    when: (asked) => is('clarify')(asked) && asked.fromUser && !asked.background,
+    act: async (asked) => (await questions()).askBack(asked),
+  },
   { name: 'date and time', when: is('datetime'), act: async (asked) => (await questions()).tellTime(asked) },
   { name: 'mail', when: is('gmail'), act: async (asked) => (await mail()).tendMail(asked) },
   {

@@ -25,6 +25,7 @@ import { pastedForFile } from '#understand/document-actions'
 import { ownAnswer, saidFor, typedButton } from '#understand/own-answers'
 import type { Situation } from '#understand/prompt'
 import { answerToTask } from '#understand/task-answer'
+import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedOf } from '#wishes/blocks'
 import { toolArguments } from '#wishes/intents'
@@ -90,6 +91,10 @@ const readers: readonly Reader[] = [
   {
     what: 'a picture',
     read: ({ text, chat, files }) => as('image_gen', 'picture', describedPicture(text, chat, files)),
+  },
+  {
+    what: 'an order that says too little',
+    read: ({ mayLookUp, own, chat }) => (mayLookUp && unclearIn(own, chat) ? { intent: 'clarify' } : null),
   },
 ]
 

@@ -17,6 +17,7 @@ import { type Result, type Services, understandAttempt32 } from '#understand/fai
 import { isCited, VAULT_FOCUS } from '#understand/instructions'
 import { type Situation, understandPrompt } from '#understand/prompt'
 import { likelyAnswer } from '#understand/task-answer'
+import { soundsUnclear } from '#understand/unclear'
 import { vaultProvider87 } from '#vault/own-models'
 import type { Understanding } from '#wishes/intents'
 import { untilKnown } from '#wishes/read'
@@ -109,8 +110,10 @@ async function askModels(
   diag.reason = result.failReason ?? 'clarify'
   const chatting: Understanding = { intent: 'chat', what_user_wants: text.trim(), requirements: [] }
   const answer = generation.stopped ? null : likelyAnswer(now)
+  if (answer) return { understanding: { ...chatting, ...answer } }
+  if (result.ok && !chat.build && now.files.length === 0 && soundsUnclear(text, chat)) return result
   // The model that answers finds out by itself, or asks.
-  return answer ? { understanding: { ...chatting, ...answer } } : { understanding: chatting, isOpen: true }
+  return { understanding: chatting, isOpen: true }
 }
 
 const hasFound = ({ understanding, orders }: Result & { ok: true }) =>

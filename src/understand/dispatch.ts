@@ -76,6 +76,7 @@ const answered: readonly Intent[] = [
   'chat',
   'general_task',
   'amend_answer',
+  'clarify',
   'describe_first',
   'describe_write',
   'dance',

@@ -8,7 +8,7 @@ const rules = [
   'question: asks something',
   'general_task: wants something written, explained, translated or worked out in the reply',
   'amend_answer: corrects your previous answer, also by saying that nothing was to be built',
-  'clarify: cannot be understood, also with what was said before. "what_user_wants" is your best reading',
+  'clarify: cannot be understood, contradicts itself, or orders something without a word of what, also with what was said before. "what_user_wants" is your best reading, as the user would say it',
   `describe_first: wants to describe a project before it is built, as in "${describeFirstExample}". Explaining what exists, or asking about an attachment, is not that`,
   'describe_write: describes the project, without asking for it to be built',
   'build_request: asks for an app, a website or another program to be built. This only proposes it',

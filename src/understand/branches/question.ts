@@ -6,12 +6,16 @@ import type { Chat } from '#core/records'
 import { localeOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
+import { createOptions104 } from '#render/options'
+import { intentTextOf } from '#rules/asks/turn-text'
 import { detectBrowserOpen } from '#rules/pages/urls'
+import { oneLine } from '#rules/text'
 import { addDays, partsIn, twoDigits } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
 import { lookUpsFor, requestsFor } from '#tools/detect'
 import { understandSays } from '#understand/says'
+import { unclearIn } from '#understand/unclear'
 
 const finished = ['done', 'incomplete', 'partial', 'paused', 'error']
 
@@ -34,6 +38,18 @@ export async function askAboutBuild({ text, chat, understanding }: Asked): Promi
   const isReady = () => isTold && canBuild() && evaluateWantReadiness20(understanding).ready
   if (!guard('Judging a description', isReady, false)) return null
   return say(chat, builderSays(chat)('couldBuild'))
+}
+
+/** Once, instead of making something up. A yes means the reading that was shown. */
+export function askBack({ text, chat, said, understanding }: Asked): Promise<Outcome> {
+  const says = understandSays(said)
+  const unclear = unclearIn(intentTextOf(text), chat)
+  if (unclear?.verb) return say(chat, says('unclear.verb', { verb: unclear.verb }))
+  if (unclear) return say(chat, says(unclear.topic ? 'unclear.topic' : 'unclear.vague', { ...unclear }))
+  const reading = oneLine(understanding.what_user_wants.replace(/[<>]/g, ''))
+  if (!reading || reading.toLowerCase() === oneLine(text).toLowerCase()) return say(chat, says('unclear.words'))
+  const yes = { label: says('unclear.yes'), text: reading, isYes: true }
+  return say(chat, says('unclear.read', { reading }), { options104: createOptions104([yes]).options104 })
 }
 
 /** A browser goes where the message names a place; everything else is searched for. */

@@ -148,6 +148,7 @@ export const it = {
   newly: `nuovo, nuova, nuove, nuovi`,
   last: `ultimo, ultima, ultime, ultimi, più recente, più recenti`,
   about: `su, sul, sulla, riguardo a, con oggetto`,
+  whatever: `qualcosa, qualsiasi cosa, qualunque cosa`,
   sought: `per, con`,
   attached: `allegato, allegati, con allegato, con allegati`,
   numbered: `numero`,

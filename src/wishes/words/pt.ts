@@ -148,6 +148,7 @@ export const pt = {
   newly: `novo, novos, nova, novas`,
   last: `último, últimos, mais recente, mais recentes`,
   about: `sobre, acerca de, com o assunto`,
+  whatever: `algo, alguma coisa, qualquer coisa`,
   sought: `por, para, com`,
   attached: `anexo, anexos, com anexo, com anexos`,
   numbered: `número`,
