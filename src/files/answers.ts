@@ -60,7 +60,7 @@ export async function composeFileAnswer65(
   const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
   return [
     head,
-    files.map((file) => card(file, says)).join('\n'),
+    files.map((file) => fileCard(file, says)).join('\n'),
     text.trim() && `${says('answer.asked')}: ${literal(cut(text.trim(), 200))}`,
     // English tells more of what was found in them.
     says.tongue === 'en' && attachmentProcessedBlock65(files),
@@ -73,7 +73,8 @@ export async function composeFileAnswer65(
     .join('\n\n')
 }
 
-function card(file: Attachment, says: FilesSays): string {
+/** What a file is called, how long it is and how much of it was read. */
+export function fileCard(file: Attachment, says: FilesSays): string {
   const { pageCount20: pages, slideCount65: slides } = file
   const found = [
     pages && says('answer.pages', { count: pages }),

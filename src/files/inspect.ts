@@ -1,7 +1,9 @@
-import { attachmentProcessedBlock65, shortSize } from '#files/answers'
+import type { Told } from '#core/says'
+import { attachmentProcessedBlock65, fileCard, shortSize } from '#files/answers'
 import type { Attachment } from '#files/attachment'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
+import { filesSays } from '#files/says'
 import { zipWorkspaces } from '#files/zip'
 import { literal } from '#rules/language/literal'
 import { zipRootStrip36 } from '#rules/safety/paths'
@@ -133,7 +135,14 @@ const options = [
 ]
 
 /** Says what has arrived, that nothing was done with it, and asks what to do. */
-export function ingestAck40(read: readonly Attachment[], failed: readonly Attachment[]): string {
+export function ingestAck40(read: readonly Attachment[], failed: readonly Attachment[], told?: Told): string {
+  const says = filesSays(told)
+  const question = says('sent.what', { count: read.length + failed.length })
+  // English tells more of what was found in them.
+  if (says.tongue !== 'en') {
+    const unread = failed.map(({ name, isRefused }) => says('sent.unreadable', { name: literal(name), isRefused }))
+    return [...read.map((file) => fileCard(file, says)), ...unread, '', question].join('\n')
+  }
   const found = inspectSummary73(read)
   const processed = attachmentProcessedBlock65(read)
   const isLong = read.some(
@@ -151,7 +160,7 @@ export function ingestAck40(read: readonly Attachment[], failed: readonly Attach
       : []),
     ...(found.guess ? ['', `**My initial understanding:** this looks like ${found.guess}.`] : []),
     '',
-    `What would you like me to do with ${read.length + failed.length > 1 ? 'these' : 'this'}?`,
+    question,
     ...options.map((option) => `• ${option}`),
   ].join('\n')
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { paintNow } from '#core/shows'
 import { session, state } from '#core/state'
-import { attachedFiles } from '#files/attachment'
+import { type Attachment, attachedFiles } from '#files/attachment'
 import { ingestAck40 } from '#files/inspect'
 import { handleFiles } from '#files/intake'
 import { readers } from '#files/readers/table'
@@ -72,6 +72,19 @@ test('of the files of a chat those that were refused take no place, and what is 
     'Please attach at most 3 files. This chat has them already: a new chat takes more.',
   ])
   expect(ingestAck40([], attachedFiles.slice(1))).not.toContain('another format')
+})
+
+test('in a German chat, files without a word are acknowledged in German', () => {
+  const chat = savedChat('c1', ['Was kannst du alles für mich tun?', 'Vieles.', ''])
+  const [card, ...rest] = ingestAck40(
+    [{ name: 'notes.txt', size: 5, text: 'Hello' } as Attachment],
+    [{ name: 'a.bin' } as Attachment],
+    chat,
+  ).split('\n')
+  expect(card).toMatch(/^📎 \*\*notes.txt\*\* \(5 B\) · /)
+  expect(rest.join('\n')).toBe(
+    '**a.bin** konnte ich nicht lesen. Schick die Datei, wenn es geht, in einem anderen Format.\n\nWas soll ich damit machen?',
+  )
 })
 
 test('a name can neither hide what the file is nor be missing', async () => {

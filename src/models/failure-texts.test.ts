@@ -53,6 +53,7 @@ describe('a walk without an answer', () => {
     ['an own model', { ownFailure: ownFailure('CUSTOM_MODEL_BAD') }, "The service doesn't know that model name"],
     ['an own model, passing', { ownFailure: ownFailure('', 429) }, 'That answer could not come through'],
     ['a document', { fileCtx: 'x', toolCtx: results }, "I've got your document, but I can't read it just now"],
+    ['a document in German', { fileCtx: 'x', question: 'Was steht in dem Vertrag?' }, 'Dein Dokument ist da, aber'],
     [
       'tool results',
       { toolCtx: results },

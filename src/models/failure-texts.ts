@@ -43,10 +43,13 @@ const vaultCodes = ['VAULT_401', 'VAULT_402', 'VAULT_404', 'VAULT_NO_FILE', 'VAU
 
 const failed =
   (kind: FailureKind, text: string | ((walk: Walk) => string)) =>
-  (walk: Walk): Reply => ({
-    text: typeof text === 'string' ? text : text(walk),
-    failure: { kind, ...latestFailure(walk) },
-  })
+  (walk: Walk): Reply => {
+    const says = modelsSays(walk.chat ?? walk.context.question)
+    return {
+      text: says.retell('closing', typeof text === 'string' ? text : text(walk)),
+      failure: { kind, ...latestFailure(walk) },
+    }
+  }
 
 /** For the log and for whoever decides on it; the sentence beside it is the user's. */
 function latestFailure({ attempts }: Walk): Omit<Failure, 'kind'> {

@@ -91,14 +91,14 @@ function acknowledge(turn: AnsweringTurn): Outcome {
   answer.steps = stepsForFiles45(readable)
   const [only] = readable
   answer.stepsSummary = readable.length === 1 ? `Inspected ${only?.name}` : `Inspected ${readable.length} files`
-  return endWith(turn, ingestAck40(readable, failed))
+  return endWith(turn, ingestAck40(readable, failed, chat))
 }
 
 /** For an answer that came back as a mere greeting: what can be said of the files without a model. */
 export function answerFromFiles({ chat, readable }: AnsweringTurn): string | undefined {
   const workspace = latestZipWorkspace(chat, readable)?.ws
   if (workspace) return zipListReply40(workspace, builderSays(chat))
-  return readable.length > 0 ? ingestAck40(readable, []) : undefined
+  return readable.length > 0 ? ingestAck40(readable, [], chat) : undefined
 }
 
 /** "What is different in the new contract?" about two that are too long to be told in full. */
