@@ -107,11 +107,15 @@ test('what a file brings begins nothing and allows nothing', async () => {
     r6Agents: [{ id: 'a', permissions: [allow] }],
     teamAgents129: [{ id: 'b', name: 'Bea', permissions: [deny, allow] }],
     hooks147: { list: [{ id: 'h', event: 'task.missed', action: 'run-task', taskId: 't', enabled: true }], logs: [] },
+    genRuns136: {
+      list: [{ id: 'g', prompt: 'A lake', createdAt: Date.now(), rows: [{ id: 'g-0', status: 'running' }] }],
+    },
     approvals105: { list: [{ id: 'x', kind: 'schedule-run', status: 'allowed', at: Date.now() * 2 }] },
   }
   expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
   load()
-  const { chats, r6PermRules20, r6Agents20, teamAgents129, hooks147, approvals105 } = state
+  const { chats, r6PermRules20, r6Agents20, teamAgents129, hooks147, approvals105, genRuns136 } = state
+  expect(genRuns136.list).toMatchObject([{ prompt: 'A lake', status: 'failed', rows: [{ status: 'canceled' }] }])
   expect(r6PermRules20).toEqual([deny])
   expect([...r6Agents20, ...teamAgents129]).toMatchObject([{ permissions: [] }, { name: 'Bea', permissions: [deny] }])
   expect([hooks147.list[0]!.enabled, approvals105.list]).toEqual([false, []])

@@ -1,4 +1,3 @@
-import { settleBackup } from '#agents/settle-backup'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
@@ -46,6 +45,7 @@ export async function importSettings131(text: string): Promise<{ ok: true } | Re
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
+  const { settleBackup } = await import('#agents/settle-backup')
   settleBackup(data)
   const { lifeLog, reminders, files, ...whole } = data
   const { takeFiles, takeLists } = await import('#agents/settings-lists')

@@ -1,14 +1,15 @@
-import { settleCopy } from '#chats/settle-copy'
-import type { Chat } from '#core/records'
+import { settleRestored } from '#chats/settle-copy'
 import { fields, type State } from '#core/state'
 import { isRecord, listOf, recordOf } from '#rules/record'
+import { statusOf } from '#studio/read-runs'
+import type { RunRecord } from '#studio/types'
 
 /**
  * Restoring brings back what was. It begins nothing and allows nothing: anybody may have written the file, and whoever has
  * made it themselves was asked on another day. Routines and all else with a time wait too, as `settings-lists` sees to.
  */
 const settled: { [Name in keyof State]?: (value: State[Name]) => State[Name] } = {
-  chats: (chats) => Object.fromEntries(Object.entries(chats).map(([id, chat]) => [id, settleChat(chat)])),
+  chats: (chats) => Object.fromEntries(Object.entries(chats).map(([id, chat]) => [id, settleRestored(chat)])),
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),
@@ -17,6 +18,7 @@ const settled: { [Name in keyof State]?: (value: State[Name]) => State[Name] } =
     ...hooks,
     list: hooks.list.map((hook) => (recordOf(hook).action === 'run-task' ? { ...hook, enabled: false } : hook)),
   }),
+  genRuns136: ({ list }) => ({ list: list.map(canceled) }),
   r6SubagentJobs20: () => [],
   r6OutboxRows20: () => [],
 }
@@ -35,20 +37,10 @@ function settleField<Name extends keyof State>(name: Name, data: Record<string, 
   else data[stored] = settled[name]!(value as State[Name])
 }
 
-/** What was on its way when the file was made goes out when the user presses "Try again". */
-function settleChat(chat: Chat): Chat {
-  const waiting = new Set(listOf(chat.queuedTurns70).map((row) => recordOf(row).msgId20))
-  const last = chat.messages.at(-1)
-  const unsent = chat.messages.filter(
-    (message) =>
-      message.role === 'user' &&
-      (message.sendState20 === 'sending' ||
-        (message.id20 && waiting.has(message.id20)) ||
-        (message === last && chat.pendingGen57)),
-  )
-  settleCopy(chat)
-  for (const message of unsent) message.sendState20 = 'failed'
-  return chat
+/** The next start would order the pictures once more. */
+function canceled(run: RunRecord): RunRecord {
+  const rows = run.rows.map((row) => (row.status === 'running' ? { ...row, status: 'canceled' as const } : row))
+  return { ...run, rows, status: statusOf(rows) }
 }
 
 function boundAgent<Agent extends object>(agent: Agent): Agent {

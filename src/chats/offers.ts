@@ -2,7 +2,7 @@ import '#chats/chat-list'
 import '#chats/message-list'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
-import { settleCopy } from '#chats/settle-copy'
+import { settleCopy, settleRestored } from '#chats/settle-copy'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer } from '#core/late'
 
@@ -12,6 +12,7 @@ const chats = {
   markChatNew76,
   postAssistant20,
   settleCopy,
+  settleRestored,
 }
 type Chats = typeof chats
 

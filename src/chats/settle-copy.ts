@@ -1,4 +1,5 @@
 import type { Chat, Message } from '#core/records'
+import { listOf, recordOf } from '#rules/record'
 
 /** Work that belongs to the chat it was begun in. */
 const unfinished = [
@@ -36,6 +37,23 @@ export function settleCopy(chat: Chat): Chat {
     job.status = 'paused'
     delete job.authorization20
   }
+  return chat
+}
+
+/**
+ * Out of a backup, which may be old or somebody else's: what was on its way then goes out when the user presses "Try
+ * again".
+ */
+export function settleRestored(chat: Chat): Chat {
+  const waiting = new Set(listOf(chat.queuedTurns70).map((row) => recordOf(row).msgId20))
+  const last = chat.messages.at(-1)
+  const isUnsent = (message: Message) =>
+    message.sendState20 === 'sending' ||
+    (message.id20 !== undefined && waiting.has(message.id20)) ||
+    (message === last && chat.pendingGen57 !== undefined)
+  const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
+  settleCopy(chat)
+  for (const message of unsent) message.sendState20 = 'failed'
   return chat
 }
 

@@ -88,8 +88,9 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     await wholeChat(id)
     const chat = chatIn(id, envelope)
     if (!isRecord(envelope) || !chat) continue
-    // What a paired device is still at work on stays its own.
-    if (!isHere(id)) state.chats[id] = (isPaired150() && late.settleCopy?.(chat)) || chat
+    // What a paired device is still at work on stays its own, and all else waits for the user.
+    const settle = isPaired150() ? late.settleCopy : late.settleRestored
+    if (!isHere(id)) state.chats[id] = settle?.(chat) ?? chat
     else if (!joinChat(state.chats[id]!, chat)) continue
     isNew = true
     // Those beside an old chat may have been forgotten since.
