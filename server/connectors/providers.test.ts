@@ -91,6 +91,16 @@ const rows: {
     client: 'basic',
   },
   {
+    provider: 'github',
+    service: 'github',
+    page: 'github.com/login/oauth/authorize',
+    scope: '',
+    hosts: ['github.com', 'api.github.com'],
+    token: { access_token: 'token', refresh_token: 'refresh', expires_in: 28800, scope: '', token_type: 'bearer' },
+    who: { login: 'ann', name: 'Ann', email: null },
+    email: 'ann',
+  },
+  {
     provider: 'gusto',
     service: 'gusto',
     page: 'api.gusto.com/oauth/authorize',

@@ -217,6 +217,19 @@ const rows = {
       return { email: text(email), name: text(name) }
     },
   },
+  github: {
+    name: 'GitHub',
+    setting: 'GITHUB',
+    page: 'https://github.com/login/oauth/authorize',
+    tokens: 'https://github.com/login/oauth/access_token',
+    // What it may do is set where the app is registered, and a scope would let it write everywhere.
+    scopes: { github: { read: [], write: [] } },
+    api: 'https://api.github.com',
+    async who(api) {
+      const { login, email, name } = recordOf(await api.get(at`/user`))
+      return { email: text(email) || text(login), name: text(name) || text(login) }
+    },
+  },
 } as const satisfies Record<string, Provider>
 
 const providers: Readonly<Record<string, Provider>> = rows

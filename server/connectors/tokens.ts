@@ -44,7 +44,7 @@ export async function renewed(provider: Provider, client: Client, refresh: strin
   return { refresh, ...tokens }
 }
 
-const isOver = /^(invalid_grant|interaction_required|consent_required|login_required)$/
+const isOver = /^(invalid_grant|bad_refresh_token|interaction_required|consent_required|login_required)$/
 
 async function ask(provider: Provider, client: Client, wanted: Record<string, string>): Promise<Tokens> {
   const { status, answer } = await send(provider.tokens, provider, client, wanted)

@@ -7,7 +7,7 @@ import { connFind76 } from '#connectors/lookup'
 import { infoTile, legsOfTile } from '#connectors/modules'
 import { connectorRecord, connState76, forgetConnector, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
-import { needsSetUp, signInOf } from '#connectors/sign-in'
+import { needsSetUp, pageInstead, signInOf } from '#connectors/sign-in'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -59,7 +59,11 @@ export function howToConnect(id: string, said: string): { line: string; fields?:
   const place = Object.hasOwn(keyPlaces, id) ? keyPlaces[id] : ''
   const hint = says('keyFrom', { hint: leg.module.keyHint(leg.service), place })
   const card = { ref: id, displayName: name, serviceName: name }
-  return { line: [says('paste', { name }), hint].filter(Boolean).join('\n\n'), fields: { vaultApiKeyCard88: card } }
+  const instead = pageInstead(id) ? says('orSignIn', { name, id }) : ''
+  return {
+    line: [says('paste', { name }), hint, instead].filter(Boolean).join('\n\n'),
+    fields: { vaultApiKeyCard88: card },
+  }
 }
 
 /** Where a message asks for something in an account that isn't connected: the way to connect it. */

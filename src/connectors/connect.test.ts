@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { MAIN_CHAT_ID78 } from '#chats/main-chat'
-import { cancelSignIn, connConnect76 } from '#connectors/connect'
+import { cancelSignIn, connConnect76, signIn } from '#connectors/connect'
 import { accountConnected } from '#connectors/connected'
 import { connRequestWrite64, connRevalidate64, connSignout64, signOutOfServices } from '#connectors/grants'
 import { connectorView } from '#connectors/lookup'
@@ -57,6 +57,14 @@ test.each([
   expect(connectorRecord(id)).toMatchObject({ state: 'connected', email: 'ann@mail.example', service: id })
   // No list is open that would show it.
   expect(document.getElementById('notify20')!.textContent).toContain('is connected.')
+})
+
+test.each(['github', 'hootsuite'])('%s is signed in to at its own page, also where a key would do', async (id) => {
+  await signIn(id, 'read')
+  expect(asked).toMatchObject([{ path: '/api/auth/oauth/start', body: { provider: id, service: id } }])
+  expect(connState76(id)).toBe('pending')
+  arrives({ provider: id, service: id })
+  expect(connectorRecord(id)).toMatchObject({ state: 'connected', scopeLevel: 'read' })
 })
 
 test('what has been connected stands in the chat of the system, once a day for each service', async () => {

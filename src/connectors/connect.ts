@@ -3,7 +3,7 @@ import { connectOAuth } from '#connectors/call'
 import { markConnected } from '#connectors/connected'
 import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
 import { changeConnector, connectorRecord, forgetConnector } from '#connectors/records'
-import { signInOf } from '#connectors/sign-in'
+import { signInOf, signInPage } from '#connectors/sign-in'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
@@ -42,9 +42,9 @@ async function isSignedInAlready(id: string, name: string): Promise<boolean> {
 }
 
 /** Opens the provider's page. The row waits from then on; that it is connected, only the server says. */
-async function signIn(id: string, level: Level): Promise<void> {
-  const way = signInOf(id)
-  if (!('provider' in way)) return
+export async function signIn(id: string, level: Level): Promise<void> {
+  const way = signInPage(id)
+  if (!way) return
   if (way.by === 'google') noteConnectors('Opening the Google sign-in…')
   const attempt = nextAttempt(id)
   const started = await connectOAuth(way.provider, way.service, level, connFind76(id)?.name)

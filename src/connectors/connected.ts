@@ -3,7 +3,7 @@ import { connStatus74 } from '#connectors/accounts'
 import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#connectors/lookup'
 import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
-import { signInOf } from '#connectors/sign-in'
+import { signInPage } from '#connectors/sign-in'
 import { notify20 } from '#kit/notices'
 import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
@@ -14,8 +14,7 @@ import { isSendClassPerm125 } from '#vault/reads/scopes'
 export function accountConnected(account: Partial<Account> & { grantedScopes?: string[] }): void {
   const { provider, service = '', serviceGranted } = account
   const id = serviceTile112(service) || service
-  const way = signInOf(id)
-  if (!('provider' in way) || way.provider !== provider) return
+  if (!provider || signInPage(id)?.provider !== provider) return
   const { state, pendingWrite } = connectorRecord(id) ?? {}
   if (state !== 'pending' && !pendingWrite) {
     // Another tab has heard of it first. One that was cancelled meanwhile stays so.

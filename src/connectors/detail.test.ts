@@ -1,9 +1,13 @@
-import { expect, test, vi } from 'vitest'
+import { expect, onTestFinished, test, vi } from 'vitest'
+import { accountConnected } from '#connectors/connected'
 import { detailScreen } from '#connectors/detail-screen.fixture'
 import { changeConnector, connectorRecord, keepCustomConnectors } from '#connectors/records'
+import { signInOf } from '#connectors/sign-in'
 import { late } from '#core/late'
 import { paintNow } from '#core/shows'
 import { state } from '#core/state'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
 
 const key = 'ghp_the-key-of-ann-1234'
 const works = { ok: true, valid: true, probed: true }
@@ -256,4 +260,28 @@ test('a server of the user’s own has its address and can be deleted', async ()
   expect(document.querySelector('#connDetailTitle')!.textContent).toBe('Mine')
   expect(screen.text()).toContain('https://mcp.example')
   expect(screen.buttons()).toEqual(['', 'Open sign-in page', 'Delete'])
+})
+
+test('GitHub takes a key or a sign-in, and a key that is added later takes its place', async () => {
+  const screen = detailScreen({
+    start: { ok: true, launch_url: 'https://github.example/' },
+    key: { ok: true, fingerprint: '9876' },
+  })
+  vi.stubGlobal('open', () => ({}))
+  await screen.open('github')
+  expect(screen.buttons()).not.toContain('GitHub sign-in')
+  fleet.health[RELAY65] = { signIns: ['github'] } as (typeof fleet.health)[string]
+  onTestFinished(() => void delete fleet.health[RELAY65])
+  await screen.open('github')
+  await expect.poll(screen.buttons).toContain('GitHub sign-in')
+  screen.press('GitHub sign-in')
+  await expect.poll(() => screen.sent('start')).toMatchObject([{ provider: 'github', scopeLevel: 'read' }])
+  await expect.poll(screen.buttons).toContain('Continue')
+  accountConnected({ provider: 'github', service: 'github', email: 'ann', scopeLevel: 'read' })
+  await expect.poll(screen.text).toContain('Connected · read access')
+  expect(signInOf('github')).toMatchObject({ by: 'own', readsOnly: true })
+  screen.type('Paste your API key', 'ghp_a-key')
+  screen.press('Add key')
+  await expect.poll(() => connectorRecord('github')?.keyFingerprint).toBe('9876')
+  expect([signInOf('github').by, connectorRecord('github')?.email]).toEqual(['key', undefined])
 })

@@ -1,7 +1,7 @@
 import { repaint } from '#core/shows'
 import './detail.late.css'
 import { type SignedInAccount, signedInAccounts } from '#connectors/accounts'
-import { connConnect76 } from '#connectors/connect'
+import { connConnect76, signIn } from '#connectors/connect'
 import { permissionCards, standingChanges, standingPresses } from '#connectors/detail-permissions'
 import { connDetailDanger64, dangerPresses, whyNotSignedOut } from '#connectors/detail-rows'
 import { canBeRevalidated, connRevalidate64, connSignout64 } from '#connectors/grants'
@@ -223,6 +223,10 @@ export const presses = {
   connect(): Promise<void> {
     news.place = 'accounts'
     return connConnect76(connectorView.detail)
+  },
+  signIn(id: string): Promise<void> {
+    news.place = 'accounts'
+    return signIn(id, 'read')
   },
   /** Beside the chat, where the user can sign in. */
   async openPage(address: string): Promise<void> {

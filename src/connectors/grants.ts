@@ -1,7 +1,7 @@
 import { connStatus74 } from '#connectors/accounts'
 import { asJson, askServer, connectOAuth } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { connectorView, connFind76 } from '#connectors/lookup'
+import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { late } from '#core/late'
@@ -98,7 +98,11 @@ export async function connRequestWrite64(id: string): Promise<void> {
   // Some keys can't be proven, and do their work all the same.
   if (connState76(id) !== 'connected' && !connectorRecord(id)?.keyFingerprint) return
   const way = signInOf(id)
-  if ('provider' in way) {
+  if ('provider' in way && way.readsOnly) {
+    noteConnectors(
+      `A sign-in can only read at ${connFind76(id)?.name ?? id}. Add a key, and I can change things there.`,
+    )
+  } else if ('provider' in way) {
     changeConnector(id, { pendingWrite: true })
     await connectOAuth(way.provider, way.service, 'write', connFind76(id)?.name)
   } else if (way.by !== 'nothing') {

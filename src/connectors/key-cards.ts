@@ -2,7 +2,7 @@ import { type Extras, removeKey } from '#connectors/call'
 import { keyProofNote152, saveKey, tryKey } from '#connectors/keys'
 import { legsOfTile, VexoraConnectors112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
-import { signInOf } from '#connectors/sign-in'
+import { pageInstead, signInOf } from '#connectors/sign-in'
 import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
 import { findId } from '#kit/page'
@@ -28,7 +28,8 @@ export function forgetKeyWork(): void {
 
 /** Where a key is typed: here and nowhere else. Nothing for services that are signed in to in another way. */
 export function keyCard(id: string): Markup | null {
-  const way = signInOf(id).by
+  const signIn = signInOf(id)
+  const way = 'readsOnly' in signIn ? 'key' : signIn.by
   const leg = legsOfTile(id)[0]
   if (!leg || !['key', 'credentials', 'server'].includes(way)) return null
   const { module, service } = leg
@@ -46,7 +47,17 @@ function addForm(id: string): Markup {
     ${keyFields(id, false)}
     <div class="setting-buttons"><button class="button primary" ${work.busy && html`disabled`}>${work.busy ?? 'Add key'}</button></div>
     <p class="field-error" role="status">${work.line}</p>
-  </form>`
+  </form>
+  ${signInOf(id).by === 'key' && pageInstead(id) && signInForm(id)}`
+}
+
+function signInForm(id: string): Markup {
+  const { module, service } = legsOfTile(id)[0]!
+  const name = module.serviceLabel(service)
+  return html`<div class="setting-form" data-key="instead">
+    <p class="setting-note">Or sign in at ${name}’s own page. Then I can read there, and change nothing.</p>
+    <div class="setting-buttons"><button type="button" class="button" data-press="signIn" data-id="${id}">${name} sign-in</button></div>
+  </div>`
 }
 
 function keptKey(id: string): Markup {

@@ -38,7 +38,12 @@ export async function saveKey(
 ): Promise<{ ok: boolean; error?: string }> {
   const answer = await addKey(id, key, extras)
   if (answer.ok !== true) return answer
-  changeConnector(id, { keyFingerprint: answer.fingerprint ?? '', keyClass: 'read', keyProof: 'unproven' })
+  // It has taken the place of a sign-in.
+  const signedIn = { email: undefined, name: undefined, scopeLevel: undefined }
+  changeConnector(id, {
+    ...signedIn,
+    ...{ keyFingerprint: answer.fingerprint ?? '', keyClass: 'read', keyProof: 'unproven' },
+  })
   isKept()
   const { outcome, missing } = await verifySavedKey152(id)
   const { keyFingerprint, state } = connectorRecord(id) ?? {}

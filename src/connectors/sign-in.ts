@@ -1,12 +1,20 @@
 import { connFind76 } from '#connectors/lookup'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
-import { serverHasKey } from '#connectors/records'
+import { connectorRecord, serverHasKey } from '#connectors/records'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 
+/** `readsOnly`: to change something there takes a key. */
+interface AtPage {
+  by: 'google' | 'microsoft' | 'own'
+  provider: string
+  service: string
+  readsOnly?: true
+}
+
 /** How a connector lets us in. With a provider the user signs in at its page; `own` is the service's own one. */
 export type SignIn =
-  | { by: 'google' | 'microsoft' | 'own'; provider: string; service: string }
+  | AtPage
   /** Typed on its detail screen: one key, or the credentials of an app. */
   | { by: 'key' | 'credentials' }
   /** The server has a key of its own. */
@@ -31,12 +39,38 @@ export function signInOf(id: string): SignIn {
     case 'oauth':
       return { by: 'own', provider: service, service }
     case 'apikey':
-      return { by: 'key' }
+      return (isSignedIn(id) && pageBeside(first)) || { by: 'key' }
     case 'oauth_s2s':
       return { by: 'credentials' }
     case 'firecrawl':
       return { by: 'server' }
   }
+}
+
+/** Where users can do so instead of typing a key. */
+function pageBeside(leg: TileLeg): AtPage | null {
+  const { service } = leg
+  return legIn(leg).signsInToRead ? { by: 'own', provider: service, service, readsOnly: true } : null
+}
+
+/** Or is about to. A key comes without all that. */
+function isSignedIn(id: string): boolean {
+  const { state, scopeLevel, keyFingerprint } = connectorRecord(id) ?? {}
+  return !keyFingerprint && (state === 'pending' || scopeLevel !== undefined)
+}
+
+/** The page where the user can sign in, whether or not a key would do as well. */
+export function signInPage(id: string): AtPage | null {
+  const way = signInOf(id)
+  if ('provider' in way) return way
+  const [leg] = legsOfTile(id)
+  return leg ? pageBeside(leg) : null
+}
+
+/** Where a key is asked for: the page that would do as well, once whoever runs the server has set it up. */
+export function pageInstead(id: string): AtPage | null {
+  const page = signInPage(id)
+  return page?.readsOnly && fleet.health[RELAY65]?.signIns?.includes(page.provider) ? page : null
 }
 
 const legIn = ({ module, service }: TileLeg) => module.LEGS[service]!

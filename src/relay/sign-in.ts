@@ -45,14 +45,16 @@ declare global {
   }
 }
 
-const providers = ['google', 'microsoft', 'box', 'dropbox', 'canva', 'gumroad', 'gusto']
 const names: Readonly<Record<string, string>> = {
   box: 'Box',
   dropbox: 'Dropbox',
   canva: 'Canva',
   gumroad: 'Gumroad',
   gusto: 'Gusto',
+  hootsuite: 'Hootsuite',
+  github: 'GitHub',
 }
+const providers = ['google', 'microsoft', ...Object.keys(names)]
 const services: Readonly<Record<string, string>> = { gmail: 'Gmail', gcal: 'Google Calendar', gdrive: 'Google Drive' }
 
 const pendingKey = 'vexora_auth_pending_v1'

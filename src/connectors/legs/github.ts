@@ -3,6 +3,7 @@ import type { Leg } from './leg'
 const shared = {
   label: 'GitHub',
   auth: 'apikey',
+  signsInToRead: true,
   keyHint:
     'A personal access token from GitHub → Settings → Developer settings. It can do what you allow it there: to change things it needs write access to contents, issues and pull requests.',
 } as const

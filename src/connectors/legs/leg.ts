@@ -25,6 +25,8 @@ export interface Leg {
   /** Where the key comes from and what it opens, as the card for it says. */
   keyHint?: string
   extraFields?: readonly ExtraField[]
+  /** Instead of typing a key, users can sign in at its own page. Then nothing can be changed there. */
+  signsInToRead?: true
   ops: Readonly<Record<string, Operation>>
   /** Operations that can't be undone: they are always asked about. */
   destructive?: readonly string[]

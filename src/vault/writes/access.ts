@@ -26,7 +26,9 @@ export async function whyClosed(
     return `${says('away', { name })} ${says('connectFirst', { name, id: tile })}`
   }
   // Nobody should agree to a change that can't be made.
-  const mayOnlyRead = 'provider' in signInOf(tile) && record?.scopeLevel === 'read'
+  const way = signInOf(tile)
+  const mayOnlyRead = 'provider' in way && record?.scopeLevel === 'read'
+  if (isChange && mayOnlyRead && way.readsOnly) return words('readOnly.key', { service: name })
   return isChange && mayOnlyRead ? (await addAccess(chat, service, words)).line : ''
 }
 

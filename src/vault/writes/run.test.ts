@@ -210,6 +210,13 @@ test.each<[string, string, object, () => void, RegExp]>([
     () => changeConnector('github', { state: 'attention' }),
     /^GitHub is not connected yet\. \[Connect GitHub\]\(vexora:\/\/connect\?service=github\)/,
   ],
+  [
+    'a sign-in that may only read',
+    'createIssue',
+    { repo: 'a/b', title: 'x' },
+    () => changeConnector('github', { scopeLevel: 'read', email: 'ann' }),
+    /^GitHub is signed in for reading only\. To change something there I need a key/,
+  ],
   ['an operation that nobody knows', 'explode', {}, () => {}, /^I cannot do that change on/],
 ])('%s is said before anything is asked or sent', async (_, op, args, setUp, expected) => {
   setUp()
