@@ -45,6 +45,7 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
   const usage = openUsage(store)
   const secrets = openSecrets(store, settings.dataDir)
   const line = openLine()
+  const browser = openWorker(settings)
   const ground: Ground = {
     settings,
     store,
@@ -67,16 +68,16 @@ export function createApp(settings: Settings, builtPage?: string, formerPages: r
       // Only the user's own model serves one after another.
       begins: ({ leg, request, signal }) => (leg.id === LOCAL && !request.standsBack ? line.enter(signal) : () => {}),
     }),
+    browser,
     token: settings.token || clientToken(settings.dataDir),
   }
-  const browser = openWorker(settings)
   const app = new Hono()
   app.use(onOurHost(settings))
   app.use(apartFromPages(settings))
   app.use(safeHeaders)
   app.use(withinLimits(ground))
   app.route('/relay', createRelay(ground))
-  app.route('/live-view', createLiveView({ ...ground, browser }))
+  app.route('/live-view', createLiveView(ground))
   app.route('/', siteFacts(ground))
   app.route('/', androidPackage(settings.dataDir))
   app.route('/', deviceVision(settings))

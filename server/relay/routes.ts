@@ -5,6 +5,7 @@ import { gmailRoutes } from '../connectors/gmail-routes'
 import { ownServer } from '../connectors/own-server'
 import { connectorRoutes } from '../connectors/routes'
 import { fromOurPages, withClientToken } from '../entry'
+import type { Worker } from '../live-view/worker'
 import { outside } from '../outside/ask'
 import { connectMaker } from '../pictures/connect-maker'
 import type { Pictures } from '../pictures/pictures'
@@ -70,6 +71,8 @@ export interface Ground {
   /** What users have connected, for whatever is done in their name. */
   connectors: Connectors
   signIns: SignIns
+  /** Opens pages, for users and for whatever is looked at in their name. */
+  browser: Worker
   schedule: Schedule
   jobs: Jobs
   /** What turns speech into text. */

@@ -20,9 +20,11 @@ import {
   storeName106,
   type WatchMemory,
   type WatchWish,
+  watchGate106,
   watchUrlFromText106,
 } from '#rules/time/watches'
 import type { WatchLook } from '#rules/wire/task-routes'
+import { readAlone } from '../live-view/read-alone'
 import { openLooks } from '../outside/look'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
@@ -51,7 +53,7 @@ const leeway = 10 * 60 * 1000
  * Pages and connected services that users have watched: they are read here, so that a change is noticed while no page of
  * ours is open. How often, says `watchedEvery`, unless the user has named a time.
  */
-export const watches: Capability = (relay, { schedule, settings, store, connectors }) => {
+export const watches: Capability = (relay, { schedule, settings, store, connectors, browser }) => {
   keepTable(store, 'watched', [
     'create table if not exists watched (id text primary key, memory text not null, at integer not null) without rowid',
   ])
@@ -63,16 +65,26 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
   const looks = openLooks(settings)
   const answerFor = openAutoReplies(store, connectors)
 
-  async function read(url: string): Promise<PageSeen> {
+  /** Shops that fill in their prices by script, and those that refuse programs, are read in the browser. */
+  async function read(url: string, { kind }: WatchWish): Promise<PageSeen> {
+    const page = await fetched(url)
+    const tells = (seen: PageSeen) =>
+      watchGate106(seen, { wantPrice: kind === 'price', wantStock: kind === 'stock' }).settle
+    const isGone = page.state === 'error_page' && page.text === ''
+    return isGone || tells(page) ? page : ((await readAlone(browser, url, tells)) ?? page)
+  }
+
+  async function fetched(url: string): Promise<PageSeen> {
     const { ok, text = '', title = '', offer = null, status } = await looks.text({ url, whole: true })
-    const state = ok ? pageState88(text) : status === 401 || status === 403 ? 'blocked' : 'error_page'
+    const unread = status === 200 ? 'empty' : status === 401 || status === 403 ? 'blocked' : 'error_page'
+    const state = ok ? pageState88(text) : unread
     return { text, title, state, offer, fetchedAt: Date.now() }
   }
 
   async function look(id: string, former: WatchMemory | null, url: string, wish: WatchWish, untold = '') {
-    const page = await read(url)
+    const page = await read(url, wish)
     // A second look tells apart what changes with every visit.
-    const again = wish.kind === 'text' && page.state === 'ok' ? await read(url) : undefined
+    const again = wish.kind === 'text' && page.state === 'ok' ? await read(url, wish) : undefined
     const seen = lookAgain(wish, former, page, {
       store: storeName106(url),
       untold,
