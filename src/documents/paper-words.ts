@@ -48,7 +48,9 @@ export function beginsWithThis(message: string): boolean {
   const { pieces } = nameless(message)
   const at = pieces.findIndex((_, at) => isWanted(pieces, at))
   const before = pieces.slice(0, Math.max(0, at))
-  const isThis = before.some((piece) => is(piece, 'it', 'turn', 'several'))
+  // "As a PDF for the meeting, please"
+  const opens = is(firstOf(before), 'within')
+  const isThis = opens || before.some((piece) => is(piece, 'it', 'turn', 'several'))
   return isThis && !isTold(before) && before.every(isOfForm)
 }
 

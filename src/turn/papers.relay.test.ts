@@ -68,6 +68,7 @@ test.each(
         [way, 'Ich brauch das als PDF für die Sitzung', 'members.pdf'],
         [way, 'I need this as a PDF for the printer', 'members.pdf'],
         [way, 'PDF bitte', 'members.pdf'],
+        [way, 'Als PDF für die Sitzung bitte', 'members.pdf'],
         [way, 'Convertis ce fichier en PDF', 'members.pdf'],
         [way, 'Puedes pasarlo a PDF?', 'members.pdf'],
         [way, 'Mach mir eine Word-Datei aus dieser Tabelle', 'members.docx'],
