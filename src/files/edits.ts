@@ -9,7 +9,13 @@ import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { type EditOrder, editCells, fileEditModel51, type ShownLines } from '#files/edit-model'
 import { type Report, reportOf, reportOfTable } from '#files/edit-report'
-import { type Candidate, type FileKind51, fileEditKind51, fileEditResolve51 } from '#files/edit-target'
+import {
+  type Candidate,
+  type FileKind51,
+  fileEditCandidates51,
+  fileEditKind51,
+  fileEditResolve51,
+} from '#files/edit-target'
 import { notMade } from '#files/faults'
 import { untrustedText20 } from '#files/for-model'
 import { applyEdits, type LineEdit } from '#files/line-edits'
@@ -55,14 +61,19 @@ export async function handleFileEdit51(
   generation: Generation | null = null,
 ): Promise<true> {
   const chosen = filesSays.heard(text.trim(), 'edit.meant')?.name as string | undefined
-  const request = (chosen && requestBefore(chat)) || text
+  const asked = chosen ? askedBefore(chat) : undefined
+  const request = asked?.content || text
   const found = fileEditResolve51(chat, request, files, chosen)
   if ('error' in found || 'ask' in found) {
     if ('error' in found) await postAssistant20(chat, found.error)
     else await postAssistant20(chat, found.ask, waysToAnswer(chat, found.among))
     return true
   }
-  const { target, kind, others } = found
+  const { target, kind, others: named } = found
+  // What came along with it may be what it is to be filled with.
+  const along = new Set(asked?.files?.map(({ name }) => name))
+  const isAlong = (one: Candidate) => along.has(target.name) && along.has(one.name) && one.name !== target.name
+  const others = named.length > 0 ? named : fileEditCandidates51(chat, files).filter(isAlong)
   const order: EditOrder = { chat, request, name: target.name, generation }
   try {
     order.beside = await saidIn(others)
@@ -97,9 +108,9 @@ function waysToAnswer(chat: Chat, names: readonly string[]): Partial<Message> {
 }
 
 /** What was asked for before that question. */
-function requestBefore({ messages }: Chat): string {
+function askedBefore({ messages }: Chat): Message | undefined {
   const question = messages.findLastIndex(({ options104 }) => options104)
-  return messages.slice(0, Math.max(0, question)).findLast(({ role }) => role === 'user')?.content ?? ''
+  return messages.slice(0, Math.max(0, question)).findLast(({ role }) => role === 'user')
 }
 
 const mostBeside = 8000
