@@ -62,6 +62,15 @@ test.each([
   expect(job).not.toHaveProperty('failures20')
 })
 
+test.each([
+  ['requirements.txt', 'flask'],
+  ['shop/__init__.py', ''],
+])('%s may hold only “%s”', async (path, text) => {
+  calls.mockResolvedValue(`\`\`\`\n${text}\n\`\`\``)
+  expect(await buildOneFile(chat, job, { path }, 'a shop')).toBe(text)
+  expect(prompts()).toHaveLength(1)
+})
+
 const bad = (text: string) => ({ faults: { write: [text, text, text, text] } })
 
 test.each([

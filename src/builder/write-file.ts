@@ -1,7 +1,7 @@
 import { r6ApplyPatchToJob20 } from '#agents/file-changes'
 import { readPaged, toolFailureMessage } from '#agents/runtime/files'
 import { buildLog } from '#builder/activity'
-import { extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
+import { type BuiltFile, extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
 import { buildCall } from '#builder/calls'
 import { documentForm } from '#builder/document-forms'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'
@@ -59,7 +59,7 @@ export async function buildOneFile(
     try {
       const content = await buildOneFileOnce(chat, job, entry, spec, { ...extra20, isPart })
       isPart = content !== null && isStub(content, seed, job.iterateRequest)
-      if (content && isWanted() && (!isPart || attempts === mostAttempts)) return content
+      if (content !== null && isWanted() && (!isPart || attempts === mostAttempts)) return content
     } catch (error) {
       failure = error
     }
@@ -120,12 +120,20 @@ export async function buildOneFileOnce(
   const patched = file ? null : patchedFile(chat, job, path, reply)
   if (patched) return end('ok', patched)
   if (!reply.trim()) return end('unreachable')
-  if (!file || file.content.trim().length < LEAST_FILE) return end('partial')
+  if (!file || !isWhole(path, file)) return end('partial')
   const rest = file.truncated ? await ask(restPrompt(path, file.content), 1) : ''
   const content = rest ? withRest(file.content, rest) : file.content
   const whole = seed === undefined ? content : wholeFrom(seed, content)
   return whole === null ? end('partial') : end('ok', whole)
 }
+
+/** What is closed is there, however short: a list of packages may hold one word, and the mark of a package nothing. */
+function isWhole(path: string, { content, truncated }: BuiltFile): boolean {
+  const { length } = content.trim()
+  return truncated ? length >= LEAST_FILE : length > 0 || mayBeEmpty.test(path)
+}
+
+const mayBeEmpty = /(?:^|\/)(?:__init__\.py|py\.typed|\.(?:gitkeep|keep|nojekyll))$/
 
 /** Some models answer with a patch for the project, which is done at once, in all the files that it names. */
 function patchedFile(chat: Chat, job: BuildJob, path: string, reply: string): string | null {
