@@ -51,6 +51,8 @@ export interface Settings {
   commands: CommandMode
   /** The Chromium that opens pages beside the chats. Empty: the one on the path. `off`: none. */
   chrome: string
+  /** Where the user has browser sessions of their own, and the key to them. */
+  hostedBrowser: { url: string; key: string } | null
   /** The search that plain words are given to, in `q`. */
   webSearch: string
   /** Our own servers by their names: no command gets through to them. */
@@ -124,6 +126,12 @@ export function readSettings(environment: Environment): Settings {
     // Whoever opens a public page could run programs on this machine, so somebody has to want that.
     commands: commandMode(text('COMMANDS', isPublic(text('APP_ORIGIN')) ? 'off' : 'sandbox')),
     chrome: text('CHROME_PATH'),
+    hostedBrowser: text('BROWSERBASE_KEY')
+      ? {
+          url: address('BROWSERBASE_URL', text('BROWSERBASE_URL', 'https://api.browserbase.com')),
+          key: text('BROWSERBASE_KEY'),
+        }
+      : null,
     webSearch: base(text('WEB_SEARCH_URL', 'https://duckduckgo.com')),
     closedHosts: own.filter((address) => URL.canParse(address)).map((address) => new URL(address).hostname),
   }

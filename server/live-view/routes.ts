@@ -3,6 +3,7 @@ import { fromOurPages, withClientToken } from '../entry'
 import type { Ground } from '../relay/routes'
 import { browserRoutes } from './browser-routes'
 import { customModel } from './custom-model'
+import { hostedBrowsers } from './hosted'
 import { ownModels } from './own-models'
 import { openVault } from './vault'
 import type { Worker } from './worker'
@@ -21,6 +22,7 @@ export function createLiveView(
   vault.routes(forThePage)
   customModel(forThePage, { ...ground, vault })
   ownModels(forThePage, { ...ground, vault })
+  hostedBrowsers(forThePage, settings)
   forThePage.all('*', (context) =>
     context.json({ ok: false, error: 'The live-view worker has nothing here.', code: 'NOT_FOUND' }, 404),
   )

@@ -11,7 +11,8 @@ export function siteFacts({ settings, token }: { settings: Settings; token: stri
   const site = new Hono()
   site.get('/vexora-settings.json', (context) => {
     const app = packageAt(settings.dataDir)
-    const services = { ...settings.services, ...onDevice, ...(app && { app }) }
+    const hosted = settings.hostedBrowser ? { hosted: 'browserbase' } : {}
+    const services = { ...settings.services, ...onDevice, ...hosted, ...(app && { app }) }
     return fresh(context, { relay, token, origin, liveView, services })
   })
   site.get('/vexora-nodes.json', (context) => {

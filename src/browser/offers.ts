@@ -4,12 +4,14 @@ import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
 import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
 import { type BrowserTask, taskOf } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
+import { HOSTED_BROWSER } from '#core/config'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
+import { addNativeTools } from '#tools/native/rooms'
 
 let card: typeof import('#browser/task-card') | undefined
 
@@ -30,6 +32,25 @@ const VexoraBrowserCard = {
 }
 
 nowDoes('browser')
+
+const text = (description: string) => ({ type: 'string', description })
+addNativeTools({
+  browserbase: {
+    description:
+      'Manage Browserbase sessions — list the projects, release a session on demand, or fetch the live debug URL for a session. Use it only when the user explicitly asks about a Browserbase project or session.',
+    parameters: {
+      action: text('"projects", "release" or "debug"'),
+      sessionId: text('The session id, for release or debug'),
+    },
+    required: ['action'],
+    isThere: () => HOSTED_BROWSER !== '',
+    inWords: (question) =>
+      /browserbase/i.test(question)
+        ? 'The user’s Browserbase sessions: reply with one block and nothing else, ```tool_call\n{"name": "browserbase", "arguments": {"action": "projects"}}\n```. The actions "release" and "debug" take a "sessionId" too.'
+        : '',
+    run: async (given, run) => (await import('#browser/hosted')).manageHosted(given, run),
+  },
+})
 
 addPresses({
   'data-lv-task': async ({ value, message, chat }) =>

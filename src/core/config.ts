@@ -31,8 +31,12 @@ export let DEVICE_HEARING = ''
 /** Where the Android app can be had. Empty: whoever runs the site has put none there. */
 export let ANDROID_APP = ''
 
+/** Where the user has browser sessions of their own that can be looked after from here. Empty: nowhere. */
+export let HOSTED_BROWSER = ''
+
 export interface PublicServices {
   app?: string
+  hosted?: string
   vision?: string
   hearing?: string
   ostrel?: string
@@ -55,4 +59,5 @@ export function usePublicServices(services: PublicServices): void {
   DEVICE_VISION = services.vision ?? ''
   DEVICE_HEARING = services.hearing ?? ''
   ANDROID_APP = services.app ?? ''
+  HOSTED_BROWSER = services.hosted ?? ''
 }

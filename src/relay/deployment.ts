@@ -83,6 +83,7 @@ function readDeployment(value: unknown): Deployment | null {
 
 function readServices({
   app,
+  hosted,
   ostrel,
   curious,
   prexzy,
@@ -95,6 +96,7 @@ function readServices({
 }: Record<string, unknown>): PublicServices {
   return {
     app: text(app),
+    hosted: text(hosted),
     ostrel: text(ostrel),
     curious: text(curious),
     prexzy: text(prexzy),

@@ -74,6 +74,7 @@ const lists: readonly (() => Promise<object>)[] = [
   () => import('#agents/published'),
   () => import('#browser/panel'),
   () => import('#browser/hooks'),
+  () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),
   () => import('#vault/published'),
   () => import('#documents/published'),

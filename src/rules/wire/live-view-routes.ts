@@ -447,6 +447,21 @@ export interface ProfileToRename {
   to: string
 }
 
+/** `/browserbase/…`: the user's own sessions there. Only where the server has a key; the other two take `{sessionId}`. */
+export interface HostedProjects {
+  ok: true
+  projects: { id: string; name: string }[]
+}
+export interface HostedReleased {
+  ok: true
+  released: true
+}
+export interface HostedView {
+  ok: true
+  /** Whoever has this address sees the page and can use it. */
+  debuggerUrl: string
+}
+
 interface Done {
   ok: true
 }
@@ -467,6 +482,9 @@ export interface LiveViewAnswers extends VaultAnswers {
   '/tasks?': TasksFound
   '/profile/clear': Done
   '/profile/rename': Done
+  '/browserbase/projects': HostedProjects
+  '/browserbase/session/release': HostedReleased
+  '/browserbase/session/debug': HostedView
 }
 export type LiveViewAnswer<Path extends string> = Path extends keyof LiveViewAnswers
   ? LiveViewAnswers[Path]
