@@ -12,7 +12,8 @@ import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/page
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
- * led to it, for the browser of the server and for the user's own. No model decides: it would have read the page.
+ * led to it, for the browser of the server and for the user's own. No model decides: it would have read the page. Where nothing speaks for
+ * a deed, one may only spare the user a question.
  */
 
 /** What the assistant has done in the page last, and all that it has typed for this task. */

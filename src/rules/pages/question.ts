@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
 import type { Press } from '#rules/pages/deeds'
 import { holds, isMadeUp, type Sending } from '#rules/pages/sending'
-import { isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
@@ -77,11 +77,13 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
 export function clueOf(it: Sending, { around, page }: Press): string {
   const { host, pathname } = new URL(it.url)
   const said = it.values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
+  // What the page doesn't show may be a key to it.
+  const shown = (value: string) => (isToken(value) && value.length > 4 ? '…' : value)
   return [
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     around && `Beside it: ${around}`,
     `Sent: ${it.method} ${host}${pathname}`,
-    ...said.map(([name, value]) => (name ? `${name}: ${value}` : value)),
+    ...said.map(([name, value]) => (name ? `${name}: ${shown(value)}` : shown(value))),
   ]
     .filter(Boolean)
     .map((line) => cut(oneLine(line), most.line))
