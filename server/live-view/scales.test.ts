@@ -192,6 +192,17 @@ test('what was read to be a mere look-up goes from then on, and nothing else tha
   expect([out.length, scales.held().length]).toEqual([3, 1])
 })
 
+test('a sign of life that comes right after a no is not refused for good', async () => {
+  begin('Tell me', { filled: [] })
+  send('/rpc', '{"call":"avisos.alta"}')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  send('/rpc', '{"call":"sesion.latido"}')
+  begin('Friday', { filled: [] })
+  send('/rpc', '{"call":"sesion.latido"}')
+  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('latido') }]))
+  expect(out).toEqual([])
+})
+
 test('a question speaks of what it is about, and not of what was refused or typed before', async () => {
   begin('Tell me', { filled: [], around: 'We write to you' })
   send('/alerts', 'a=1')

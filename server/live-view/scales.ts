@@ -329,17 +329,16 @@ export function openScales({
 
   /**
    * Where nobody has pressed anything since the refusal, and where a link has nothing to say when the page is left, it is what
-   * was refused there, by another way.
+   * was refused there, by another way. What may as well be a sign of life isn't refused for good.
    */
-  function staysToo(now: Cause, it: Sending, content: string, waiting: Waiting): boolean {
+  function staysToo(now: Cause, it: Sending, { content, waiting }: Weighed, isOpen: boolean): boolean {
     const no = press ? refusedHere : left?.refusedHere
     const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
     const isAgain = no !== undefined && isStillThere && wayOf(no.content) === wayOf(content)
     const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain) && onlyLeads(now)
     if (!no || !(isLastWord || now.at === no.at)) return false
-    const same = { ...no, content }
-    refusals.add(same)
-    stay(same, waiting, now)
+    if (!isOpen) refusals.add({ ...no, content })
+    stay({ ...no, content }, waiting, now)
     return true
   }
 
@@ -351,8 +350,9 @@ export function openScales({
   }
 
   /** Unless the answer is known. */
-  function ask(now: Cause, it: Sending, { content, no, waiting }: Weighed, verdict: Verdict): void {
-    if (staysToo(now, it, content, waiting)) return
+  function ask(now: Cause, it: Sending, one: Weighed, verdict: Verdict): void {
+    if (staysToo(now, it, one, verdict.open !== undefined)) return
+    const { content, no, waiting } = one
     const cause = begunBy(now, it)
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
