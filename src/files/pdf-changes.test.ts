@@ -45,6 +45,7 @@ test.each([
   ['text', 'camp.pdf', /^Whoever made \*\*a\.pdf\*\* has locked it against this/],
   ['Gruppe = Löwen', 'camp.pdf', /^Not filled in, since that can’t stand there: Gruppe\.$/],
   ['I have filled it in.', 'camp.pdf', /^What came back was not the whole file/],
+  ['no', 'camp.pdf', /^I couldn’t change a\.pdf that way\. I can take out pages/],
   ['text', 'locked.pdf', /^\*\*a\.pdf\*\* opens only with a password/],
 ])('where a model says “%s” of %s, the user hears what is in the way', async (reply, file, why) => {
   await expect(changedBy(reply, fileAt(file))).rejects.toThrow(why)

@@ -8,7 +8,7 @@ const longestForm = 12_000
 /** A list of all countries would push the other fields out of sight. */
 const mostChoices = 40
 
-type Change = { pages: number[] } | { fields: Record<string, string> } | 'text'
+type Change = { pages: number[] } | { fields: Record<string, string> } | 'text' | 'no'
 
 /**
  * What can be done to a PDF without writing it anew: some of its pages stay, or its form is filled in. Else it is the text
@@ -33,19 +33,21 @@ export async function changePages(
     : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts), read: readerOf(parts) })
   const hasForm = form.length > 0
   if (hasForm && edited?.ok === false) throw new Refusal(edited.error)
-  if (!edited?.ok || edited.edits === 'text') {
+  const change = edited?.ok ? edited.edits : 'text'
+  if (change === 'no') throw new Refusal(words('edit.pagesAlone', { name: order.name }))
+  if (change === 'text') {
     check('rewrite')
     return { hasForm }
   }
-  if ('pages' in edited.edits) {
+  if ('pages' in change) {
     check('arrange')
-    const { pages } = edited.edits
+    const { pages } = change
     const bytes = await atDesk('keepPages', [file, pages], stop)
     if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
     return { bytes, told: `${words('edit.pages', { name, pages, count })} ` }
   }
   check('fill')
-  const { fields } = edited.edits
+  const { fields } = change
   const made = await atDesk('fillForm', [file, fields], stop)
   const labels = new Map(form.map((field) => [field.name, field.label || field.name]))
   const missing = made.missing.map((one) => labels.get(one)!)
@@ -59,7 +61,8 @@ export async function changePages(
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:
 pages 2-5, 8
 ${form.length > 0 ? 'Name of a field = what is to stand there\n' : ''}text
-The first names the pages that are to stay, in their order.${form.length > 0 ? ' The second fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for every other change.`
+no
+The first names the pages that are to stay, in their order.${form.length > 0 ? ' The second fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for a change of its words, and "no" for what none of these can do, such as turning or parting its pages, a signature or a password.`
 
 /** As a field is shown: "Text17 (Date of birth)". */
 const calledOf = ({ name, label }: FormField) => (label && label !== name ? `${name} (${label})` : name)
@@ -95,7 +98,7 @@ const readerOf =
       if (place > 0 && name) fields[name] = line.slice(place + 1).trim()
     }
     if (Object.keys(fields).length > 0) return { fields }
-    return /^\W*text\b/im.test(reply) ? 'text' : null
+    return /^\W*text\b/im.test(reply) ? 'text' : /^\W*no\W*$/i.test(reply) ? 'no' : null
   }
 
 function numbersIn(ranges: string): number[] {
