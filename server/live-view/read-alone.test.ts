@@ -9,7 +9,8 @@ beforeAll(async () => {
 afterAll(() => app.end())
 
 const url = 'http://shop.example/kettle'
-const kettle = '<p>Free delivery from 50 €</p><h1>Kettle</h1><p>289,00 €</p><p>For tea and for coffee.</p>'
+const about = 'It boils water for tea and for coffee. '.repeat(6)
+const kettle = `<p>Free delivery from 50 €</p><h1>Kettle</h1><p>289,00 €</p><p>${about}</p>`
 
 test.each([
   [
