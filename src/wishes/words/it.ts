@@ -194,6 +194,7 @@ export const it = {
   store: `tenerlo a mente, tenerla a mente, tenertelo a mente, segnarti, appuntarti, annotarti, tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare`,
   secret: `privata, riservata, segreta, tra noi, privato, riservato, confidenziale, segreto, un segreto`,
   where: `dove, dov'è`,
+  venue: `orari di apertura, aperto ora, foto di, ristorante, ristoranti, museo, hotel, recensioni`,
   whom: `a, al, alla, per`,
   talk: `questa chat, la chat, questa conversazione, la conversazione`,
   shelve: `archivia, archiviare, archivialo`,

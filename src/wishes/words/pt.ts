@@ -193,6 +193,7 @@ export const pt = {
   store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota`,
   secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
   where: `onde`,
+  venue: `horário de abertura, aberto agora, foto de, fotos de, restaurante, restaurantes, museu, hotel, avaliações`,
   whom: `a, ao, à, para, pra`,
   talk: `este chat, esse chat, o chat, esta conversa, essa conversa, a conversa`,
   shelve: `arquiva, arquive, arquivar`,
