@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { createPost104 } from '#memory/feed'
-import { draw, presses } from '#memory/feed-screen'
+import { closed, draw, inputs, presses } from '#memory/feed-screen'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
@@ -31,4 +31,27 @@ test('a note is moved by a button, which rests where there is no further place',
     [second, true, false],
     [first, false, true],
   ])
+})
+
+test('among many notes one is found by its words', () => {
+  freshState()
+  openPage()
+  const body = document.createElement('main')
+  const titles = () => {
+    paint(body, draw())
+    return Array.from(body.querySelectorAll('.feed-note h3'), ({ textContent }) =>
+      textContent.replace('new', '').trim(),
+    )
+  }
+  for (let number = 1; number <= 8; number += 1)
+    createPost104(state.feed104, { title: `Lake ${number}`, body: 'Ice' }, 1)
+  titles()
+  expect(body.querySelector('#feedSearch104')).toBeNull()
+  createPost104(state.feed104, { title: 'Balcony', body: 'Tomatoes want sun.' }, 1)
+  inputs.search('tomato')
+  expect(titles()).toEqual(['Balcony'])
+  inputs.search('zebra')
+  expect([titles(), body.querySelector('#feedPosts104')!.textContent.trim()]).toEqual([[], 'No note has “zebra”.'])
+  closed()
+  expect(titles()).toHaveLength(9)
 })

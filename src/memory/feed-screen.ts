@@ -22,7 +22,18 @@ import {
 import { deliverQueueItem104, findSuggestions } from '#memory/feed-pass'
 import { isWriting, lackOfNotes, regenerateFeed104, stopWriting, turnFeed } from '#memory/feed-writing'
 import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/proactive'
-import { dayWord, emptyLine, firstOf, line, recordButton, showMore, startAnew, takeLine } from '#memory/record-list'
+import {
+  dayWord,
+  emptyLine,
+  firstOf,
+  line,
+  listSearch,
+  listTop,
+  recordButton,
+  showMore,
+  startAnew,
+  takeLine,
+} from '#memory/record-list'
 import { hostOf, safeHref } from '#render/links'
 import { deliveryFormats, SKIP_REASONS104 } from '#rules/records/life-records'
 import { shorten } from '#rules/text'
@@ -56,11 +67,16 @@ let visit: string[] = []
 let isEditing = false
 /** The notes below are what most come for. */
 const fewDrafts = 1
+/** So few are seen at a glance. */
+const fewEnough = 8
+const search = listSearch()
 let areAllShown = false
 
 export function draw(): Markup {
   const { feed104: feed } = state
-  const notes = postsForVisit104(feed, visit, Date.now())
+  const all = postsForVisit104(feed, visit, Date.now())
+  const notes = all.filter(({ title, body }) => search.holds(`${title} ${body}`))
+  const none = search.query ? `No note has “${search.query}”.` : 'No notes yet.'
   return html`
     ${feed.isOff && drawSwitch()}
     ${drawInstructions()}
@@ -68,7 +84,8 @@ export function draw(): Markup {
     ${drawSuggestions(shownDrafts(feed))}
     <section class="setting-group" data-key="notes">
       <h2>Notes</h2>
-      <div class="feed-notes" id="feedPosts104">${notes.length > 0 ? firstOf(notes, (note) => drawNote(note, notes)) : emptyLine('No notes yet.')}</div>
+      ${all.length > fewEnough && listTop({ id: 'feedSearch104', query: search.query, label: 'Search notes', placeholder: 'Search notes…' })}
+      <div class="feed-notes" id="feedPosts104">${notes.length > 0 ? firstOf(notes, (note) => drawNote(note, all)) : emptyLine(none)}</div>
     </section>
     ${!feed.isOff && drawSwitch()}
     ${drawUnwanted()}`
@@ -283,6 +300,10 @@ export const presses = {
   },
 }
 
+export const inputs = {
+  search: search.set,
+}
+
 export const changes = {
   isOn: (value: string) => turnFeed(value === 'on'),
 }
@@ -310,7 +331,7 @@ export function closed(): void {
   isEditing = false
   areAllShown = false
   visit = []
-  startAnew()
+  search.set()
   const unread = state.feed104.posts.filter(({ seen }) => !seen)
   for (const post of unread) post.seen = true
   if (unread.length > 0) save()

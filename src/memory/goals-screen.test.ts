@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { renew } from '#kit/renew'
-import { createGoal104 } from '#memory/goals'
+import { createGoal104, logEntry104 } from '#memory/goals'
 import { closed, draw, presses } from '#memory/goals-screen'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
@@ -66,4 +66,22 @@ test('a goal needs a name, and says so until it has one', async () => {
   renew(body, draw())
   expect(said()).toEqual(['', null])
   expect([state.goals104.list.map(({ title }) => title), field().value]).toEqual([['Sing'], ''])
+})
+
+test('a progress note is put right where it stands, and keeps its day', () => {
+  const id = make('Marathon')
+  const goal = state.goals104.list[0]!
+  logEntry104(goal, 'Ran 50 km', 1000)
+  const [entry] = goal.entries
+  presses.openGoal(id)
+  presses.openLine(`${id} ${entry!.id}`)
+  paint(body, draw())
+  const form = body.querySelector<HTMLFormElement>('[data-submit="fixGoalLine"]')!
+  const field = form.querySelector('input')!
+  expect(field.value).toBe('Ran 50 km')
+  field.value = 'Ran 5 km'
+  presses.fixGoalLine(form.dataset.id!, form)
+  expect(goal.entries).toEqual([{ ...entry, text: 'Ran 5 km', at: 1000 }])
+  paint(body, draw())
+  expect(body.querySelector('[data-submit="fixGoalLine"]')).toBeNull()
 })

@@ -21,6 +21,7 @@ import {
   deleteGoal104,
   detachFile104,
   findSimilar104,
+  fixEntry104,
   listGoals104,
   logEntry104,
   mostGoals,
@@ -34,11 +35,13 @@ import {
   emptyLine,
   firstOf,
   line,
+  lineFixed,
   lineForm,
   listSearch,
   listTop,
   logOf,
   nameForm,
+  openLine,
   recordButton,
   showMore,
   takeLine,
@@ -135,7 +138,7 @@ function drawGoal(goal: Goal): Markup {
     ${other && html`<p class="setting-note">This may overlap with “${other.title}” — they share the same words. Worth combining, or are they separate?</p>`}
     <h3>Progress</h3>
     ${lineForm({ submit: 'logGoal', id, label: 'Log progress…', button: 'Log it', most: 2000 })}
-    ${logOf(entries, 'unlogGoal', id) ?? none('No progress notes yet.')}
+    ${logOf(entries, { fix: 'fixGoalLine', remove: 'unlogGoal' }, id) ?? none('No progress notes yet.')}
     ${!goal.parentId && drawSubgoals(id)}
     ${!goal.parentId && status === 'active' && drawCheckIns(goal)}
     <h3>Files</h3>
@@ -295,6 +298,11 @@ export const presses = {
     if (text && change(goals, 'Progress logged', () => logEntry104(goal, text, Date.now()))) {
       ;(form as HTMLFormElement).reset()
     }
+  }),
+  openLine,
+  fixGoalLine: lineFixed(goals, (id, entryId, text) => {
+    const goal = goalOf(id)
+    return goal !== undefined && fixEntry104(goal, entryId, text, Date.now())
   }),
   unlogGoal(ids: string) {
     const [id = '', entryId] = ids.split(' ')

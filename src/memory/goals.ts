@@ -1,6 +1,6 @@
 import type { Goal, ListOf } from '#core/records'
 import { todayKey104, validDay } from '#memory/days'
-import { addLine } from '#memory/log-lines'
+import { addLine, fixLine } from '#memory/log-lines'
 import { timedId } from '#rules/ids'
 import { titlesMatch104 } from '#rules/language/titles'
 import { emptyGoal, type Letter } from '#rules/records/life-records'
@@ -82,6 +82,12 @@ export function logEntry104(goal: Goal, text: string, now: number): boolean {
   const isAdded = addLine(goal.entries, text, now) !== null
   if (isAdded) goal.updatedAt = now
   return isAdded
+}
+
+export function fixEntry104(goal: Goal, entryId: string, text: string, now: number): boolean {
+  const isFixed = fixLine(goal.entries, entryId, text)
+  if (isFixed) goal.updatedAt = now
+  return isFixed
 }
 
 const mostFiles = 20

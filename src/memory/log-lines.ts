@@ -14,3 +14,12 @@ export function addLine(entries: LogLine[], text: string, now: number): LogLine 
   if (entries.length > most) entries.splice(0, entries.length - most)
   return line
 }
+
+/** A slip is put right, and the line keeps its day. False for a text that says nothing, or the same. */
+export function fixLine(entries: readonly LogLine[], id: string, text: string): boolean {
+  const line = entries.find((entry) => entry.id === id)
+  const said = cut(text.trim(), longest)
+  if (!line || !said || said === line.text) return false
+  line.text = said
+  return true
+}

@@ -4,6 +4,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { type RequiredOptions, validateRequired177 } from '#kit/required-fields'
 import type { Options } from '#kit/setting-rows'
+import { change } from '#memory/changes'
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 
 /** What all screens of records are drawn with: the search, as many rows as one reads, and a word where there are none. */
@@ -134,19 +135,43 @@ export function takeLine(form: HTMLElement, name = 'text'): string {
   return String(new FormData(form as HTMLFormElement).get(name) ?? '').trim()
 }
 
-/** Dated lines, the latest first, each with its own way out. */
+/** The line that is being put right. */
+let fixed: string | null = null
+
+/** Once more, and it stays as it is. */
+export function openLine(ids: string): void {
+  fixed = fixed === ids ? null : ids
+}
+
+/** Dated lines, the latest first, each with its own way out. A slip is put right where it stands. */
 export function logOf(
   entries: readonly { id: string; at: number; text: string }[],
-  press: string,
+  { fix, remove }: { fix: string; remove: string },
   id: string,
 ): Markup | null {
   if (entries.length === 0) return null
   const lines = entries
     .slice(-10)
     .toReversed()
-    .map(
-      (entry) =>
-        html`<li data-key="${entry.id}"><span dir="auto"><small>${dayWord(entry.at)}</small> ${entry.text}</span><button type="button" class="icon-button" data-press="${press}" data-id="${id} ${entry.id}" title="Delete" aria-label="Delete this line">✕</button></li>`,
-    )
+    .map((entry) => {
+      const ids = `${id} ${entry.id}`
+      const day = html`<small>${dayWord(entry.at)}</small>`
+      const form = { submit: fix, id: ids, label: 'What it should say', button: 'Save', value: entry.text, most: 2000 }
+      if (fixed === ids) return html`<li data-key="fix ${entry.id}">${day} ${lineForm(form)}</li>`
+      return html`<li data-key="${entry.id}"><span dir="auto">${day} ${entry.text}</span><button type="button" class="icon-button" data-press="openLine" data-id="${ids}" title="Correct" aria-label="Correct this line">${icon('edit')}</button><button type="button" class="icon-button" data-press="${remove}" data-id="${ids}" title="Delete" aria-label="Delete this line">✕</button></li>`
+    })
   return html`<ul class="record-log">${lines}</ul>`
 }
+
+/** Puts right what such a form belongs to, and closes it. `fix` says whether there was anything to change. */
+export const lineFixed =
+  (list: Parameters<typeof change>[0], fix: (id: string, entryId: string, text: string) => boolean) =>
+  (ids: string, form: HTMLElement): void => {
+    const [id = '', entryId = ''] = ids.split(' ')
+    let isFixed = false
+    const tell = () => (isFixed ? 'Line corrected' : '')
+    change(list, tell, () => {
+      isFixed = fix(id, entryId, takeLine(form))
+    })
+    fixed = null
+  }

@@ -8,14 +8,17 @@ import { notify20 } from '#kit/notices'
 import { actionRow, rowWithButton, settingGroup, textRow } from '#kit/setting-rows'
 import { change } from '#memory/changes'
 import { dayInWords, todayKey104 } from '#memory/days'
+import { fixLine } from '#memory/log-lines'
 import {
   emptyLine,
   firstOf,
   line,
+  lineFixed,
   lineForm,
   listSearch,
   listTop,
   logOf,
+  openLine,
   recordButton,
   selectField,
   showMore,
@@ -145,7 +148,7 @@ function drawItem(item: TrackedItem): Markup {
   const { id, title, due, priority, nextAction, entries, status, source } = item
   return html`<div class="record-detail">
     ${lineForm({ submit: 'logItem', id, label: 'Add a note…', button: 'Log it', most: 2000 })}
-    ${logOf(entries, 'unlogItem', id)}
+    ${logOf(entries, { fix: 'fixItemLine', remove: 'unlogItem' }, id)}
     ${lineForm({ submit: 'nextItem', id, label: 'Next step…', button: 'Set', value: nextAction === title ? '' : nextAction })}
     ${lineForm({ submit: 'dateItem', id, label: 'Due date', button: 'Set date', value: due, type: 'date' })}
     ${hasCheckIn(id) && html`<p class="setting-note">Has a scheduled check-in.</p>`}
@@ -224,6 +227,11 @@ export const presses = {
     if (text && change(items, 'Note logged', () => logProgress104(item, text, Date.now()))) {
       ;(form as HTMLFormElement).reset()
     }
+  }),
+  openLine,
+  fixItemLine: lineFixed(items, (id, entryId, text) => {
+    const item = state.tracked104.list.find((one) => one.id === id)
+    return item !== undefined && fixLine(item.entries, entryId, text)
   }),
   unlogItem(ids: string) {
     const [id = '', entryId] = ids.split(' ')
