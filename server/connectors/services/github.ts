@@ -122,6 +122,9 @@ export const github: Service<Leg> = {
       const default_branch_only = asFlag(parameters.default_branch_only)
       return tidy(await api.post(inRepo(parameters, at`/forks`), filled({ name, organization, default_branch_only })))
     },
+    createCodespace: async (api, { repository_id, branch }) =>
+      tidy(await api.post(at`/user/codespaces`, filled({ repository_id: asNumber(repository_id), ref: branch }))),
+    getCodespace: (api, { name }) => read(api, at`/user/codespaces/${name}`),
     ...reading,
   },
 }

@@ -63,6 +63,13 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         lines: '{\n  "merged": false,\n  "message": "Not mergeable"\n}',
       },
       {
+        op: 'createCodespace',
+        with: { repository_id: '42', branch: 'ice' },
+        answers: { '/user/codespaces': { name: 'lake-7', state: 'Queued' } },
+        asks: [['POST /user/codespaces', { repository_id: 42, ref: 'ice' }]],
+        lines: '{\n  "name": "lake-7",\n  "state": "Queued"\n}',
+      },
+      {
         op: 'createBranch',
         with: { ...repo, branch: 'fix/ice' },
         answers: {

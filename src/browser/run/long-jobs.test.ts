@@ -7,6 +7,7 @@ import { goOnInCloud } from '#browser/run/to-cloud'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
+import { connectorCall } from '#connectors/call'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
@@ -15,6 +16,7 @@ import { openPage } from '../../../tests/support/page'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn() }))
 vi.mock('#browser/workspace/file-field', () => ({ lvUpload102: vi.fn() }))
+vi.mock('#connectors/call', () => ({ connectorCall: vi.fn() }))
 vi.mock('#relay/deadline', async (original) => ({ ...(await original<object>()), pause: async () => undefined }))
 
 const url = 'https://shop.example/'
@@ -99,6 +101,24 @@ test('a click that was under way when the page was left is not done again', asyn
   expect(said()).toEqual([
     'That step may already have gone through — check the page before trying it again.',
     expect.stringMatching(/^I couldn't finish that/),
+  ])
+})
+
+test.each([
+  [['Queued', 'Provisioning', 'Available'], 'Attempt 1/20: codespace done', 'Done — I opened the page.'],
+  [['Failed'], 'Attempt 1/20: codespace failed — codespace failed to start', 'That step may already have gone through'],
+])('a codespace that is %j by turns is made once', async (states, line, end) => {
+  vi.mocked(connectorCall).mockReset()
+  vi.mocked(connectorCall).mockImplementation(async (_, op) => ({
+    ok: true,
+    result: op === 'createCodespace' ? { name: 'lake-7' } : { name: 'lake-7', state: states.shift() },
+  }))
+  await startLongJob45('try', [{ id: 'codespace', repository_id: 42, branch: 'ice' }], '', chat.id)
+  await vi.waitUntil(() => runningJobs().length === 0 && said().length > 0)
+  expect([progress()[0], said()[0]]).toEqual([line, expect.stringContaining(end)])
+  const made = vi.mocked(connectorCall).mock.calls.filter(([, op]) => op === 'createCodespace')
+  expect(made.map(([service, , params]) => [service, params])).toEqual([
+    ['github', { repository_id: 42, branch: 'ice' }],
   ])
 })
 

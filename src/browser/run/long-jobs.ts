@@ -4,7 +4,7 @@ import { limitsNow, usedUp } from '#browser/live/budget'
 import { endSession } from '#browser/live/session'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
-import { doStep44, ensureSession44, stepEffectCheck44, workOf } from '#browser/run/long-steps'
+import { doStep44, ensureSession44, isOnceOnly, stepEffectCheck44 } from '#browser/run/long-steps'
 import { getSession } from '#browser/sessions'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { postAssistant20 } from '#chats/post'
@@ -155,7 +155,7 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
     }
     const before = getSession(task.sessionId ?? '')?.url || job.url
     const wasLeft = job.clicking === job.currentStep
-    if (workOf(step) === 'click' && !wasLeft) {
+    if (isOnceOnly(step) && !wasLeft) {
       job.clicking = job.currentStep
       saveLongJob(job)
     }
@@ -184,7 +184,7 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
   close(job, isDone ? 'done' : 'failed')
 }
 
-const leftOff: StepResult = { ok: false, error: 'a click was broken off in the middle' }
+const leftOff: StepResult = { ok: false, error: 'it was broken off in the middle' }
 
 function succeeded(job: LongJob, step: LongStep): false {
   step.done = true

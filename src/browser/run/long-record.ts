@@ -21,7 +21,7 @@ export interface LongJob {
   isAway?: boolean
   /** The place of the check that failed, while it is being mended. */
   gaveWay?: number
-  /** The place of a click that was begun, and of which nobody knows yet whether it went through: also after a reload. */
+  /** The place of a step that is done once at most, and of which nobody knows yet whether it went through: also after a reload. */
   clicking?: number
   url: string
   chatId: string | null
@@ -46,6 +46,9 @@ export interface LongStep {
   type?: string
   /** In Base64. */
   data?: string
+  /** For a codespace: the repository's number at GitHub, and what is to be checked out there. */
+  repository_id?: number
+  branch?: string
   done?: boolean
 }
 

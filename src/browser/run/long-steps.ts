@@ -11,14 +11,24 @@ import { getSession, trackSession } from '#browser/sessions'
 import type { Snapshot } from '#browser/task/record'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
+import { connectorCall } from '#connectors/call'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import { normalizeBrowserUrl20 } from '#rules/pages/browser-address'
-import { cut, messageOf } from '#rules/text'
+import { recordOf } from '#rules/record'
+import { cut, messageOf, textOf } from '#rules/text'
 
 /** What a long job does in its page, one step at a time. */
 
-const patience = { page: 75_000, reading: 60_000, ping: 20_000, text: 120_000, betweenLooks: 1000 }
+const patience = {
+  page: 75_000,
+  reading: 60_000,
+  ping: 20_000,
+  text: 120_000,
+  betweenLooks: 1000,
+  codespace: 120_000,
+  betweenStates: 5000,
+}
 
 type Slot = 0 | 1
 
@@ -99,8 +109,18 @@ const works: Record<string, Work> = {
     if (first) throw new Error(`console: ${cut(first.text, 120)}${more.length > 0 ? ` (+${more.length} more)` : ''}`)
     return `page checks passed (${enabled ? 'console: 0 errors' : 'console capture off'})`
   },
+  async codespace({ repository_id, branch }, _, __, signal) {
+    const { result } = await connectorCall('github', 'createCodespace', { repository_id, branch }, { signal })
+    const name = textOf(recordOf(result).name)
+    if (!name) throw new Error('codespace create failed')
+    await waitForCodespaceAvailable44(name, patience.codespace, signal)
+    return `codespace ${name} Available`
+  },
 }
 works.open = works.navigate!
+
+/** Done twice, they order, send or cost something twice. */
+export const isOnceOnly = (step: LongStep): boolean => ['click', 'codespace'].includes(workOf(step))
 
 export const workOf = ({ action, id }: LongStep) => action || id
 
@@ -146,6 +166,7 @@ export async function stepEffectCheck44(
 ): Promise<'done' | 'not-done' | 'unknown'> {
   const name = workOf(step)
   if (name === 'upload') return step.url ? 'done' : 'unknown'
+  if (name === 'codespace') return 'unknown'
   if (!['navigate', 'open', 'click'].includes(name)) return 'not-done'
   const page = await read(task).catch(() => null)
   if (!page) return 'unknown'
@@ -159,6 +180,16 @@ export async function stepEffectCheck44(
 }
 
 const withoutQuery = (url: string) => normalizeBrowserUrl20(url.replace(/[?#].*$/, ''))
+
+/** Comes back when the machine is up, which takes GitHub a minute or two. */
+async function waitForCodespaceAvailable44(name: string, timeoutMs: number, signal: AbortSignal): Promise<void> {
+  for (const end = Date.now() + timeoutMs; Date.now() < end; await pause(patience.betweenStates, signal)) {
+    const { state } = recordOf((await connectorCall('github', 'getCodespace', { name }, { signal })).result)
+    if (state === 'Available') return
+    if (state === 'Failed') throw new Error('codespace failed to start')
+  }
+  throw new Error('timeout waiting for codespace Available')
+}
 
 /** Comes back when the page shows these words. */
 export async function waitForReady44(

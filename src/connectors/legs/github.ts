@@ -94,6 +94,9 @@ export const github = {
     deleteFile: ['w', 'Delete files', 'owner*', 'repo*', 'path*', 'message*', 'sha', 'branch'],
     createRepo: ['w', 'Create repositories', 'name*', 'description', 'private', 'auto_init', 'org'],
     forkRepo: ['w', 'Fork repositories', 'owner*', 'repo*', 'name', 'organization', 'default_branch_only'],
+    // A machine for a branch, which its maker bills by the hour.
+    createCodespace: ['w', 'Create codespaces', 'repository_id*', 'branch'],
+    getCodespace: ['r', 'View codespaces', 'name*'],
   },
 } as const satisfies Leg
 
