@@ -1,5 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { __vexoraPanelApi78 as panel } from '#browser/panel'
+import { lvAskUser76, takeAnswer } from '#browser/task/questions'
+import { lvReportResult14 } from '#browser/task/report'
 import type { BrowserTask } from '#chats/browser-cards'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
@@ -38,4 +40,20 @@ test.each<[string, string, Partial<BrowserTask>, object]>([
   createChat()
   expect(panel.sendToTask(jobId, text)).toMatchObject(answer)
   if ('ok' in answer) await expect.poll(() => (lvTask as BrowserTask).userNote77).toBe('in red')
+})
+
+test('the side panel hears what a task asks, and at its end what it has found', async () => {
+  const lvTask: BrowserTask = { instruction: 'Find boats', status: 'working', url: 'https://shop.example/' }
+  appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  const message = chat.messages.at(-1)!
+  lvAskUser76(message, 'Which colour?')
+  expect(panel.getTasks()).toMatchObject([
+    { kind: 'browser', pendingQuestion: { id: message.ask76!.id, question: 'Which colour?' } },
+  ])
+  takeAnswer(message, 'Red', null)
+  Object.assign(message.lvTask!, { status: 'completed', found14: ['Red boat', 'Blue boat', 'Raft', 'Oar'] })
+  await lvReportResult14(message)
+  expect(panel.getTasks()).toMatchObject([
+    { status: 'done', pendingQuestion: null, findings: ['Red boat', 'Blue boat', 'Raft'] },
+  ])
 })

@@ -11,14 +11,17 @@ import type { TaskToKeep } from '#rules/wire/live-view-routes'
 export interface TaskEntry {
   /** That of the task's message. */
   id: string
+  kind?: 'browser'
   url?: string
   title?: string
   displayTitle107?: string
   /** Stays the same under every name. */
   jobId107?: string
   status?: 'working' | 'done' | 'partly' | 'failed' | 'interrupted'
-  /** What it wants to know of the user. */
-  pendingQuestion?: string
+  /** What it wants to know of the user. Null once that was answered. */
+  pendingQuestion?: { id: string; question: string; at: number } | null
+  /** The first lines of what it has found. */
+  findings?: string[]
   startedAt?: number
   finishedAt?: number
 }
@@ -42,7 +45,7 @@ export function lvTasksLoad78(): TaskEntry[] {
 /** A new task, or news of one: what the news doesn't say stays as it was. */
 export function lvTaskRecord78(news: TaskEntry, chat?: Pick<Chat, 'ephemeral'> | null): void {
   const before = lvTasksLoad78().find(({ id }) => id === news.id)
-  const entry = { startedAt: Date.now(), ...before, ...news }
+  const entry: TaskEntry = { kind: 'browser', startedAt: Date.now(), ...before, ...news }
   entry.displayTitle107 ??= displayTitle107(entry.title || entry.url)
   entry.title ??= entry.displayTitle107
   const isUnkept = chat ? isTemporary(chat) : unkept.some(({ id }) => id === news.id)

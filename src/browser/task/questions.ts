@@ -19,13 +19,14 @@ export function lvAskUser76(message: Message, text: string, options: TaskQuestio
     .filter(({ id, label }) => id && label)
     .slice(0, most.choices)
     .map(({ id, label }) => ({ id, label: cut(label, most.label) }))
-  message.ask76 = { id: `ask76-${Date.now()}`, question, choices, at: Date.now(), done: false }
+  const asked = { id: `ask76-${Date.now()}`, question, at: Date.now() }
+  message.ask76 = { ...asked, choices, done: false }
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   const run = lvRt5.get(message)
   if (run) handTo(run, 'paused')
   const labels = choices.map(({ label }) => label).join(' / ')
   lvLine5(message, labels ? `${question} — ${labels}` : question)
-  lvTaskRecord78({ id: messageKey(message), pendingQuestion: question })
+  lvTaskRecord78({ id: messageKey(message), pendingQuestion: asked })
   lvTaskSave5(message)
   return true
 }
@@ -37,7 +38,7 @@ export function takeAnswer(message: Message, answer: string, choiceId: string | 
   const said = [choice?.label, answer.trim()].filter(Boolean).join(': ')
   if (!ask || ask.done || !task || (choiceId && !choice) || !said) return false
   ask.done = true
-  lvTaskRecord78({ id: messageKey(message), pendingQuestion: '' })
+  lvTaskRecord78({ id: messageKey(message), pendingQuestion: null })
   addInstruction(task, `${ask.question} — ${cut(said, most.question)}`)
   lvLine5(message, 'Got it — continuing with your answer.')
   return true

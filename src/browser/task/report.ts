@@ -12,6 +12,7 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 import { browserResult } from '#rules/pages/page-view'
+import { cut } from '#rules/text'
 import { verifiedRecord106 } from '#tools/search/verified-pages'
 
 const ends: Partial<Record<NonNullable<BrowserTask['status']>, 'done' | 'partly' | 'failed'>> = {
@@ -33,7 +34,11 @@ export async function lvReportResult14(message: Message): Promise<void> {
     verifiedRecord106(task.finalSnapUrl21, task.instruction ?? '')
   const { url, jobId107, displayTitle107, instruction } = task
   const title = displayTitle107 || instruction
-  const entry = { id: messageKey(message), url, jobId107, displayTitle107, title, status, finishedAt: Date.now() }
+  const findings = foundBy(task)
+    .slice(0, mostFindings)
+    .map((line) => cut(line, longestFinding))
+  const named = { id: messageKey(message), url, jobId107, displayTitle107, title }
+  const entry = { ...named, status, finishedAt: Date.now(), ...(findings.length > 0 && { findings }) }
   guard('Listing a task of the browser', () => lvTaskRecord78(entry), undefined)
   const chat = chatOf(message)
   if (!chat) return
@@ -50,10 +55,16 @@ export async function lvReportResult14(message: Message): Promise<void> {
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
 }
 
+const mostFindings = 3
+const longestFinding = 300
+
+const foundBy = ({ found14 = [], sent = [] }: BrowserTask): string[] =>
+  found14.length > 0 ? found14 : sent.flatMap(({ shows = [] }) => shows)
+
 function resultOf(task: BrowserTask, content: string): BrowserTask['result20'] {
   const isDone = task.status === 'completed'
-  const { answer, found14 = [] } = task
-  const found = found14.length > 0 ? found14 : (task.sent ?? []).flatMap(({ shows = [] }) => shows)
+  const { answer } = task
+  const found = foundBy(task)
   const { screenshot: _, ...result } = browserResult({
     url: task.finalSnapUrl21 || task.url,
     status: isDone ? 'success' : 'partial',

@@ -57,7 +57,7 @@ const states: Record<NonNullable<TaskEntry['status']>, string> = {
 
 function taskRow({ displayTitle107, title, url, status, jobId107, pendingQuestion }: TaskEntry): Markup {
   const name = displayTitle107 || title || url || 'Browser task'
-  return html`<div class="row bw-history-task"><span class="row-text bw-history-tx">${name}<small class="bw-history-status">${status === 'working' && pendingQuestion ? `Asks you: ${pendingQuestion}` : status && states[status]}</small></span>${
+  return html`<div class="row bw-history-task"><span class="row-text bw-history-tx">${name}<small class="bw-history-status">${status === 'working' && pendingQuestion?.question ? `Asks you: ${pendingQuestion.question}` : status && states[status]}</small></span>${
     jobId107 &&
     html`<button type="button" class="button quiet bw-history-rename" data-job107="${jobId107}" data-title107="${displayTitle107 || title}" aria-label="Rename: ${name}">Rename</button>`
   }</div>`
