@@ -1,13 +1,18 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
+import { held } from '#browser/chrome/held'
+import { myChrome } from '#browser/chrome/my-chrome'
 import { lv102 } from '#browser/live/record'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { newRun } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
 import { bwOnCommand27 } from '#browser/workspace/commands'
 import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
 import { command } from '#browser/workspace/send'
 import { ensureWorkspace } from '#browser/workspace/view'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { openPage } from '../../../tests/support/page'
 
@@ -150,4 +155,40 @@ test('a page that has ended while nobody used it is open again as soon as the us
   const opened = () => vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session')
   await vi.waitFor(() => expect(opened()).toHaveLength(1))
   expect(opened()[0]![1]).toMatchObject({ url: 'https://shop.example/' })
+})
+
+test('Back, Forward and Reload work in the tab of the user’s own Chrome that the chat uses', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {} }))
+  while (lv102.sessionId) endSession(lv102.sessionId)
+  const tab = { id: 7, url: 'https://shop.example/lamps', title: 'Lamps' }
+  const went = { ok: true, tab: { ...tab, url: 'https://shop.example/' } }
+  const extension = playExtension({
+    ...{ listTabs: { ok: true, tabs: [tab] }, state: { ok: true, url: tab.url } },
+    ...{ goBack: went, goForward: went, navigate: went },
+  })
+  myChrome.configure(extensionId)
+  state.currentChatId = 'own'
+  Object.assign(held, { mcTabId19: 7, chatId: 'own', url: tab.url, tabs: [tab] })
+  lv102.open = true
+  bwPublish27()
+  const buttons = ['bwNavBack', 'bwForward', 'bwReload'].map((id) => document.getElementById(id) as HTMLButtonElement)
+  expect(buttons.map(({ disabled }) => disabled)).toEqual([false, false, false])
+  for (const [place, action] of ['goBack', 'goForward', 'navigate'].entries()) {
+    buttons[place]!.click()
+    await vi.waitFor(() => expect(extension.sent.map((command) => command.action)).toContain(action))
+  }
+  await vi.waitFor(() => expect(status()).toMatch(/^Loaded shop.example again/))
+  Object.assign(held, { mcTabId19: null, chatId: null, tabs: [] })
+})
+
+test('beside an open page, the menu leads back to the sites before it and takes an address that was copied', async () => {
+  bw27.visited = ['https://shop.example/', 'https://news.example/today']
+  Object.assign(lv102, { url: 'https://shop.example/' })
+  bwPublish27()
+  document.getElementById('bwMenuBtn')!.click()
+  const names = Array.from(document.querySelectorAll('#bwMenu [data-entry]'), ({ textContent }) => textContent.trim())
+  expect(names).toEqual(expect.arrayContaining(['news.example', 'Paste an address']))
+  expect(names).not.toContain('shop.example')
+  document.querySelector<HTMLElement>('#bwMenu [data-entry="news.example"]')!.click()
+  await vi.waitFor(() => expect(asked).toContainEqual({ action: 'navigate', url: 'https://news.example/today' }))
 })

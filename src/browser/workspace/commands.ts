@@ -1,4 +1,7 @@
+import { mcExplain19 } from '#browser/chrome/explain'
+import { ownTabOf } from '#browser/chrome/held'
 import { letGoOfChrome } from '#browser/chrome/mode'
+import { doInOwnTab } from '#browser/chrome/orders'
 import { actOnScreen, lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
@@ -24,6 +27,7 @@ import { lvCloseSession77, lvCompare77, lvNewSession77, lvSwitchSession77 } from
 import { raiseKeyboard } from '#browser/workspace/typing'
 import { writeInComposer } from '#chats/composer'
 import { guard } from '#core/guard'
+import { state } from '#core/state'
 import { copyText } from '#kit/clipboard'
 import { handOn } from '#kit/hand-on'
 import { matches, widths } from '#kit/media'
@@ -209,13 +213,15 @@ export function bwOnCommand27({ action, ...fields }: { action?: string }): void 
 }
 
 async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
-  if (!lv102.sessionId) return lvSetStatus102(sentences.noPage)
+  const isOwn = !lv102.sessionId && ownTabOf(state.currentChatId ?? '') !== null
+  if (!lv102.sessionId && !isOwn) return lvSetStatus102(sentences.noPage)
   lvSetStatus102('Working…')
   try {
+    if (isOwn) return lvSetStatus102(await doInOwnTab({ does: action }))
     await stepOnScreen(action)
     lvPaintStatus13()
   } catch (error) {
-    lvSetStatus102(sentences.navigationFailed(whyOf(error)))
+    lvSetStatus102(isOwn ? mcExplain19(error) : sentences.navigationFailed(whyOf(error)))
   }
 }
 

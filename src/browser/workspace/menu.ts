@@ -14,18 +14,27 @@ interface Entry {
   isShown?: boolean
 }
 
+/** Beside the page that is open: more of them stand in the history. */
+const mostSites = 4
+
 /** What is needed less often, and on a phone whatever has no room. */
 export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
   const { hasLiveSession: isOpen, browserTabs, canGoForward, pointerOn, profile } = state
   const isUsers = state.owner === 'user'
+  const hasPage = isOpen || state.isOwn
   const active = browserTabs.length > 1 && browserTabs.find((tab) => tab.active)
   const groups: Entry[][] = [
     [
-      { icon: 'page-forward', name: 'Forward', act: () => command('forward'), isShown: isOpen && canGoForward },
-      { icon: 'retry', name: 'Reload', act: () => command('reload'), isShown: isOpen },
+      { icon: 'page-forward', name: 'Forward', act: () => command('forward'), isShown: hasPage && canGoForward },
+      { icon: 'retry', name: 'Reload', act: () => command('reload'), isShown: hasPage },
       { icon: 'add', name: 'Second tab', act: () => command('new-session'), isShown: isOpen && browserTabs.length < 2 },
       { icon: 'reminder', name: 'History', act: () => command('show-history') },
     ],
+    // Without a page, they stand in its place.
+    state.tabs.slice(0, mostSites).map(({ host, url, active }) => ({
+      ...{ icon: 'web', name: host, act: () => command('switch-tab', { url }) },
+      isShown: isOpen && !active,
+    })),
     [
       { icon: 'file', name: 'Read as text', act: () => command('page-text'), isShown: isOpen },
       {
@@ -34,6 +43,7 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
         act: () => command('tool-hand'),
         isShown: isOpen && isUsers,
       },
+      { id: 'bwToolClip', icon: 'link', name: 'Paste an address', act: () => command('tool-clip') },
       { id: 'bwMenuCopy', icon: 'copy', name: 'Copy address', act: () => command('copy-url'), isShown: isOpen },
       { icon: 'share', name: 'Share', act: () => command('share-url'), isShown: isOpen },
       {

@@ -115,8 +115,9 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
       const host = lvHost102(url)
       return slot ? { ...siteOf(host), id, title: title || host || `Tab ${id.toUpperCase()}`, url, active } : []
     }),
-    canGoBack: histIdx > 0,
-    canGoForward: histIdx >= 0 && histIdx < hist.length - 1,
+    // Only Chrome itself knows where its tab has been.
+    canGoBack: Boolean(own) || histIdx > 0,
+    canGoForward: Boolean(own) || (histIdx >= 0 && histIdx < hist.length - 1),
     inputLocked: isLocked && !isDriven,
     typeRowVisible:
       (hasLiveSession || view.opening) && (isDriven || task?.status === 'working' || task?.status === 'needs-you'),

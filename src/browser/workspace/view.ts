@@ -190,9 +190,10 @@ function update(state: WorkspaceState): void {
   showDriver(hasLiveSession && (isAtWork || !isUsers), isUsers)
 
   showTabs(state)
-  byId<HTMLButtonElement>('bwNavBack').disabled = !(hasLiveSession && state.canGoBack)
-  byId<HTMLButtonElement>('bwForward').disabled = !(hasLiveSession && state.canGoForward)
-  byId<HTMLButtonElement>('bwReload').disabled = !hasLiveSession
+  const hasPage = hasLiveSession || state.isOwn
+  byId<HTMLButtonElement>('bwNavBack').disabled = !(hasPage && state.canGoBack)
+  byId<HTMLButtonElement>('bwForward').disabled = !(hasPage && state.canGoForward)
+  byId<HTMLButtonElement>('bwReload').disabled = !hasPage
   byId('bwNewTab').hidden = !hasLiveSession || state.browserTabs.length > 1
   const address = byId<HTMLInputElement>('bwAddress')
   const shown = state.nextUrl || state.currentUrl
