@@ -29,17 +29,18 @@ addPieces({
   }),
 
   'cut-off': answer(
-    ({ truncated }) =>
-      truncated &&
-      html`<span class="badge warning">${icon('warning')} Reply cut off mid-file — ask for a continuation, or use a Build chat for large projects</span>`,
+    (message, chat) =>
+      message.truncated &&
+      html`<span class="badge warning">${icon('warning')} ${chatsSays(chat, message)('cutOff')}</span>`,
   ),
 
-  password: (message) => {
+  password: (message, chat) => {
     if (message.sensitive40?.kind !== 'password') return null
+    const says = chatsSays(chat, message)
     if (!late.Password40?.retrieve(message)) {
-      return html`<p class="card-note">This password is no longer available here — generate a new one and copy it while this chat is open.</p>`
+      return html`<p class="card-note">${says('password.gone')}</p>`
     }
-    return html`<div class="card password"><code data-pw40-value>${hiddenPassword}</code><button type="button" class="button quiet" data-pw40-reveal>Reveal</button><button type="button" class="button quiet" data-pw40-copy>Copy</button></div>`
+    return html`<div class="card password"><code data-pw40-value>${hiddenPassword}</code><button type="button" class="button quiet" data-pw40-reveal>${says('password.show')}</button><button type="button" class="button quiet" data-pw40-copy>${says('password.copy')}</button></div>`
   },
 
   'offline-vision': (message, chat) =>
@@ -110,13 +111,16 @@ addPieces({
     )
   }),
 
-  'add-back': answer(({ planDropped54 = [] }, chat) => {
+  'add-back': answer((message, chat) => {
+    const { planDropped54 = [] } = message
     if (planDropped54.length === 0 || !late.handleAddBack54) return null
     const staged = stagedPaths(chat)
     const left = planDropped54.filter(({ path }) => path && !staged.includes(path))
     if (left.length === 0) return null
+    const says = chatsSays(chat, message)
     return html`<div class="chips">${left.map(
-      ({ path }) => html`<button type="button" class="chip" data-add-back54="${path}">Add back ${path}</button>`,
+      ({ path }) =>
+        html`<button type="button" class="chip" data-add-back54="${path}">${says('addBack', { path })}</button>`,
     )}</div>`
   }),
 

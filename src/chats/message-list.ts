@@ -1,4 +1,5 @@
 import { switchChat } from '#chats/chat'
+import { chatsSays } from '#chats/says'
 import '#chats/browser-cards'
 import '#chats/key-cards'
 import '#chats/media-controls'
@@ -237,19 +238,20 @@ export function buildAround(chat: Chat, message: Message): void {
 /** Where the chat comes from, and the way to its earlier messages. */
 function lead(chat: Chat): KeyedRow[] {
   const rows: KeyedRow[] = []
+  const says = chatsSays(chat)
   const { parentChatId: parent } = chat
   if (parent) {
     const title = state.chats[parent]?.title || 'parent chat'
     rows.push([
       'parent',
-      html`<button type="button" class="list-lead" data-open-parent="${parent}">Forked from ${title}</button>`,
+      html`<button type="button" class="list-lead" data-open-parent="${parent}">${says('forkedFrom', { title })}</button>`,
     ])
   }
   const earlier = chat.messages.length - chat._renderedCount129!
   if (earlier > 0) {
     rows.push([
       'earlier',
-      html`<button type="button" class="list-lead" data-load-earlier>Load earlier messages (${earlier} more)</button>`,
+      html`<button type="button" class="list-lead" data-load-earlier>${says('earlier', { count: earlier })}</button>`,
     ])
   }
   return rows

@@ -1,3 +1,4 @@
+import { chatsSays } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { html, paint } from '#kit/markup'
@@ -10,14 +11,15 @@ export function renderQuestionChips130(chat: Chat): void {
   if (!list || options.length === 0) return
   const row = document.createElement('div')
   row.className = 'message assistant question-chips130'
+  const says = chatsSays(chat)
   const picked = new Set<string>()
   paint(
     row,
     html`<div class="content"><div class="chips" role="group" aria-label="Answers">${options.map(
       ({ label, value }, place) =>
         html`<button type="button" class="chip" data-answer="${place}"${multiple && html` aria-pressed="false"`}>${label || value}</button>`,
-    )}${multiple && html`<button type="button" class="chip" data-answer-done>Done</button>`}${
-      dismissible && html`<button type="button" class="chip" data-answer-skip>Skip</button>`
+    )}${multiple && html`<button type="button" class="chip" data-answer-done>${says('chosen')}</button>`}${
+      dismissible && html`<button type="button" class="chip" data-answer-skip>${says('skip')}</button>`
     }</div></div>`,
   )
   const answer = (text: string) => void late.sendText?.(text, chat.id)

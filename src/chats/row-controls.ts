@@ -4,10 +4,12 @@ import { hiddenPassword } from '#chats/message-cards'
 import { lookOffline } from '#chats/offline-picture'
 import { keepRow } from '#chats/painted-rows'
 import { addPresses, type Press, whenRowStands } from '#chats/row-parts'
+import { chatsSays } from '#chats/says'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { repaint } from '#core/shows'
+import { openChat } from '#core/state'
 import { keep, save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
 import { sayFor } from '#kit/say-for'
@@ -86,7 +88,7 @@ function showPassword(row: HTMLElement, message: Message): void {
   if (!value || !shown || !button) return
   const isShown = revealed.has(message)
   shown.textContent = isShown ? value : hiddenPassword
-  button.textContent = isShown ? 'Hide' : 'Reveal'
+  button.textContent = chatsSays(openChat(), message)(isShown ? 'password.hide' : 'password.show')
 }
 
 /** Opens or closes what a head stands for. True when it's open now. */
