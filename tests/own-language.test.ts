@@ -74,6 +74,12 @@ test('whoever writes German is spoken to in German alone, from the first minute 
   await page.getByRole('button', { name: 'Ja, löschen' }).click()
   await answer(page, '„Kuchen“ ist gestrichen')
 
+  // A file without a word tells no language of its own.
+  const file = { name: 'notizen.txt', mimeType: 'text/plain', buffer: Buffer.from('Milch, Brot') }
+  await page.locator('#fileInput').setInputFiles(file)
+  await page.locator('#promptInput').press('Enter')
+  await answer(page, 'Was soll ich damit machen?')
+
   expect(seen).toEqual([])
   expect(new Set(loaded)).toEqual(new Set(['/built/de-']))
 })

@@ -2,6 +2,7 @@ import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
 import { copyOf, keepVersion, stopWork } from '#chats/message-versions'
+import { chatsSays } from '#chats/says'
 import { takeBackWork, timeOf } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -111,7 +112,7 @@ async function sendEdit(edited: Message, written: string, { kept, added }: Edit,
   const chat = openChat()
   const message = chat && find(chat, edited)
   if (!message) return
-  const content = text || 'Refer to the following contents'
+  const content = text || chatsSays(chat)('filesAlone')
   const waits = isWaiting(message)
   // The entry stays in the queue until that tab has its answer, which is one to the words from before.
   if (waits && isAnsweredElsewhere(message.id20)) {

@@ -1,6 +1,7 @@
 import { broughtIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
+import { chatsSays } from '#chats/says'
 import { nameByMessage } from '#chats/titles'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
@@ -35,7 +36,6 @@ declare module '#core/records' {
   }
 }
 
-const filesOnlyText = 'Refer to the following contents'
 const loadingMs = 90_000
 
 /** Finds or makes the chat. Until the user's words stand in it, nothing on this way may wait. */
@@ -122,7 +122,7 @@ function write({ chat, text, files }: RunningTurn): Message {
   if (pasted.length > 0) chat.othersRead = true
   return appendChatMessage20(chat, {
     role: 'user',
-    content: text || filesOnlyText,
+    content: text || chatsSays(chat)('filesAlone'),
     ts: Date.now(),
     ...(named.length > 0 && { files: named }),
     ...(pasted.length > 0 && { pasted }),
@@ -143,7 +143,7 @@ async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
     return Object.assign(turn, { readable: [], failed: [], filesOnly: false })
   }
   const { readable, failed } = sorted(files)
-  const filesOnly = !text.trim() || text.trim().toLowerCase() === filesOnlyText.toLowerCase()
+  const filesOnly = !text.trim() || chatsSays.heard(text.trim(), 'filesAlone') !== null
   if (readable.length > 0) chat.fileTainted = true
   await keepOnMessage(turn, unkept(turn))
   void forgetRecordings(files)
