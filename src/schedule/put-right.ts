@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { corrected } from '#rules/asks/corrections'
-import { wholeTime } from '#rules/asks/reminder-asks'
+import { timeIn, wholeTime } from '#rules/asks/reminder-asks'
 import { numberWords } from '#rules/records/amounts'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { folded, is, type Mark, said } from '#wishes/said'
@@ -39,7 +39,18 @@ export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | 
     const shift = `${Math.abs(more)} minutes ${more > 0 ? 'later' : 'earlier'}`
     return { wants: 'change', task: last.localId, when: shift, putOffBy: minutes }
   }
+  // "No, 30", after "in 20 minutes"
+  const span = when && spanBefore(chat)
+  const inAll = span ? minutesMeant(when, span) : null
+  if (inAll !== null) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
   return when && wholeTime(when) ? { wants: 'change', task: last.localId, when } : null
+}
+
+/** In how many minutes the user wanted it, if they have put it so. */
+function spanBefore(chat?: Chat): number | undefined {
+  const { messages = [] } = chat ?? {}
+  const asked = messages.slice(0, messages.indexOf(lastSaid(chat)!)).findLast(({ role }) => role === 'user')
+  return timeIn(asked?.content ?? '')?.said.fromNow
 }
 
 const slips: readonly Mark[] = ['no', 'mend']

@@ -172,6 +172,14 @@ test('a shift that is put right counts from the time before it', async () => {
   }
 })
 
+test('a bare number counts what was counted before', async () => {
+  await say('Remind me in 20 minutes to check the oven')
+  expect(await say('no, 30')).toContain('15:00')
+  expect(await say('nein, lieber um 10')).toContain('22:00')
+  await say('Remind me in 2 hours to check the dough')
+  expect(await say('sorry, three')).toContain('17:30')
+})
+
 test('how often something comes is changed, and its day and hour stay', async () => {
   await say('Remind me every Monday at 7:10 to take out the bins')
   expect(await say('make it every two weeks')).toContain('every 2 weeks on Monday at 7:10')
