@@ -2,6 +2,10 @@ import { expect, test } from 'vitest'
 import { programsOf } from '#builder/programs'
 
 const page = { 'index.html': '<p>' }
+const jsx = {
+  'index.html': '<script type="module" src="/main.jsx"></script>',
+  'main.jsx': "import React from 'react'\nimport App from './App.jsx'",
+}
 const about = (more: object) => ({ 'package.json': JSON.stringify({ name: 'a', ...more }) })
 
 test.each<[Record<string, string>, string[]]>([
@@ -51,8 +55,31 @@ test.each<[Record<string, string>, string[]]>([
     ['python3 -m venv env && env/bin/pip install flask', 'env/bin/python app.py'],
   ],
   [{ ...page, 'make_data.py': '' }, []],
+  // What is written for a tool is white in a browser, until that has put it together.
+  [
+    { ...jsx, ...about({ scripts: { dev: 'vite', build: 'vite build' }, dependencies: { react: '19' } }) },
+    ['npm install', 'npm run dev'],
+  ],
+  [jsx, ['npm install vite react', 'npx vite']],
+  [
+    {
+      'public/index.html': '<div id="root">',
+      'src/index.js': "import React from 'react'",
+      ...about({
+        scripts: { start: 'react-scripts start', build: 'react-scripts build' },
+        dependencies: { react: '19' },
+      }),
+    },
+    ['npm install', 'npm start'],
+  ],
+  [{ 'index.html': '<script type="text/babel" src="app.jsx"></script>', 'app.jsx': 'a' }, []],
+  [{ ...page, 'app.js': "import './a.js'", ...about({ scripts: { build: 'tailwindcss -o a.css' } }) }, []],
+  [
+    { 'src/a.ts': '', ...about({ scripts: { build: 'tsc', start: 'node dist/a.js' }, devDependencies: { tsc: '5' } }) },
+    ['npm install', 'npm run build', 'npm start'],
+  ],
   [{ 'notes.md': '' }, []],
 ])('%j is used with %j', (files, commands) => {
-  const typed = programsOf({ files }).flatMap(({ install, start, test }) => [install, start, test])
+  const typed = programsOf({ files }).flatMap(({ install, build, start, test }) => [install, build, start, test])
   expect(typed.filter(Boolean)).toEqual(commands)
 })

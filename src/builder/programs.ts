@@ -1,5 +1,6 @@
 import { folderOf } from '#builder/delivery/assets'
 import { hostedEntry75 } from '#builder/delivery/single-page'
+import { attributesOf, pageParts } from '#builder/delivery/tags'
 import type { BuildJob } from '#builder/job-record'
 import { pythonPackages } from '#builder/python-packages'
 import { importsOf, packageOf } from '#builder/script-check'
@@ -16,6 +17,8 @@ export interface Program {
   /** The file that starts it, and those that test it. */
   entry: string
   install: string
+  /** What makes the files that `start` runs. */
+  build: string
   start: string
   test: string
 }
@@ -23,6 +26,8 @@ export interface Program {
 type Files = NonNullable<BuildJob['files']>
 
 const script = /\.[cm]?js$/i
+/** No browser reads these, nor Node.js all of them. */
+const compiled = /\.(?:jsx|tsx?|vue|svelte)$/i
 const python = /\.py$/i
 const testFile = /(?:^|\/)(?:tests?|__tests__|spec)\/|(?:^|\/)(?:test[_-][^/]*|tests?)\.\w+$|[._-](?:test|spec)\.\w+$/i
 const besides = /(?:^|\/)(?:node_modules|public|static|assets)\/|\.config\.[cm]?js$/i
@@ -44,6 +49,27 @@ export function programsOf(job: BuildJob): Program[] {
 /** What its own server fills in doesn't work without it. */
 export const isUsedAsPage = (job: BuildJob): boolean => hostedEntry75(job) !== null && programsOf(job).length === 0
 
+/** A page that is white until a tool has put it together with its scripts and packages. */
+export function isPutTogether(files: Files): boolean {
+  const entry = hostedEntry75({ files })
+  const loaded = Array.from(textOf(entry && files[entry]).matchAll(pageParts), ([, name = '', attributes = '']) =>
+    name.toLowerCase() === 'script' ? attributesOf(attributes) : new Map<string, string>(),
+  )
+  // Some pages bring along what reads such a script as text.
+  const isRead = (type: string = '') => /^$|module|javascript/i.test(type)
+  if (loaded.some((script) => compiled.test(script.get('src') ?? '') && isRead(script.get('type')))) return true
+  const { scripts } = packageOfAll(files)
+  if (!textOf(recordOf(scripts).build).trim()) return false
+  const own = Object.keys(files).filter((path) => (script.test(path) || compiled.test(path)) && !besides.test(path))
+  const wanted = own.filter((path) => !isTest(path) && !servesPage(path, files))
+  return wanted.some((path) => importsOf(textOf(files[path])).some((name) => !/^(?:https?:|[./].*\.m?js$)/i.test(name)))
+}
+
+function packageOfAll(files: Files): Record<string, unknown> {
+  const path = packagePath(files)
+  return readPackage(path && files[path]) ?? {}
+}
+
 /** The shallowest one describes the project. */
 export function packagePath(files: Files): string | undefined {
   const paths = Object.keys(files).filter((path) => /(?:^|\/)package\.json$/i.test(path) && !besides.test(path))
@@ -59,24 +85,29 @@ export function readPackage(text: unknown): Record<string, unknown> | null {
 function inNode(files: Files, isPage: boolean): Program | null {
   const about = packagePath(files)
   const folder = about ? folderOf(about) : ''
-  const { scripts, main, dependencies, devDependencies } = readPackage(about && files[about]) ?? {}
-  const { start, test } = recordOf(scripts)
+  const { scripts, main, dependencies, devDependencies } = packageOfAll(files)
+  const { start, test, dev, build } = recordOf(scripts)
   const own = textOf(start).trim()
   const [, named = ''] = /^node\s+(?:\.\/)?([\w./-]+)$/.exec(own) ?? []
   const within = (path: string) => (folder ? `${folder}/${path}` : path)
   const isThere = (path: string) => script.test(path) && Object.hasOwn(files, within(path))
   const entry =
     [named, textOf(main).replace(/^\.\//, '')].find(isThere) ?? entryOf(files, folder, isPage)?.slice(within('').length)
-  // A page that is put together by a tool is started by it.
-  if (!entry && (!own || isPage)) return null
-  if (isPage && !(entry && servesPage(within(entry), files))) return null
+  const isMade = isPage ? isPutTogether(files) : Boolean(textOf(build).trim()) && !isThere(named)
+  if (!entry && !own && !isMade) return null
+  if (isPage && !isMade && !(entry && servesPage(within(entry), files))) return null
   const needs = [dependencies, devDependencies].some((list) => Object.keys(recordOf(list)).length > 0)
-  const taken = about ? [] : importsOf(textOf(files[within(entry ?? '')])).filter((name) => !/^[./]/.test(name))
-  const packages = [...new Set(taken.map(packageOf))].filter(Boolean).join(' ')
+  const sources = isMade ? Object.keys(files).filter((path) => compiled.test(path)) : [within(entry ?? '')]
+  const taken = about ? [] : sources.flatMap((path) => importsOf(textOf(files[path])))
+  const packages = taken.filter((name) => !/^[./]/.test(name)).map(packageOf)
+  const list = [...new Set([...(isMade && !about ? ['vite'] : []), ...packages])].filter(Boolean).join(' ')
+  const isWatched = isMade && textOf(dev).trim() !== ''
+  const byPackage = isWatched ? 'npm run dev' : own && !isThere(named) ? 'npm start' : ''
   return {
     ...{ language: 'Node.js', folder, entry: entry ? within(entry) : '' },
-    install: needs || packages ? `npm install ${packages}`.trim() : '',
-    start: own && !named ? 'npm start' : `node ${quoted(entry!)}`,
+    install: needs || list ? `npm install ${list}`.trim() : '',
+    build: isMade && named && !isWatched ? 'npm run build' : '',
+    start: byPackage || (isMade && !entry ? 'npx vite' : `node ${quoted(entry!)}`),
     test: textOf(test).trim() && !/no test specified/.test(textOf(test)) ? 'npm test' : '',
   }
 }
@@ -148,6 +179,7 @@ function inPython(files: Files, isPage: boolean): Program | null {
   const run = packages ? 'env/bin/python' : 'python3'
   return {
     ...{ language: 'Python', folder: '', entry },
+    build: '',
     install: packages && `python3 -m venv env && env/bin/pip install ${packages}`,
     start: `${run} ${quoted(entry)}`,
     test: tests.length > 0 ? `${run} -m ${test}` : '',

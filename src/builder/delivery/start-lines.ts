@@ -1,3 +1,4 @@
+import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { programsOf, quoted } from '#builder/programs'
 import type { BuilderSays } from '#builder/says'
@@ -6,15 +7,17 @@ import type { BuilderSays } from '#builder/says'
 export function startLines(job: BuildJob, words: BuilderSays): string[] {
   const programs = programsOf(job)
   if (programs.length === 0) return []
-  const commands = programs.flatMap(({ folder, install, start }) => [
+  const commands = programs.flatMap(({ folder, install, build, start }) => [
     folder && `cd ${quoted(folder)}`,
     ...install.split(' && '),
+    build,
     start,
   ])
   const [first] = programs
   return [
     words('start'),
     ['```bash', ...commands.filter((command) => command !== '').map(onThisComputer), '```'].join('\n'),
+    ...(hostedEntry75(job) ? [words('startedPage')] : []),
     ...(first!.test ? [words('tests', { command: `\`${onThisComputer(first!.test)}\`` })] : []),
   ]
 }

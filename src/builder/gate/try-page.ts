@@ -1,10 +1,9 @@
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { openPage, type PageError, type Trial } from '#builder/gate/open-page'
 import type { BuildJob, ChecklistItem, LaneResult } from '#builder/job-record'
-import { readPackage } from '#builder/programs'
+import { isPutTogether } from '#builder/programs'
 import type { BadFile } from '#builder/repair-pool'
 import { readDeviceText, removeDevice, writeDeviceText } from '#core/device-store'
-import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 /** What only the sealed frame denies: the same page may be sound where its user opens it. */
@@ -34,9 +33,7 @@ function waitsFor({ files = {} }: BuildJob, entry: string): string {
   if (/\{%|<[%?]/.test(text) || /(?:^|\/)(?:templates|views)\//.test(entry)) {
     return 'The page is filled in by its server, so it was not opened by itself.'
   }
-  const { scripts } = readPackage(files['package.json']) ?? {}
-  const isBundled = /<script[^<>]*\ssrc\s*=\s*["'][^"']*\.(?:jsx|tsx?|vue|svelte)\b/i.test(text)
-  return isBundled || textOf(recordOf(scripts).build).trim()
+  return isPutTogether(files)
     ? 'The page has to be put together first (npm run build), so it was not opened by itself.'
     : ''
 }

@@ -143,7 +143,7 @@ test('a page that held up the browser is not opened again', async () => {
 
 test.each([
   { 'index.html': '<script type="module" src="/src/main.jsx"></script>', 'src/main.jsx': '<p />' },
-  { 'index.html': page, 'app.js': 'let a', 'package.json': '{"scripts":{"build":"vite build"}}' },
+  { 'index.html': page, 'app.js': "import 'three'", 'package.json': '{"scripts":{"build":"vite build"}}' },
   { 'templates/index.html': '<script>let a = {{ items | tojson }}</script>' },
 ])('a page that is made by something else is not judged by its file: %j', async (others) => {
   job.files = others as never
