@@ -13,6 +13,7 @@ import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
 import { providerRelayChat76 } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
 import type { AdapterServices, ModelCall, ModelMessage, RelayOptions } from '#models/types'
+import { ownModels } from '#operations/services/own-models'
 import { providerRoutes } from '#operations/services/provider-routes'
 
 type Services = Partial<AdapterServices>
@@ -53,6 +54,7 @@ const providers = {
     services?: Services,
   ): Promise<string> => providerUnifiedStream76(messages, onText, options, signal, apart(services)),
   providerCustom85,
+  ...ownModels,
   customConfigured85,
   customDisplayName85,
   routeFast76,
