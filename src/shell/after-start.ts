@@ -39,7 +39,7 @@ export function startQuietWork(): void {
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(learnWhatIsOwed), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
-  setTimeout(() => whenMainTab(() => void late.finishRemovals()), notesAfter)
+  setTimeout(() => whenMainTab(() => void late.finishHosting()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
 }
 

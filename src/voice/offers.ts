@@ -16,10 +16,12 @@ const voice = {
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
   ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
-  /** What the relay had not confirmed when it was to be taken off. */
-  async finishRemovals(): Promise<void> {
-    const isLeft = state.podcastCatalog117.series.some(({ episodes }) => episodes.some((one) => one.removal117))
-    if (isLeft) await (await import('#voice/podcast/host')).finishRemovals()
+  /** What the relay had not confirmed when an episode was to be taken off, or a podcast to move. */
+  async finishHosting(): Promise<void> {
+    const isLeft = state.podcastCatalog117.series.some(
+      ({ episodes, move117 }) => move117?.status === 'moving' || episodes.some((one) => one.removal117),
+    )
+    if (isLeft) await (await import('#voice/podcast/host')).finishHosting()
   },
   hearsOnDevice,
   isDictatedTo,

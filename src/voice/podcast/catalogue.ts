@@ -11,7 +11,26 @@ declare module '#core/records' {
     cover: string | null
     episodes: Episode[]
     createdAt: number
+    move117?: FeedMove
   }
+}
+
+/** The podcast has a new address, and at the old one stands where it is. */
+export interface FeedMove {
+  /** Ids of the series, which are those of its feeds. */
+  from: string
+  to: string
+  title: string
+  /** "moving" until the relay has confirmed both feeds. */
+  status: 'moving' | 'moved'
+  at: number
+  /** Those before `from`: what was planned for the series may know it by one of them. */
+  earlier: string[]
+}
+
+/** By the id that it has now, or had before its feed moved. */
+export function isSeries({ series_id, move117 }: PodcastSeries, id: unknown): boolean {
+  return [series_id, move117?.from, ...(move117?.earlier ?? [])].includes(id as string)
 }
 
 export interface PodcastTopic {

@@ -4,15 +4,27 @@ import { useDeployment } from '#relay/deployment'
 import { wavFile } from '#rules/media/wav'
 import { isRetrying, retryDue117, scheduleRetry117 } from '#schedule/speech-retries'
 import type { Episode } from '#voice/podcast/catalogue'
-import { finishRemovals, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
+import {
+  finishHosting,
+  podcastMoveFeed117,
+  podcastPublishEpisode117,
+  podcastUnpublishEpisode117,
+} from '#voice/podcast/host'
 import { podcastRenderEpisode117, retryOf } from '#voice/podcast/render'
-import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117, removeEpisode } from '#voice/podcast/write'
+import {
+  podcastCreateEpisodeArgs117,
+  podcastCreateSeriesArgs117,
+  podcastSelected117,
+  removeEpisode,
+} from '#voice/podcast/write'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
 /** Which routes of the relay are down. */
 let down: RegExp | null = null
 const asked: string[] = []
+/** What stands at each address of a feed. */
+const feeds = new Map<string, string>()
 /** Happens while the sound is sent. */
 let meanwhile = () => {}
 let episode: Episode
@@ -26,11 +38,12 @@ beforeEach(() => {
   down = null
   meanwhile = () => {}
   const clip = Buffer.from(wavFile(new Int16Array(100), 24_000).buffer).toString('base64')
-  vi.stubGlobal('fetch', async (url: string, { method = 'GET' }: RequestInit = {}) => {
+  vi.stubGlobal('fetch', async (url: string, { method = 'GET', body }: RequestInit = {}) => {
     if (url.startsWith('blob:')) return new Response(Buffer.from(clip, 'base64'))
     const what = `${method} ${url.replace(/^.*?\/relay(?:\/api\/podcast)?\/(\w+).*/, '$1')}`
     asked.push(what)
     if (what === 'PUT audio') meanwhile()
+    if (what === 'PUT feed' && !down?.test(what)) feeds.set(url.split('/').at(-1)!, String(body))
     return Response.json({ ok: true, audio: clip }, { status: down?.test(what) ? 503 : 200 })
   })
   URL.createObjectURL = () => 'blob:clip'
@@ -72,8 +85,32 @@ test('what the relay has not taken off yet is asked for again at the next start'
   expect(episode).toMatchObject({ status: 'draft', removal117: true })
   down = null
   asked.length = 0
-  await finishRemovals()
+  await finishHosting()
   expect([episode.removal117, asked]).toEqual([undefined, ['DELETE audio', 'PUT feed']])
+})
+
+test('a podcast that moves leaves at its old address where it is, also when the relay was away', async () => {
+  await podcastRenderEpisode117(episode.episode_id)
+  await podcastPublishEpisode117(episode.episode_id)
+  const series = state.podcastCatalog117.series[0]!
+  const old = series.series_id
+  down = /PUT feed/
+  expect(await podcastMoveFeed117(old, 'Bread & more')).toMatchObject({
+    ok: false,
+    error: expect.stringMatching(/stopped halfway/),
+  })
+  expect(feeds.get(old)).toContain('<item>')
+  down = null
+  await finishHosting()
+  const { series_id: id, title, move117 } = series
+  expect([title, move117]).toMatchObject(['Bread & more', { from: old, to: id, status: 'moved' }])
+  expect(feeds.get(id)).toContain('<item>')
+  expect(feeds.get(old)).toContain(`/api/podcast/feed/${id}</link><description>This feed moved`)
+  expect(feeds.get(old)).not.toContain('<item>')
+  asked.length = 0
+  await finishHosting()
+  expect(asked).toEqual([])
+  expect(podcastSelected117()).toBe(series)
 })
 
 test('an episode that nobody could speak is tried again later, by one who counts', async () => {

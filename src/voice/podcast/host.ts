@@ -5,11 +5,13 @@ import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { connInstallHeaders64 } from '#relay/install'
-import { bad, type Episode } from '#voice/podcast/catalogue'
+import { bad, type Episode, good, isSeries, type Verdict } from '#voice/podcast/catalogue'
 import {
   audioUrl117,
   buildRss117,
   feedUrl117,
+  migrateFeed117,
+  movedFeed117,
   publishCheck117,
   publishRecord117,
   unpublish117,
@@ -61,8 +63,32 @@ export async function podcastUnpublishEpisode117(id: string): Promise<Done> {
   )
 }
 
-export async function finishRemovals(): Promise<void> {
+/** Gives the podcast another address. Whoever comes to the old one is told where it is. */
+export async function podcastMoveFeed117(id: string, title?: string): Promise<Verdict> {
+  const series = state.podcastCatalog117.series.find((one) => isSeries(one, id))
+  if (!series) return bad(gone, 'gone')
+  migrateFeed117(series, title || undefined)
+  save()
+  if (await finishMove(series)) return good
+  return bad('The feed move stopped halfway — I will go on with it at the next start.', 'online')
+}
+
+/** First the new feed, so that the old one never points to nothing. */
+async function finishMove(series: PodcastSeries): Promise<boolean> {
+  const { from } = series.move117!
+  const pointer = () => ask('PUT', feedUrl117(from), movedFeed117(series, RELAY65), 'application/rss+xml')
+  if (!(await putFeed(series)) || !isGood(await pointer())) return false
+  // Another tab may have stored the catalogue anew meanwhile.
+  const move = state.podcastCatalog117.series.find((one) => isSeries(one, from))?.move117
+  if (move) move.status = 'moved'
+  save()
+  return true
+}
+
+/** What the relay hasn't confirmed yet. */
+export async function finishHosting(): Promise<void> {
   for (const series of state.podcastCatalog117.series) {
+    if (series.move117?.status === 'moving') await finishMove(series)
     for (const episode of series.episodes) if (episode.removal117) await remove(series, episode)
   }
 }

@@ -1,6 +1,6 @@
 import type { PodcastSeries } from '#core/records'
 import { escapeText } from '#kit/markup'
-import { bad, checkScript117, type Episode, good, type Verdict } from '#voice/podcast/catalogue'
+import { bad, checkScript117, type Episode, type FeedMove, good, uuid117, type Verdict } from '#voice/podcast/catalogue'
 
 /** What the relay keeps of one episode. */
 export const MAX_EPISODE_AUDIO_BYTES117 = 25 * 1024 * 1024
@@ -29,9 +29,26 @@ export function buildRss117(series: PodcastSeries, baseUrl: string): string {
       const day = new Date(publishedAt || createdAt).toUTCString()
       return `<item><title>${plain(title)}</title><guid>${escapeText(episode_id)}</guid><pubDate>${day}</pubDate><enclosure url="${escapeText(base + audioUrl)}" length="${audioBytes}" type="audio/wav" /></item>`
     })
-  const link = escapeText(base) + feedUrl117(series.series_id)
-  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${plain(series.title)}</title><link>${link}</link><description>A podcast series from Vexora.</description>${items.join('')}</channel></rss>`
+  return feedOf(series, base, 'A podcast series from Vexora.', items.join(''))
 }
+
+function feedOf({ title, series_id: id }: PodcastSeries, base: string, about: string, items: string = ''): string {
+  const link = escapeText(base) + feedUrl117(id)
+  return `<?xml version="1.0" encoding="UTF-8"?><rss version="2.0"><channel><title>${plain(title)}</title><link>${link}</link><description>${about}</description>${items}</channel></rss>`
+}
+
+/** From now on the series has another address, and perhaps another title. Nothing is sent yet. */
+export function migrateFeed117(series: PodcastSeries, title: string = series.title): FeedMove {
+  const { series_id: from, move117: before } = series
+  const earlier = before ? [...before.earlier, before.from] : []
+  const move: FeedMove = { from, to: uuid117(), title, status: 'moving', at: Date.now(), earlier }
+  Object.assign(series, { series_id: move.to, title, move117: move })
+  return move
+}
+
+/** What stands at the old address. */
+export const movedFeed117 = (series: PodcastSeries, baseUrl: string): string =>
+  feedOf(series, withoutSlash(baseUrl), 'This feed moved — subscribe at the new address.')
 
 export function subscriptionCode117(series: PodcastSeries, baseUrl: string): { feedUrl: string; html: string } {
   const feedUrl = withoutSlash(baseUrl) + feedUrl117(series.series_id)

@@ -8,7 +8,7 @@ import { PATIENCE } from '#rules/wire/patience'
 import { isRetrying, scheduleRetry117 } from '#schedule/speech-retries'
 import { serverVoiceFor76 } from '#voice/library'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
-import { bad, checkScript117, type Episode, type Failed } from '#voice/podcast/catalogue'
+import { bad, checkScript117, type Episode, type Failed, isSeries } from '#voice/podcast/catalogue'
 import { keepSound } from '#voice/podcast/sounds'
 import { dropClip, ttsServer20 } from '#voice/speech/clip'
 import { gateSpeechLanguage117 } from '#voice/speech/languages'
@@ -121,7 +121,7 @@ async function speakChunk(text: string, voice: string, language: string): Promis
 export async function podcastRenderNext117(
   seriesId: unknown,
 ): Promise<{ ok: boolean; title?: string; error?: string }> {
-  const series = state.podcastCatalog117.series.find(({ series_id }) => series_id === seriesId)
+  const series = state.podcastCatalog117.series.find((one) => isSeries(one, seriesId))
   if (!series) return bad('That series is gone.')
   const draft = series.episodes.find(({ status }) => status === 'draft')
   return draft ? podcastRenderEpisode117(draft.episode_id) : bad('')

@@ -3,6 +3,7 @@ import type { PodcastSeries } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { copyText } from '#kit/clipboard'
+import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { actionRow, choiceRow, type Options, settingGroup } from '#kit/setting-rows'
@@ -13,7 +14,7 @@ import { RELAY65 } from '#relay/deployment'
 import { schedulerMirrorAdd20 } from '#schedule/reminders'
 import { VOICE_LIBRARY76 } from '#voice/library'
 import { type Episode, hasSound, MAX_SCRIPT_CHARS117 } from '#voice/podcast/catalogue'
-import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
+import { podcastMoveFeed117, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
 import { subscriptionCode117 } from '#voice/podcast/publish'
 import { podcastFindEpisode117, podcastRenderEpisode117, rendering } from '#voice/podcast/render'
 import { episodeAddress, forgetSound, keepSound, soundOf } from '#voice/podcast/sounds'
@@ -58,6 +59,7 @@ function drawSeries(series: PodcastSeries): Markup {
         ${actionRow({ title: 'Embed code', about: 'A link for your own web page', press: 'copy', id: embed, value: 'Copy' })}
       </div>
       <p class="setting-note">Podcast players take the link, and get each episode that you publish.${isLocal && ' This one works on this computer alone: open Vexora under an address that your phone reaches, and it is that one.'}</p>
+      ${episodes.some(({ status }) => status === 'published') && lineForm({ submit: 'moveFeed', id, label: 'Title at a new address', button: 'Give it a new address', value: title })}
     </section>
     <section class="setting-group" data-key="new ${id}">
       <h2>New episode</h2>
@@ -184,6 +186,13 @@ export const presses = {
       extra: { seriesId },
     })
     notify20('done', `Daily render set for ${time} — the next draft episode renders on schedule.`)
+  },
+  async moveFeed(id: string, form: HTMLElement): Promise<void> {
+    const title = takeLine(form)
+    const about =
+      'Its subscribe link changes, as you may want when the link has got around. The old one then only says where the podcast is, and whoever has subscribed does so once more.'
+    if (!(await confirmDlg132('Give the podcast a new address?', about, 'New address', 'primary'))) return
+    tell(await podcastMoveFeed117(id, title), 'The podcast has a new address.')
   },
   async copy(text: string): Promise<void> {
     if (await copyText(text)) notify20('done', 'Copied.')

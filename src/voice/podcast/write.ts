@@ -15,6 +15,7 @@ import {
   episodeCreate117,
   type Failed,
   hostVoiceAllowed117,
+  isSeries,
   seriesCreate117,
   setSeriesCover117,
   topicRecord117,
@@ -29,7 +30,7 @@ let podcastSelectedSeries117 = ''
 
 export function podcastSelected117(): PodcastSeries | null {
   const { series } = state.podcastCatalog117
-  return series.find(({ series_id }) => series_id === podcastSelectedSeries117) ?? series[0] ?? null
+  return series.find((one) => isSeries(one, podcastSelectedSeries117)) ?? series[0] ?? null
 }
 
 export function selectSeries(id: string): void {
