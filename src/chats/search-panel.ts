@@ -39,9 +39,13 @@ export function wireSearch(): void {
 }
 
 export function clearChatSearch(): void {
-  if (!chatSearch()) return
-  for (const id of Object.keys(places)) byId<HTMLInputElement>(id).value = ''
-  searchChats('', () => {
+  if (chatSearch()) searchEverywhere('')
+}
+
+/** As if it had been typed there, for whoever comes with their words from elsewhere. */
+export function searchEverywhere(text: string): void {
+  for (const id of Object.keys(places)) byId<HTMLInputElement>(id).value = text
+  searchChats(text, () => {
     showBeside()
     renderChatSearch74()
   })

@@ -27,12 +27,14 @@ export interface Hits {
   /** The newest ones alone, as many as are shown. */
   messages: Hit[]
   messageCount: number
+  /** The newest message of each chat in which there is one. */
+  latest: Hit[]
 }
 
 export const mostShown = 30
 
 let query = ''
-let hits: Hits = { titles: [], messages: [], messageCount: 0 }
+let hits: Hits = { titles: [], messages: [], messageCount: 0, latest: [] }
 
 /** What is searched for; empty when no search is on. */
 export function chatSearch(): string {
@@ -57,7 +59,7 @@ export function titleHolds(chat: Chat): boolean {
 /** Every chat that lasts is searched, the archived ones too. Both lists are newest first. */
 export function findHits(text: string): Hits {
   const words = searchWords(text)
-  const found: Hits = { titles: [], messages: [], messageCount: 0 }
+  const found: Hits = { titles: [], messages: [], messageCount: 0, latest: [] }
   if (words.length === 0) return found
   for (const chat of Object.values(state.chats)) {
     if (isTemporary(chat)) continue
@@ -67,18 +69,27 @@ export function findHits(text: string): Hits {
     }
     const held = holding(chat, words)
     found.messageCount += held.length
+    const last = held.at(-1)
+    if (last) found.latest.push(hitOf(chat, last))
     // The newest first, so that a long chat is left at once when none of its messages is new enough.
-    for (const { message, text } of backwards(held)) {
-      const time = message.ts || chat.updated || 0
+    for (const form of backwards(held)) {
+      const hit = hitOf(chat, form)
+      const { time } = hit
       if (found.messages.length === mostShown && time <= found.messages.at(-1)!.time) break
       const place = found.messages.findLastIndex((other) => other.time >= time) + 1
-      found.messages.splice(place, 0, { chat, messageId: messageKey(message), time, text })
+      found.messages.splice(place, 0, hit)
       found.messages.length = Math.min(found.messages.length, mostShown)
     }
   }
   found.titles.sort(newestFirst)
+  found.latest.sort(newestFirst)
   return found
 }
+
+const hitOf = (chat: Chat, { message, text }: Form): Hit => ({
+  ...{ chat, text, messageId: messageKey(message) },
+  time: message.ts || chat.updated || 0,
+})
 
 /** The system's own chat is found by a part of its name. */
 export function mainChatMatches(chat: Chat | undefined): boolean {

@@ -1,6 +1,7 @@
 import { switchChat } from '#chats/chat'
 import { openMessageById103 } from '#chats/open-message'
 import { findHits, type Hit } from '#chats/search'
+import { searchEverywhere } from '#chats/search-panel'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { savedChats } from '#core/temporary'
@@ -11,6 +12,7 @@ import { excerpt103, holdsWords, searchForm, searchWords } from '#rules/language
 import { withoutMarks } from '#rules/text'
 import { builtCommands } from '#shell/palette-commands'
 import { openTab105 } from '#shell/sections'
+import { isSidebarShown, toggleSidebar161 } from '#shell/sidebar'
 import { attachStoredFile103, type StoredFile } from '#shell/stored-files'
 
 /** One thing that can be chosen. */
@@ -42,13 +44,19 @@ export function buildPaletteSections103(
   const words = searchWords(query)
   const isWanted: Wanted = (text) => !query.trim() || holdsWords(searchForm(text), words)
   const chats = mode === 'files' ? [] : chatsBy(isWanted)
-  const messages = mode === 'files' || !query.trim() ? [] : findHits(query).messages.slice(0, most)
+  const { titles, latest } = findHits(mode === 'files' ? '' : query)
+  const messages = latest.slice(0, most)
+  const count = titles.length + latest.length
   const all = mode === 'palette'
   const sections: PaletteSection[] = [
     {
       name: 'Conversations',
       icon: 'chat',
-      found: [...chats.map(chatFound), ...messages.map((hit) => messageFound(hit, query))],
+      found: [
+        ...chats.map(chatFound),
+        ...messages.map((hit) => messageFound(hit, query)),
+        ...(count > chats.length + messages.length ? [allFound(query.trim(), count)] : []),
+      ],
     },
     { name: 'Goals', icon: 'goals', found: all ? goalsBy(isWanted) : [] },
     {
@@ -83,6 +91,16 @@ function messageFound({ chat: { id, title }, messageId, text = '' }: Hit, query:
     openMessageById103(id, messageId)
   }
   return { title: excerpt103(withoutMarks(text), query), detail: title || 'New chat', open }
+}
+
+/** Goes on where there is room for all of them. */
+function allFound(query: string, count: number): Found {
+  const open = () => {
+    openTab105('chat')
+    if (!isSidebarShown()) toggleSidebar161()
+    searchEverywhere(query)
+  }
+  return { title: `All ${count} chats with “${query}”`, open }
 }
 
 function openChat(id: string | null | undefined, otherwise: string): void {

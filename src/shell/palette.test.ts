@@ -56,6 +56,25 @@ test('words find what was said too, in whichever chat', () => {
   expect(find('mum', 'jump')).toEqual(['Conversations: Remind me to call my mum (Tomorrow)'])
 })
 
+test('each chat has one line, and the last row goes on in the search of all chats', () => {
+  const says = (...texts: string[]) => ({
+    messages: texts.map((content, ts) => ({ role: 'user' as const, content, ts })),
+  })
+  for (let place = 1; place <= 6; place += 1) chat(`Trip ${place}`, says('By the lake', `Lake ${place}`))
+  chat('Lake', says('Hello'))
+  openPalette103('palette', 'lake')
+  const rows = Array.from(byId('paletteResults103').querySelectorAll<HTMLElement>('[data-row103]'))
+  const titles = rows.map((row) => row.querySelector('.row-text')!.textContent)
+  expect(titles.slice(0, 7)).toEqual([
+    'Lake',
+    ...[1, 2, 3, 4, 5].map((place) => `Lake ${place}`),
+    'All 7 chats with “lake”',
+  ])
+  rows[6]!.click()
+  expect(byId('chatSearchInput')).toHaveProperty('value', 'lake')
+  expect(byId('chatSearchResults').textContent).toContain('Lake 6')
+})
+
 test('without a query the latest is at hand, but no chat that is put away or leaves no trace', () => {
   for (const title of ['1', '2', '3', '4', '5', '']) chat(title)
   chat('Old', { archived: true })

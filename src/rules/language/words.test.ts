@@ -76,6 +76,7 @@ test.each([
   ['none', a(500), 'cat', a(120)],
   ['no word in the query', a(500), '!', a(120)],
   ['a capital that has two small forms', `${a(300)} ΟΔΟΣ.Α`, 'οδος', `…${a(40)} ΟΔΟΣ.Α`],
+  ['a table', '| Day | Cat |\n|:--|---|\n| Mo | 2 |', 'cat', 'Day · Cat\n\nMo · 2'],
   ['one inside a tag alone', '<b title="cat">bold</b> ```x```', 'cat', 'bold x'],
   [
     'emoji at both edges',

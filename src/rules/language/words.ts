@@ -116,7 +116,9 @@ export function messageText103(message: unknown): string {
 
 /** A short piece of the text around the first word that the query names. */
 export function excerpt103(text: unknown, query: string): string {
-  const plain = replaceTags(textOf(text), () => '').replaceAll('```', '')
+  const plain = replaceTags(textOf(text), () => '')
+    .replaceAll('```', '')
+    .replace(tableRow, cellsOf)
   const pattern = searchPattern(searchWords(query))
   const hit = pattern ? plain.search(pattern) : -1
   if (hit < 0) return cut(plain, 120)
@@ -126,6 +128,16 @@ export function excerpt103(text: unknown, query: string): string {
   const piece = plain.slice(start, before + 80).replace(halfEmoji, '')
   return `${start > 0 ? '…' : ''}${piece}${before + 80 < plain.length ? '…' : ''}`
 }
+
+const tableRow = /^[ \t]*\|(.*)\|[ \t]*$/gm
+
+/** A table's bars and its line of dashes mean nothing in a single line. */
+const cellsOf = (_: string, row: string) =>
+  row
+    .split('|')
+    .map((cell) => cell.trim())
+    .filter((cell) => !/^:?-*:?$/.test(cell))
+    .join(' · ')
 
 const halfEmoji = /^[\uDC00-\uDFFF]|[\uD800-\uDBFF]$/g
 
