@@ -46,6 +46,11 @@ test('who only boasts has to look again, and the page speaks for itself', async 
   expect(reply).toMatch(/^shop\.example says: “Leo starts at 9:30”\n\nNothing was sent to shop\.example\.\n\nPartially/)
 })
 
+test('where the page answers, a deed alone is none', async () => {
+  const { reply, doubt } = await told('When does Leo start?', "I've given your notice.", starts)
+  expect([reply, doubt]).toEqual(['shop.example says: “Leo starts at 9:30”', ''])
+})
+
 test('what others have written is no boast', async () => {
   const answer = 'Leo schreibt: Ich habe den Tisch reserviert.'
   const { reply } = await told('Was schreibt Leo?', answer, 'Ich habe den Tisch reserviert')

@@ -64,8 +64,11 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   if (isWrong && !passage) return ''
-  const own = withoutClaims(said, task, run, now)
-  const hasBoasted = own !== said
+  const left = sentBy(task)
+  const honest = withoutClaims(said, task, run, now)
+  const hasBoasted = honest !== said
+  // "I've given your notice" is no answer, and the page has one.
+  const own = quotes.length > 0 && left.length === 0 ? withoutClaims(honest, task, run, now, true) : honest
   const { isFound, isOwn, doubtful } = bornOut([own, passage].filter(Boolean).join('\n\n'), task, run, now)
   const hasFile = Boolean(task.downloads76?.length)
   const isKnown = isFound || hasFile || passage !== '' || (own !== '' && isOwn && quotes.length > 0)
@@ -77,7 +80,6 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     return ''
   }
   // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
-  const left = sentBy(task)
   const hasDone = left.some(({ isLink, isDoubtful }) => hasBoasted || (!isLink && !isDoubtful))
   const isInOwnWords = hasBoasted || (answer !== '' && !isKnown)
   if (isKnown || !hasDone) Object.assign(task, { answer, isInOwnWords, doubtful: answer ? doubtful : [] })

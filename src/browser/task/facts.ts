@@ -270,11 +270,11 @@ function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
 }
 
 /** What has left the pages is known: nobody has to tell it, and what a planner claims beyond it isn't true. */
-export function withoutClaims(said: string, task: BrowserTask, run: Run, page: Snapshot): string {
+export function withoutClaims(said: string, task: BrowserTask, run: Run, page: Snapshot, isAnswered = false): string {
   const pages = seenBy(task, run, page)
   const stands = (words: string) => pages.includes(formOf(words))
   // In another language than the page's, news has other words.
-  return withoutBoasts(said, stands, (verb) => stands(verb) || isTranslated(said, task, page))
+  return withoutBoasts(said, stands, (verb) => stands(verb) || isTranslated(said, task, page), isAnswered)
 }
 
 function isTranslated(answer: string, { instruction = '' }: BrowserTask, page: Snapshot): boolean {

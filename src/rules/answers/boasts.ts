@@ -216,6 +216,7 @@ export function withoutBoasts(
   answer: string,
   stands: (words: string) => boolean,
   isNews: (verb: string) => boolean = stands,
+  isAnswered = false,
 ): string {
   if (letter.test(answer)) return answer
   const sentences = answer.split(betweenSentences)
@@ -245,9 +246,9 @@ export function withoutBoasts(
     return isOwn(claimed.find(Boolean) || undefined, place)
   }
   const kept = sentences.map((sentence, place) => (isBoast(sentence, place) ? '' : sentence))
-  // Beside an answer, whatever else somebody says to have done was no part of it.
+  // Beside an answer, be it the page's own, whatever else somebody says to have done was no part of it.
   const answering = kept.map((sentence, place) => (isExtra(sentence, place) ? '' : sentence))
-  const rest = (/[\p{L}\p{N}]/u.test(answering.join('')) ? answering : kept).join('').trim()
+  const rest = (isAnswered || /[\p{L}\p{N}]/u.test(answering.join('')) ? answering : kept).join('').trim()
   return mereDone.test(rest) ? '' : rest
 }
 
