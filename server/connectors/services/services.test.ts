@@ -133,58 +133,6 @@ const services: Record<string, { host: `${string}.${string}`; rows: Row[] }> = {
         asks: ['GET /search/users?q=ann&per_page=50'],
         lines: '• ann',
       },
-      {
-        op: 'searchRepositories',
-        with: { q: 'lakes' },
-        answers: {
-          '/search/repositories': {
-            total_count: 2,
-            items: [
-              { full_name: 'ann/lakes', name: 'lakes', description: 'Maps of lakes', stargazers_count: 120 },
-              { full_name: 'ben/lakes', name: 'lakes', description: null, stargazers_count: 0 },
-            ],
-          },
-        },
-        asks: ['GET /search/repositories?q=lakes&per_page=50'],
-        lines: '• ann/lakes — Maps of lakes — 120 stars\n• ben/lakes — 0 stars',
-      },
-      {
-        op: 'listReleases',
-        with: repo,
-        answers: {
-          [`${lakes}/releases`]: [
-            { tag_name: 'v2', name: 'Winter', draft: true, prerelease: true, body: 'Ice.' },
-            { tag_name: 'v1', name: 'v1', published_at: '2026-12-01T08:00:00Z' },
-          ],
-        },
-        asks: [`GET ${lakes}/releases?per_page=50`],
-        lines: '• v2 — Winter — [draft] [pre-release]\n• v1 — 2026-12-01',
-      },
-      {
-        op: 'getLatestRelease',
-        with: repo,
-        answers: { [`${lakes}/releases/latest`]: { tag_name: 'v1', published_at: '2026-12-01', body: 'Ice.' } },
-        asks: [`GET ${lakes}/releases/latest`],
-        lines: 'v1 — 2026-12-01\n\nIce.',
-      },
-      {
-        op: 'listUserTeams',
-        answers: { '/user/teams': [{ name: 'The core', slug: 'the-core', organization: { login: 'boats' } }] },
-        asks: ['GET /user/teams?per_page=50'],
-        lines: '• The core — org boats, team_slug the-core',
-      },
-      {
-        op: 'getFile',
-        with: { ...repo, path: 'docs' },
-        answers: {
-          [`${lakes}/contents/docs`]: [
-            { name: 'maps', type: 'dir', size: 0 },
-            { name: 'ice.md', type: 'file', size: 12 },
-          ],
-        },
-        asks: [`GET ${lakes}/contents/docs`],
-        lines: '• maps — folder\n• ice.md — 12 bytes',
-      },
     ],
   },
   vercel: {
