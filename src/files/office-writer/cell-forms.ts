@@ -1,4 +1,4 @@
-import { givesDay } from '#files/office-writer/formula-days'
+import { dayCalls, givesDay } from '#files/office-writer/formula-days'
 import { dayIn, hasCommas, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
 import { spokenLanguage } from '#rules/language/spoken'
 
@@ -164,7 +164,7 @@ export function formatOfFormula(
   if (!/[*/^]/.test(bare)) {
     const [days, hours, units] = [of('day'), of('hour'), of('unit')]
     // From one day to another it's so many days.
-    const count = days.length + (bare.match(/\b(?:TODAY|E?DATE|EOMONTH)\(/gi)?.length ?? 0)
+    const count = days.length + (bare.match(dayCalls)?.length ?? 0)
     if (days.length > 0) return count > 1 && bare.includes('-') ? '0' : days[0]
     if (hours.length > 0) return '[h]:mm'
     const [unit] = units

@@ -75,6 +75,9 @@ export const dayFunctions: Readonly<Record<string, TableFunction>> = {
   },
 }
 
+/** What gives a day wherever it stands in a formula. */
+export const dayCalls: RegExp = /\b(?:TODAY|E?DATE|EOMONTH)\(/gi
+
 /** What such a formula gives: a day, or how many. Null for all others. */
 export function givesDay(formula: string): boolean | null {
   const name = /^=\s*(?:_xlfn\.)?([A-Z.\d]+)\(/i.exec(formula)?.[1]?.toUpperCase() ?? ''

@@ -106,6 +106,17 @@ test('the name of a new column stands beside the others, also below a title', as
   }
 })
 
+test('what is counted from one day to another is no day, and days have no total', async () => {
+  const columns = [column(2, 'Days', '=B2-HEUTE()'), column(2, 'Reminder', '=B2-7'), column(3, 'More', '=C2+5')]
+  const after = await changeTable(costs(), { strips: columns })
+  const listed = await listCells(after!)
+  expect(listed).toContain('2 | Paint | 2026-03-14 | =B2-TODAY() | =B2-7 | 412.5 | =E2+5 |')
+  expect(listed).toContain('4 | Total |  | =SUM(C2:C3) |  | =SUM(E2:E3) | =SUM(F2:F3)')
+  const now = await partsOf(after)
+  const styleOf = (cell: string) => new RegExp(`<c r="${cell}" s="(\\d+)"`).exec(now('xl/worksheets/sheet1.xml'))?.[1]
+  expect([styleOf('D2') === styleOf('B2'), styleOf('C2') === styleOf('B2')]).toEqual([true, false])
+})
+
 test('a number beside days is no day, and a day beside amounts is one', async () => {
   const after = await changeTable(costs(), { strips: [column(2, 'No', '1', '2'), column(3, 'Due', '2026-04-01')] })
   expect(await listCells(after!)).toContain(`2 | Paint | 2026-03-14 | 1 | 412.5 | 2026-04-01 |`)

@@ -11,6 +11,7 @@ import {
   rowsOf,
 } from '#files/office/cells'
 import { changeWorkbook, type Opened, open, type Sheet, sheetNamed, tablesOf, workOut } from '#files/office/change'
+import { formulaInFile } from '#files/office/formula-names'
 import { lettersOf } from '#files/office/letters'
 import { type Moves, movedAround, withMoved, withoutResultsOf } from '#files/office/moved-parts'
 import { type ColumnName, namesColumns, withColumnNames } from '#files/office/named-areas'
@@ -19,6 +20,7 @@ import { rowXml } from '#files/office/rows'
 import { builtInForms, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
+import { dayCalls, givesDay } from '#files/office-writer/formula-days'
 import { isFigure } from '#files/tables/table'
 import { safely } from '#rules/text'
 
@@ -97,10 +99,21 @@ const day = /^\d{4}-\d\d-\d\d/
 function looksOf(strips: readonly Strip[], formats: readonly (string | null)[]): Likes {
   const isOfDays = (cell: Cell) => xlsxIsDateFormat20(formats[Number(attributeOf(cell.attributes, 's'))])
   const added = strips.filter(({ kind }) => kind === 'add')
+  /** "=B2-TODAY()" gives a number of days, which is none. */
+  const countsDays = (value: string, row: ReadonlyMap<number, Cell>) => {
+    const formula = formulaInFile(value)
+    if (!formula.startsWith('=') || givesDay(formula) !== null) return givesDay(formula) === false
+    const read = Array.from(formula.matchAll(/(?<![\w!'$])\$?([A-Z]{1,3})\$?\d+/g), ([, letters]) =>
+      row.get(xlsxCellRefCol20(`${letters}1`)),
+    )
+    const days = read.filter((cell) => cell && isOfDays(cell)).length + (formula.match(dayCalls)?.length ?? 0)
+    return formula.includes('-') && days > 1
+  }
   return (beside, row, place, at) => {
     const values = added.filter((strip) => strip.place === place)[at]?.values ?? []
     const hasDays = values.some((value) => day.test(value))
-    if (!beside || !(hasDays || values.some(isFigure)) || isOfDays(beside) === hasDays) return beside
+    const hasNumbers = values.some((value) => isFigure(value) || countsDays(value, row))
+    if (!beside || !(hasDays || hasNumbers) || isOfDays(beside) === hasDays) return beside
     const fitting = Array.from(row.values()).find((cell) => cell.inner && isOfDays(cell) === hasDays)
     return fitting ?? (hasDays ? beside : undefined)
   }
@@ -251,7 +264,9 @@ function valuesDown(
   for (const { number, cells } of rows) {
     const formulas = Array.from(cells, ([at, cell]) => [at + 1, formulaIn(cell, number, at, bases)] as const)
     if (number <= start || found.has(number)) continue
-    const total = isRatio.test(last) ? undefined : totalAmong(formulas, place)
+    const source = xlsxCellRefCol20(`${read[0]}1`) + 1
+    const isSummed = !isShifted(last) || formulas.some(([at, formula]) => at === source && isOfColumn(formula, at))
+    const total = isRatio.test(last) || !isSummed ? undefined : totalAmong(formulas, place)
     const hasFigures = read.some((letters) => {
       const cell = cells.get(xlsxCellRefCol20(`${letters}1`))
       return cell !== undefined && (isNumber(cell) || formulaPattern.test(cell.inner))
@@ -261,6 +276,10 @@ function valuesDown(
   }
   return found
 }
+
+/** "=B2-7" and "=EDATE(B2,1)" are mostly days, which nobody adds up: they have a total where their source has one. */
+const isShifted = (formula: string) =>
+  givesDay(formulaInFile(formula)) === true || /^=\s*\$?[A-Z]{1,3}\$?\d+\s*[-+]\s*\d+\s*$/.test(formula)
 
 /** The rate of two totals is that of the whole, while rates can't be added up. */
 const isRatio = /[A-Z]\$?\d+\)*\s*\/\s*\(*\$?[A-Z]+\$?\d/

@@ -16,6 +16,7 @@ import { type NamedAreas, withAreas } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { withSheetsApart } from '#files/office/spans'
 import { parseCellRef116 } from '#files/office-writer/cell-names'
+import { numberOfToday } from '#files/office-writer/formula-days'
 import { excelSigns, overLists, parsed } from '#files/office-writer/formula-parser'
 import type { CellReader, Value } from '#files/office-writer/formula-values'
 import { resultOf } from '#files/office-writer/formulas'
@@ -227,6 +228,7 @@ class Book {
         extent: (sheet: string | null) => extents[placeOf(sheet) ?? -1] ?? { columns: 0, rows: 0 },
         has: (sheet: string) => placeOf(sheet) !== undefined,
         firstDay: this.firstDay,
+        today: numberOfToday() - this.firstDay,
       },
     )
   }
