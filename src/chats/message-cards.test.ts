@@ -3,6 +3,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { press, rowOf, says, showChat, showMessage, wordsOf } from '../../tests/support/conversation'
+import { deviceWith } from '../../tests/support/device'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)
@@ -123,8 +124,10 @@ test('a suggestion fills the composer, and an option sends its exact words witho
   press(rowOf(message), '[data-sugg]')
   const composer = document.querySelector<HTMLTextAreaElement>('#promptInput')!
   expect([composer.value, document.activeElement, sent]).toEqual(['Ask more', composer, []])
+  composer.blur()
+  deviceWith('(hover: hover) and (pointer: fine)')
   press(rowOf(message), '[data-opt104="2"]')
-  expect([composer.value, sent]).toEqual(['Ask more', [['say Three', id]]])
+  expect([composer.value, document.activeElement, sent]).toEqual(['Ask more', composer, [['say Three', id]]])
 })
 
 test('the card of an archive stands where the text names it, else below the text', () => {

@@ -1,5 +1,5 @@
 import { resolveAsk74 } from '#chats/ask-once'
-import { writeInComposer } from '#chats/composer'
+import { focusComposer, writeInComposer } from '#chats/composer'
 import { hiddenPassword } from '#chats/message-cards'
 import { lookOffline } from '#chats/offline-picture'
 import { keepRow } from '#chats/painted-rows'
@@ -12,6 +12,7 @@ import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { keep, save } from '#core/storage'
 import { copyText } from '#kit/clipboard'
+import { isDesktop19 } from '#kit/media'
 import { sayFor } from '#kit/say-for'
 import { imgFallback68 } from '#render/file-cards'
 import { choosePicture } from '#render/links'
@@ -47,7 +48,10 @@ addPresses({
 
   'data-sugg': ({ value }) => writeInComposer(value),
   // An option is an answer, so it's sent. Whatever is being written stays where it is.
-  'data-opt104': ({ element, chat }) => void late.sendText?.(element.dataset.optText ?? '', chat.id),
+  'data-opt104': ({ element, chat }) => {
+    leaveButton()
+    void late.sendText?.(element.dataset.optText ?? '', chat.id)
+  },
 
   'data-retry-send': ({ message }) => late.retrySend20?.(message),
   'data-rescue87': ({ element, message }) => void late.rescue87?.(element as HTMLButtonElement, message),
@@ -131,7 +135,13 @@ async function sendCode({ element, row, message, chat }: Press): Promise<void> {
   }
 }
 
+/** It goes away with its question, and whoever came by keyboard would begin at the top of the page. */
+function leaveButton(): void {
+  if (isDesktop19()) focusComposer({ preventScroll: true })
+}
+
 async function stage(button: HTMLElement, work: () => Promise<unknown>): Promise<void> {
+  leaveButton()
   ;(button as HTMLButtonElement).disabled = true
   await guard('A step of a build', work, undefined)
   ;(button as HTMLButtonElement).disabled = false

@@ -114,7 +114,7 @@ export async function openLink(wanted: unknown): Promise<void> {
   const address = safeHref(wanted)
   if (!address || isAsking || navigator.userActivation?.isActive === false) return
   isAsking = true
-  const isWanted = await confirmDlg132('Open this page?', address, 'Open')
+  const isWanted = await confirmDlg132('Open this page?', address, 'Open', 'primary')
   isAsking = false
   if (isWanted) window.open(address, '_blank', 'noopener,noreferrer')
 }

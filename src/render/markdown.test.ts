@@ -36,6 +36,11 @@ test.each([
     '| a |\n|---|\n| `x|y` |\n| $|x|$ |',
     '<table><tr><th>a</th></tr><tr><td><code>x|y</code></td></tr><tr><td>|x|</td></tr></table>',
   ],
+  // On a phone, the sign would stand alone in the next line.
+  [
+    '| about 12.50 € | `3 km` |\n|---|---|\n| **CHF 80** | in 2 hours |',
+    '<table><tr><th>about <span class="amount">12.50 €</span></th><th><code>3 km</code></th></tr><tr><td><strong><span class="amount">CHF 80</span></strong></td><td>in 2 hours</td></tr></table>',
+  ],
   ['> | a |\n> |---|\n> | 1 |', '<blockquote><table><tr><th>a</th></tr><tr><td>1</td></tr></table></blockquote>'],
   // Comma lines
   [

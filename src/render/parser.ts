@@ -2,7 +2,7 @@ import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
 import { hostOf, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
 import { asText, lonelyTilde, wideBold } from '#render/marks'
-import { outsideCode } from '#render/passes'
+import { inTextOnly, outsideCode } from '#render/passes'
 
 export interface ParseOptions extends KnownAddresses {
   /** Written by strangers: pictures and links are shown as plain addresses. */
@@ -104,7 +104,7 @@ class SafeRenderer extends Renderer {
 
   /** Beside short ones, a phone would press a long text into a column one word wide. */
   override tablecell(token: Tokens.TableCell): string {
-    const cell = super.tablecell(token)
+    const cell = inTextOnly(super.tablecell(token), (text) => text.replace(amount, '<span class="amount">$&</span>'))
     return token.text.length > shortCell ? cell.replace(/^<t[dh]/, '$& class="long"') : cell
   }
 
@@ -145,6 +145,10 @@ function withDirection(markup: string): string {
 function withoutTags(markup: string): string {
   return markup.replace(/<(?:"[^"]*"|[^">])*>/g, '')
 }
+
+/** "12.50 €", "CHF 80" and "3 km" */
+const amount =
+  /(?<![\p{L}\d&;])(?:\p{Sc}|[A-Z]{3}) \d[\d.,]{0,20}|\d[\d.,]{0,20} (?:\p{Sc}|[\p{L}%°²³]{1,3}(?![\p{L};]))/gu
 
 /** The address would take the rest of such a sentence along. */
 function closeAddresses(text: string): string {

@@ -70,7 +70,7 @@ export async function clearAllChats76(): Promise<void> {
 export async function signOut76(): Promise<void> {
   const question =
     'Vexora starts anew and asks for your name. Your chats, your memory and saved logins stay on this device.'
-  if (!(await confirmDlg132('Ask who is here at the next start?', question, 'Ask'))) return
+  if (!(await confirmDlg132('Ask who is here at the next start?', question, 'Ask', 'primary'))) return
   state.signedOut76 = true
   save()
   page.reload()

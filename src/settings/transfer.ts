@@ -71,7 +71,8 @@ export async function importChats76(data: unknown): Promise<boolean> {
   }
   const count = Object.keys(chats).length
   const question = `Import ${count} chat(s) and merge their memory and voice preferences? Existing chats will be kept. The file contains private conversation data.`
-  if (await confirmDlg132('Import chats?', question, 'Import')) await take(data as Record<string, unknown>, chats)
+  if (await confirmDlg132('Import chats?', question, 'Import', 'primary'))
+    await take(data as Record<string, unknown>, chats)
   return true
 }
 

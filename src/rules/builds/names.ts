@@ -7,7 +7,7 @@ const articles =
   /^(?:(?:an?|the|my|our|eine?n?|die|der|das|den|meine?n?|unsere?n?|una?|mi|mis|nuestr[oa]|une?|mon|ma|mes|notre|il|la|le|uma?|meu|minha)\s+|(?:un|l)['’]|一个|一個|个|個)/i
 /** From there on it is told what the thing does, and no longer what it is. */
 const goesOn =
-  /[,;:!?()–—，。、：]|(?<!\d)\.(?!\w)|\s-\s|\s(?:that|which|where|who|whose|when|so|to|with|from|in which|die|der|das|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
+  /[,;:!?()–—，。、：]|(?<!\d)\.(?!\w)|\s-\s|(?<!\s(?:für|an|auf|aus|bei|durch|gegen|in|nach|ohne|über|unter|von|vor|zwischen))\s(?:die|der|das)\s.*|\s(?:(?:para|pour|per) (?:que|che)|that|which|where|who|whose|when|so|to|with|from|in which|wo|womit|mit|um|zum|zur|que|donde|con|qui|où|avec|che|dove|com|onde)\s.*/i
 
 const wants =
   /^.*?(?<!\p{L})(?:build|make|create|code|program|develop|need|needs|want|wants|like|love|bau\w*|mach\w*|erstell\w*|programmier\w*|brauch\w*|möcht\w*|hätt\w*|will|wollen|haz\w*|crea\w*|necesit\w*|quier\w*|fais|crée\w*|veux|voudrais|besoin|voglio|vorrei|serve|faça|faz|crie|quero|preciso)(?!\p{L})[^,.;:]{0,20}?\s(?:d['’])?(?=(?:an?(?! (?:die|der|das|den|dem|alle|mein|unser))|eine?n?|una?|une?|uma?)\s|(?:something|sth|etwas|was|algo|quelque chose|qualcosa)(?!\p{L}))/iu
