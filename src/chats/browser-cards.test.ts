@@ -88,6 +88,8 @@ test.each<[Message['browse91'], string[]]>([
 ])('a page that was read: %o', (browse91, words) => {
   const row = show({ browse91: { ...browse91, shot: 'https://stranger.example/x.png' } })
   expect(wordsOf(row, '.browser-card strong, .browser-card .card-note')).toEqual(words)
+  const opens = row.querySelector<HTMLElement>('[data-lv-open]')
+  expect(opens?.dataset.lvOpen).toBe(URL.canParse(browse91!.url!) ? browse91!.url : undefined)
   // A picture from anywhere else would tell a stranger that the chat is open.
   expect(row.querySelector('.browse-shot91')).toBeNull()
 })

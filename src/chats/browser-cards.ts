@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import { counted } from '#chats/row-bits'
 import { addMarks, addPieces } from '#chats/row-parts'
-import { taskWords } from '#chats/says'
+import { chatsSays, taskWords } from '#chats/says'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { icon } from '#kit/icons'
@@ -95,14 +95,18 @@ export interface OpenedBrowser {
 
 // The buttons in here are pressed in the browser's room, which listens to the whole page for them.
 addPieces({
-  'page-read': ({ role, browse91 }) => {
+  'page-read': (message, chat) => {
+    const { role, browse91 } = message
     if (role !== 'assistant' || !(browse91?.title || browse91?.url)) return null
     const { url = '', title, state = '', shot } = browse91
     const host = URL.canParse(url) ? new URL(url).hostname : ''
     return html`<div class="card browser-card">${
       isShown(shot) &&
       html`<button type="button" class="shot" data-open-shot aria-label="Show the picture"><img class="browse-shot91" src="${shot}" alt="Screenshot of the page that was read" loading="lazy"></button>`
-    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">${icon('web')} ${host}${walls[state]} · read in the browser</span></div></div>`
+    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">${icon('web')} ${host}${walls[state]} · read in the browser</span></div>${
+      host &&
+      html`<button type="button" class="button" data-lv-open="${url}">${chatsSays(chat, message)('task.openBrowser')}</button>`
+    }</div>`
   },
 
   'direct-open': (message) => {
