@@ -141,6 +141,7 @@ let fixed: string | null = null
 /** Once more, and it stays as it is. */
 export function openLine(ids: string): void {
   fixed = fixed === ids ? null : ids
+  setTimeout(() => document.querySelector<HTMLElement>('.record-log form input')?.focus())
 }
 
 /** Dated lines, the latest first, each with its own way out. A slip is put right where it stands. */
@@ -155,10 +156,9 @@ export function logOf(
     .toReversed()
     .map((entry) => {
       const ids = `${id} ${entry.id}`
-      const day = html`<small>${dayWord(entry.at)}</small>`
       const form = { submit: fix, id: ids, label: 'What it should say', button: 'Save', value: entry.text, most: 2000 }
-      if (fixed === ids) return html`<li data-key="fix ${entry.id}">${day} ${lineForm(form)}</li>`
-      return html`<li data-key="${entry.id}"><span dir="auto">${day} ${entry.text}</span><button type="button" class="icon-button" data-press="openLine" data-id="${ids}" title="Correct" aria-label="Correct this line">${icon('edit')}</button><button type="button" class="icon-button" data-press="${remove}" data-id="${ids}" title="Delete" aria-label="Delete this line">✕</button></li>`
+      if (fixed === ids) return html`<li data-key="fix ${entry.id}">${lineForm(form)}</li>`
+      return html`<li data-key="${entry.id}"><span dir="auto"><small>${dayWord(entry.at)}</small> ${entry.text}</span><button type="button" class="icon-button" data-press="openLine" data-id="${ids}" title="Correct" aria-label="Correct this line">${icon('edit')}</button><button type="button" class="icon-button" data-press="${remove}" data-id="${ids}" title="Delete" aria-label="Delete this line">✕</button></li>`
     })
   return html`<ul class="record-log">${lines}</ul>`
 }

@@ -65,6 +65,8 @@ export interface Reading {
   orders?: Written[]
   /** No model has sorted the message: the one that answers decides whether something is to be done. */
   isOpen?: true
+  /** What a quick model could not make out, and how it would read it. The one that answers sees the whole talk. */
+  unclear?: string
   /** Absent where code read the message by itself. */
   diag?: UnderstandDiagnostics
   dropped?: Dropped[]

@@ -6,6 +6,7 @@ import { isNetworkShaped72, lastTurnNetworkFailed20 } from '#models/failures'
 import { isProven, probe } from '#relay/connection'
 import { detectVideoExplain } from '#rules/asks/video-asks'
 import { struck } from '#rules/safety/struck'
+import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, DispatchedTurn, Outcome } from '#talk/context'
 import { broken } from '#talk/failure-lines'
 import { isTakenUpLater } from '#talk/pending-mark'
@@ -73,6 +74,7 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   takeFindings(turn, dispatch)
   if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
   if (text.includes(struck)) turn.question += `\n\n${hiddenNote}`
+  if (turn.reading?.unclear) turn.question += `\n\n${unclearNote(turn.reading.unclear)}`
   if (generation.stopped) return turn
   if (turn.chat.id === state.currentChatId) showTyping()
   let isCut = false
@@ -103,6 +105,9 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
 
 /** Or it would ask for the password, and have the user write it once more. */
 const hiddenNote = `[Where ${struck} stands, the app has hidden a password or a code that the user has written. You need not know it: never ask for it, and answer all else.]`
+
+const unclearNote = (reading: string) =>
+  `[A first look could not make this message out, and took it for “${cut(oneLine(reading), 200)}”. If it is clear to you, answer it and say nothing of this. Otherwise make nothing up: ask one short question.]`
 
 /** A turn that the connection has failed is finished later, where something will do so. */
 async function waitsForConnection(turn: AnsweringTurn): Promise<boolean> {

@@ -29,10 +29,12 @@ test('of an unclear order a quick model tells its reading, and a yes carries tha
   expect(around.models.asked.filter(isUnderstanding)).toHaveLength(1)
 })
 
-test('what a quick model finds unclear without need is answered', async () => {
+test('what a quick model finds unclear without need is answered, by one that knows of the doubt', async () => {
   await around.connect({ MODEL_KEY: 'secret' })
   around.models.when(() => true, 'Waves roll in.')
   around.models.when(isRouting, { json: { intent: 'unsure' } })
   around.models.when(isUnderstanding, { json: { intent: 'clarify', what_user_wants: 'a poem' } })
   expect((await around.say('Write a poem about the sea')).content).toContain('Waves roll in.')
+  const knowing = around.models.asked.filter(({ question }) => question.includes('took it for “a poem”'))
+  expect(knowing).toHaveLength(1)
 })

@@ -109,7 +109,7 @@ test.each([
 
 test('what a model finds unclear is answered, or asked back, by the one that sees the whole chat', async () => {
   const { reading } = await understand('remind tide six', { intent: 'clarify', what_user_wants: 'the tide' })
-  expect(reading).toMatchObject({ understanding: { intent: 'chat' }, isOpen: true })
+  expect(reading).toMatchObject({ understanding: { intent: 'chat' }, isOpen: true, unclear: 'the tide' })
 })
 
 test('a hostile proposal leaves nothing but its code', async () => {

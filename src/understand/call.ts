@@ -113,7 +113,8 @@ async function askModels(
   if (answer) return { understanding: { ...chatting, ...answer } }
   if (result.ok && !chat.build && now.files.length === 0 && soundsUnclear(text, chat)) return result
   // The model that answers finds out by itself, or asks.
-  return { understanding: chatting, isOpen: true }
+  const unclear = result.ok && { unclear: result.understanding.what_user_wants }
+  return { understanding: chatting, isOpen: true, ...unclear }
 }
 
 const hasFound = ({ understanding, orders }: Result & { ok: true }) =>
