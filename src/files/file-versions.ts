@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { type Listed, madeIn } from '#files/edit-target'
+import { filesSays } from '#files/says'
 
 declare module '#core/records' {
   interface Message {
@@ -22,7 +23,8 @@ export function versionsIn({ messages }: Chat): Version[] {
   const versions: Version[] = []
   let request = ''
   for (const message of messages) {
-    if (message.role === 'user') request = message.content
+    // Which of two files was meant says nothing of what was wanted.
+    if (message.role === 'user' && !filesSays.heard(message.content, 'edit.meant')) request = message.content
     const sent = message.files?.find((file) => file.name === name)
     const file = sent ?? madeIn(message)
     if (file?.name !== name) continue

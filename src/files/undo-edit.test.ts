@@ -60,3 +60,10 @@ test('what stood in messages that are gone is no version any more', async () => 
   chat.messages.splice(0, 6)
   expect([canUndoFile(chat), await undo('undo')]).toEqual([false, 'nothing'])
 })
+
+test('an undo names what was wanted, not which of two files was meant', async () => {
+  chat.messages.push(says('user', 'Paint costs 25'), says('assistant', 'Which file should I change?'))
+  await change('I mean "prices.txt"', '1| Paint 25')
+  expect(await undo('undo')).toBe('Paint 24\nNails 3')
+  expect(chat.messages.at(-1)!.content).toBe('It is again as it was before “Paint costs 25”.')
+})
