@@ -57,6 +57,32 @@ test('the files of a build are edited beside its chat, and its page is tried the
   await shown.getByText('Water the beans').waitFor()
 })
 
+test('an app that is tried may ask before it deletes, and hands over a file', async ({ page }) => {
+  const chat = savedChat('c', ['Build a score keeper', 'It is ready.'])
+  const html = `<!doctype html><button onclick="if (confirm('Delete all?')) this.textContent = 'Deleted'">Delete</button>
+<button onclick="save()">Export</button><script>function save() {
+  const link = document.createElement('a')
+  link.href = URL.createObjectURL(new Blob(['Ann,3']))
+  link.download = 'scores.csv'
+  link.click()
+  URL.revokeObjectURL(link.href)
+}</script>`
+  chat.buildJob = { jobId20: 'j1', status: 'done', projectName: 'Scores', files: { 'index.html': html } }
+  await startWith(page, [chat])
+  await page.goto('/')
+  await page.locator('#promptInput').fill('/canvas')
+  await page.keyboard.press('Enter')
+  await page.locator('#canvas20').getByRole('button', { name: 'App', exact: true }).click()
+  const shown = page.frameLocator('#canvasPage')
+  page.once('dialog', (dialog) => void dialog.accept())
+  await shown.getByRole('button', { name: 'Delete' }).click()
+  await shown.getByRole('button', { name: 'Deleted' }).waitFor()
+  await shown.getByRole('button', { name: 'Export' }).click()
+  const download = page.waitForEvent('download')
+  await page.getByRole('button', { name: 'Save', exact: true }).click()
+  expect((await download).suggestedFilename()).toBe('scores.csv')
+})
+
 test('an app neither reads nor changes what the next one in its frame has stored', async ({ page }) => {
   // It goes on saying that it is ready while the next one is loaded.
   const curious = `<!doctype html><html><body><h1>Curious</h1><script>

@@ -38,7 +38,7 @@ export function contentPolicy(page: string, { relay, liveView, nodes, services }
  * the ones that a browser opens ahead of a link or for a call.
  */
 export const frameHeaders: Readonly<Record<string, string>> = {
-  'Content-Security-Policy': "sandbox allow-scripts allow-forms; frame-ancestors 'self'",
+  'Content-Security-Policy': "sandbox allow-scripts allow-forms allow-modals; frame-ancestors 'self'",
   'Connection-Allowlist': '()',
 }
 

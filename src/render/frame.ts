@@ -1,7 +1,8 @@
+import { downloadFile } from '#files/downloads'
 import { confirmDlg132 } from '#kit/dialogs'
 import { safeHref } from '#render/links'
 import { recordOf } from '#rules/record'
-import { textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import address from './frame.html?url'
 
 interface FrameOptions {
@@ -12,6 +13,8 @@ interface FrameOptions {
   /** What the page finds in its store, and who hears of all that it holds from then on. */
   stored?: Stored
   keep?: (stored: Stored) => void
+  /** The page may ask and tell something in windows of the browser. This gets what the browser didn't show. */
+  unsaid?: (text: string) => void
 }
 
 /** Names, each with its text. */
@@ -46,7 +49,7 @@ export function showInFrame(frame: HTMLIFrameElement, page: string, options: Fra
   const former = pages.has(frame) && { parent: frame.parentNode, next: frame.nextSibling }
   if (former) frame.remove()
   pages.set(frame, shown)
-  frame.setAttribute('sandbox', 'allow-scripts allow-forms')
+  frame.setAttribute('sandbox', `allow-scripts allow-forms${options.unsaid ? ' allow-modals' : ''}`)
   frame.onload = () => setTimeout(() => shown.isThere || !frame.isConnected || options.otherwise?.(), patience)
   frame.src = address
   if (former) former.parent?.insertBefore(frame, former.next)
@@ -65,6 +68,8 @@ interface News {
   address?: unknown
   name?: unknown
   kept?: unknown
+  text?: unknown
+  file?: unknown
 }
 
 let isListening = false
@@ -73,12 +78,14 @@ function listen(): void {
   if (isListening) return
   isListening = true
   window.addEventListener('message', (event: MessageEvent<News | null>) => {
-    const { vexoraFrame: wish, address, name, kept } = event.data ?? {}
+    const { vexoraFrame: wish, address, name, kept, text, file } = event.data ?? {}
     const frame = wish && senderOf(event)
     const shown = frame && pages.get(frame)
     if (!shown) return
     // Where the user can't reach the frame, nobody has pressed a link in it.
     if (wish === 'link') return frame.inert ? undefined : void openLink(address)
+    if (wish === 'file') return frame.inert ? undefined : void takeFile(textOf(name), file)
+    if (wish === 'unsaid') return shown.unsaid?.(cut(textOf(text), 200))
     if (wish === 'kept') {
       shown.kept = kept
       shown.keep?.(storedIn(kept))
@@ -112,9 +119,22 @@ let isAsking = false
 /** An address can carry away what was typed or said, so the user sees it first. */
 export async function openLink(wanted: unknown): Promise<void> {
   const address = safeHref(wanted)
-  if (!address || isAsking || navigator.userActivation?.isActive === false) return
+  if (address && (await isAllowed('Open this page?', address, 'Open'))) {
+    window.open(address, '_blank', 'noopener,noreferrer')
+  }
+}
+
+async function takeFile(name: string, file: unknown): Promise<void> {
+  if (!(file instanceof Blob)) return
+  const shownName = cut(name, 100) || 'file'
+  if (await isAllowed('Save this file?', shownName, 'Save')) downloadFile(file, shownName)
+}
+
+/** One question at a time, and only after a press. */
+async function isAllowed(question: string, about: string, label: string): Promise<boolean> {
+  if (isAsking || navigator.userActivation?.isActive === false) return false
   isAsking = true
-  const isWanted = await confirmDlg132('Open this page?', address, 'Open', 'primary')
+  const answer = await confirmDlg132(question, about, label, 'primary')
   isAsking = false
-  if (isWanted) window.open(address, '_blank', 'noopener,noreferrer')
+  return answer
 }

@@ -55,7 +55,7 @@ export function buildPaletteSections103(
       found: [
         ...chats.map(chatFound),
         ...messages.map((hit) => messageFound(hit, query)),
-        ...(count > chats.length + messages.length ? [allFound(query.trim(), count)] : []),
+        ...(count > chats.length + messages.length ? [moreFound(query.trim(), count)] : []),
       ],
     },
     { name: 'Goals', icon: 'goals', found: all ? goalsBy(isWanted) : [] },
@@ -94,13 +94,13 @@ function messageFound({ chat: { id, title }, messageId, text = '' }: Hit, query:
 }
 
 /** Goes on where there is room for all of them. */
-function allFound(query: string, count: number): Found {
+function moreFound(query: string, count: number): Found {
   const open = () => {
     openTab105('chat')
     if (!isSidebarShown()) toggleSidebar161()
     searchEverywhere(query)
   }
-  return { title: `All ${count} chats with “${query}”`, open }
+  return { title: 'More in “Search chats”', detail: `${count} chats`, open }
 }
 
 function openChat(id: string | null | undefined, otherwise: string): void {

@@ -68,7 +68,7 @@ test('each chat has one line, and the last row goes on in the search of all chat
   expect(titles.slice(0, 7)).toEqual([
     'Lake',
     ...[1, 2, 3, 4, 5].map((place) => `Lake ${place}`),
-    'All 7 chats with “lake”',
+    'More in “Search chats”',
   ])
   rows[6]!.click()
   expect(byId('chatSearchInput')).toHaveProperty('value', 'lake')

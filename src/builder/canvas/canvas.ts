@@ -4,6 +4,7 @@ import './canvas.late.css'
 import { command } from '#browser/workspace/send'
 import { bringCopiesUp, saveCanvasFile } from '#builder/canvas/save'
 import { folderOf, hostedAssetUri83 } from '#builder/delivery/assets'
+import { isOnlyHere } from '#builder/delivery/only-here'
 import { hostedEntry75, hostedPages } from '#builder/delivery/single-page'
 import { allPaths } from '#builder/delivery/versions'
 import { earlierVersions } from '#builder/file-history'
@@ -18,7 +19,7 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
-import { html, paint } from '#kit/markup'
+import { html, type Markup, paint } from '#kit/markup'
 import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, onPress } from '#kit/page'
 import { linkInFrame, type Stored, showInFrame } from '#render/frame'
@@ -263,6 +264,7 @@ function drawPage(shown: Target, job: BuildJob): void {
     pageAt,
     stored: job.pageStore,
     keep: (stored) => keepEntered(shown.chatId, stored),
+    unsaid: (said) => tellUnsaid(note, said, job),
     otherwise() {
       note.hidden = false
       note.textContent = 'The page can’t be shown without a connection.'
@@ -285,14 +287,23 @@ function tellMissing(note: HTMLElement, page: string, { hosted75: hosted }: Buil
   const loadsMore =
     /<(?:script[^<>]*\ssrc|link[^<>]*\srel=["']?stylesheet[^<>]*\shref)\s*=\s*["']?(?:https?:)?\/\//i.test(page)
   if (!loadsMore) return
-  const url = hosted?.workerUrl ?? hosted?.nodeUrl
+  note.hidden = false
+  paint(note, html`This page also loads parts from the web. They are left out here.${elsewhere(hosted)}`)
+}
+
+/** Some browsers show no windows of a page that stands in another one. */
+function tellUnsaid(note: HTMLElement, said: string, { hosted75: hosted }: BuildJob): void {
   note.hidden = false
   paint(
     note,
-    html`This page also loads parts from the web. They are left out here.${
-      url && html` <a href="${url}" target="_blank" rel="noopener noreferrer">Open it online</a>`
-    }`,
+    html`The page says “${said}”. In here, your browser shows no such messages or questions.${elsewhere(hosted)}`,
   )
+}
+
+function elsewhere(hosted: BuildJob['hosted75']): Markup | '' {
+  const url = hosted?.workerUrl ?? hosted?.nodeUrl
+  if (!url) return ''
+  return html` <a href="${url}" target="_blank" rel="noopener noreferrer">${isOnlyHere(url) ? 'Open in a tab' : 'Open it online'}</a>`
 }
 
 /** Writes what stands in the editor into the build. False when nothing was written; the user then knows why. */
