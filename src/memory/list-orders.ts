@@ -29,7 +29,7 @@ export function listOrder(
     if (isReading) return { intent: 'tracked_action', tracked104: { action: 'list' } }
     return isTaking ? null : { intent: 'tracked_action', tracked104: { action: 'create', ...dated(what!) } }
   }
-  const called = titleOf(withoutArticle(given, clause))
+  const called = titleOf(withoutArticle(withoutEndOfVerb(given), clause))
   const title =
     note?.id ?? ((justList.test(called) ? '' : called) || shoppingLists[tongueOf(clause)] || 'Shopping list')
   if (way === 'rename') return { intent: 'note_action', note105: { action: 'rename', note: title, text: what } }
@@ -41,6 +41,9 @@ export function listOrder(
 }
 
 const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
+
+/** "Füge Milch zu meiner Einkaufsliste hinzu" */
+const withoutEndOfVerb = (name: string) => name.replace(/\s+(\S+)$/, (end, last) => (endsVerb.test(last) ? '' : end))
 
 /** Whether the words leave nothing open: which list it is, and each thing by its name. */
 export function isPlainList({ name = '', list, task, what = '', ':': isHeading }: Found, clause: string): boolean {

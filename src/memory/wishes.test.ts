@@ -117,6 +117,7 @@ test('a list grows, is read and gets shorter without a model', () => {
   const wish = (text: string) => ordered(text)?.note105
   expect(wish('Add milk to my shopping list')).toEqual({ action: 'create', note: 'Shopping list', text: '- milk' })
   expect(wish('Setz Milch auf die shopping list')?.note).toBe('Shopping list')
+  expect(wish('Füge Milch zu meiner Einkaufsliste hinzu')?.note).toBe('Einkaufsliste')
   state.notes74 = [{ ...emptyNote(), id: 'n', title: 'Shopping list', text: '- milk\n- Eggs' }]
   expect(wish('put bread on the shopping list, please')?.text).toBe('- bread')
   expect(wish("What's on the shopping list?")).toEqual({ action: 'read', note: 'n' })
