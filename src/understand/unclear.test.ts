@@ -10,6 +10,13 @@ const clear = lines(`
   Write a poem about the sea
   Write something about whales
   Write something funny for my sister's birthday
+  Write something about me
+  Write something for her
+  Make something up
+  Write something in here that rhymes
+  Schreib was über mich
+  Escribe algo sobre mí
+  Écris quelque chose sur nous
   Find me something to cook with leeks and write the shopping list
   Find a film for tonight
   Make me laugh
@@ -114,6 +121,8 @@ test.each([
   ['remove the logo', null],
   ['what is remvoe?', null],
   ['Remvoe milk from the shopping list', null],
+  ['Delte this chat', null],
+  ['remvoe the reminder', null],
   ['Wirte a poem about rain', null],
 ])('of “%s” it is known: %o', (text, known) => {
   expect(unclearIn(text, chatWith())).toEqual(known)
@@ -125,6 +134,7 @@ test('in a talk, what was said before tells what the shorter orders mean', () =>
     unclearIn(text, talk),
   )
   expect(asked).toEqual([null, null, {}])
+  expect(unclearIn('Write something', { ...chatWith(), projectId: 'p1' })).toBeNull()
 })
 
 test('a contradiction is asked back where a model finds one', () => {

@@ -2,9 +2,8 @@ import { isAnswer, lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { listed } from '#rules/phrases'
 import { understandSays } from '#understand/says'
-import { fuzzyNormCmd100, TYPOS100, typoCanon100 } from '#understand/typos'
+import { TYPOS100, typoCanon100 } from '#understand/typos'
 import { isQuestion, wantsWords } from '#wishes/answers'
-import { read } from '#wishes/read'
 import { firstOf, is, type Mark, type Piece, said } from '#wishes/said'
 import { verbs } from '#wishes/told'
 
@@ -16,11 +15,13 @@ export interface Unclear {
   verb?: string
 }
 
-/** Orders for which any model would make something up. What was said before may tell what the shorter ones mean. */
+/** Orders for which any model would make something up. */
 export function unclearIn(text: string, chat: Chat): Unclear | null {
   if (wasAskedBack(chat)) return null
-  const isFirst = !chat.messages.some(isAnswer)
-  return vagueIn(text, isFirst) ?? (isFirst ? misspeltIn(text, chat) : null)
+  // What was said before may tell what the shorter ones mean, and so may a project or whoever answers there.
+  const { messages, projectId, mode, agent129 } = chat
+  const isAlone = !projectId && !mode && !agent129 && !messages.some(isAnswer)
+  return vagueIn(text, isAlone) ?? (isAlone ? misspeltIn(text) : null)
 }
 
 /**
@@ -42,20 +43,23 @@ function wasAskedBack(chat: Chat): boolean {
 
 const fetching: readonly Mark[] = ['search', 'find', 'research', 'fetch']
 const making: readonly Mark[] = ['make', 'compose', 'build']
-const idle: readonly Mark[] = ['whatever', 'little', 'please', 'could', 'end', 'and', 'it', 'some', 'too', 'about']
+const idle: readonly Mark[] = ['whatever', 'please', 'could', 'end', 'and', 'it', 'there', 'some', 'too', 'about']
 
 /**
  * "Find something and write anything about it": none of its words says what is wanted. With one more, as in "something to
  * eat" or "for my mother", it is an order like any other.
  */
-function vagueIn(text: string, isFirst: boolean): Unclear | null {
+function vagueIn(text: string, isAlone: boolean): Unclear | null {
   const { pieces, marks, text: whole } = said(text)
   const has = (some: readonly Mark[]) => some.some((mark) => marks.has(mark))
   const isBoth = has(fetching) && has(making)
   const isOrder = is(leadIn(text), ...fetching, ...making)
-  if (!isOrder || !marks.has('whatever') || !(isBoth || (isFirst && has(making)))) return null
-  const isIdle = (piece: Piece) => is(piece, ...idle, ...fetching, ...making)
-  const from = pieces.findIndex((piece) => !isIdle(piece))
+  if (!isOrder || !marks.has('whatever') || !(isBoth || (isAlone && has(making)))) return null
+  // "Write me something" says no more than "Write something", and "Write something about me" does.
+  const last = pieces.findLastIndex((piece) => is(piece, 'whatever'))
+  const isIdle = (piece: Piece, at: number) =>
+    is(piece, ...idle, ...fetching, ...making) || (at < last && is(piece, 'little'))
+  const from = pieces.findIndex((piece, at) => !isIdle(piece, at))
   if (from < 0) return {}
   // "… and write anything about whales."
   const topic = pieces.slice(from, is(pieces.at(-1), 'end') ? -1 : undefined)
@@ -69,13 +73,18 @@ const leadIn = (text: string) => firstOf(said(text).pieces, 'could', 'and', 'wha
 /** What can only be done to something that is there. What is to be written is clear, however its verb is spelt. */
 const acting = listed('remove, delete, download, save')
 
-/** "Remvoe the logo" in a new chat. What the app could do with the verb set right is clear enough. */
-function misspeltIn(text: string, chat: Chat): Unclear | null {
-  const head = leadIn(text)?.text.toLowerCase() ?? ''
+/**
+ * "Remvoe the logo" in a new chat: nothing is there that it could mean. A list, a reminder or this chat are, and then whoever
+ * answers knows what to do.
+ */
+function misspeltIn(text: string): Unclear | null {
+  const { pieces } = said(text)
+  const lead = leadIn(text)
+  const head = lead?.text.toLowerCase() ?? ''
   const verb = typoCanon100(head)
   if (!verb || !acting.includes(verb) || !isSlip(head, verb) || isQuestion(text)) return null
-  const { sure, likely } = read(fuzzyNormCmd100(text.toLowerCase()), chat)
-  return sure.length + likely.length > 0 ? null : { verb }
+  const isThing = (piece: Piece) => piece !== lead && piece.marks.size > 0 && !is(piece, ...idle, 'little')
+  return pieces.some(isThing) ? null : { verb }
 }
 
 /** "Have" lies as near to "save" as "svae" does, and "removed" to "remove". */
