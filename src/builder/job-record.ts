@@ -292,6 +292,8 @@ export interface LaneResult {
   items: { id: string; status: 'pass' | 'uncertain'; detail: string }[]
   /** What was done, or why it failed or could not be done. */
   reason: string
+  /** It was opened and never answered: it hangs, or the device was too slow for it. */
+  isSilent?: true
   /** Of what has failed, only what the program itself says. */
   fault?: string
   /** It works, and its tests fail with this. */

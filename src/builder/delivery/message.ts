@@ -7,6 +7,7 @@ import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage } from '#builder/programs'
 import { type BuilderSays, builderSays } from '#builder/says'
+import { isAsChecked } from '#builder/verify'
 import type { Chat } from '#core/records'
 
 /** All that the message of a finished build is written from. */
@@ -50,6 +51,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
 function headline(job: BuildJob, changes: Changes | null, words: BuilderSays): string {
   const names = named(job)
   if (job.ready75?.approved) return words('result.asItIs', names)
+  if (isAsChecked(job) && job.runtimeChecks20?.isSilent) return words('silent', names)
   if (!changes) return words('ready', names)
   if (hasChanged(changes)) return words('updated', names)
   return job.gutKept93?.length ? words('result.stayed', names) : words('unchanged', names)

@@ -49,7 +49,8 @@ export async function tryPage(job: BuildJob, stop?: AbortSignal): Promise<PageRe
   // Where a frame shares the window's process, a page that never ends its work holds up the app, until it is reloaded.
   if (readDeviceText(onTrial) === job.jobId20) {
     removeDevice(onTrial)
-    return { lane: lane('not-run', 'The page held up the browser, so it was not tried again.'), trial: null, bad: [] }
+    const result = lane('not-run', 'The page held up the browser, so it was not tried again.')
+    return { lane: { ...result, isSilent: true }, trial: null, bad: [] }
   }
   const forget = () => removeDevice(onTrial)
   writeDeviceText(onTrial, job.jobId20 ?? '')
@@ -58,6 +59,7 @@ export async function tryPage(job: BuildJob, stop?: AbortSignal): Promise<PageRe
   try {
     const trial = await openPage(job, 'all', stop)
     const { result, error } = judge(trial)
+    if (result.isSilent && !stop?.aborted) return { lane: result, trial, bad: endless(job, entry) }
     const bad = error ? [faultOf(job, entry, error, trial)] : await faultsBehind(job, entry, stop)
     return { lane: result, trial, bad }
   } finally {
@@ -88,7 +90,7 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   const { outline, refused, isUnavailable } = trial
   const errors = trial.errors.filter(({ text }) => !harmless.test(text))
   if (isUnavailable) return { result: lane('not-run', 'The isolated browser workspace is unavailable.') }
-  if (!outline) return { result: lane('not-run', 'The page did not answer in time.') }
+  if (!outline) return { result: { ...lane('not-run', 'The page did not answer in time.'), isSilent: true } }
   // One thing that is missing here may bring about any other error.
   if (errors.length > 0 && (refused.length > 0 || errors.some(({ text }) => onlyHere.test(text)))) {
     return { result: lane('not-run', 'The page needs the internet or the browser’s storage, which a test has not.') }
@@ -107,6 +109,14 @@ function judge(trial: Trial): { result: LaneResult; error?: PageError } {
   return refused.length > 0 || outline.isHidden
     ? { result: lane('not-run', 'The page stayed empty, as it may do without the internet or in the background.') }
     : { result: lane('fail', 'The page opens, but stays empty.'), error: { text: 'the page stays empty', file: '' } }
+}
+
+/** A slow device is no fault of the page, so these are looked at once and hold up nothing. */
+function endless({ files = {} }: BuildJob, entry: string): BadFile[] {
+  const paths = Object.keys(files).filter((path) => path === entry || /\.m?js$/i.test(path))
+  const loops = paths.filter((path) => /\b(?:while\s*\(|for\s*\(\s*;|for\s*\([^;)]*;\s*;)/.test(textOf(files[path])))
+  const err = 'it can be read, but the page gives no answer when it is opened: one of its loops may never end'
+  return loops.map((path) => ({ path, err, isSlight: true }))
 }
 
 /** Told to a model that sees only the one file. */

@@ -1,6 +1,7 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
 import { buildCall } from '#builder/calls'
+import { completionText } from '#builder/delivery/message'
 import { type Outline, openPage, type Trial } from '#builder/gate/open-page'
 import { readBack116 } from '#builder/gate/read-back'
 import { runFileSteps, safeTest } from '#builder/gate/steps'
@@ -133,6 +134,23 @@ test.each<[string, Trial, string]>([
   calls.mockResolvedValue('')
   const { pass, runtime } = await verifyBuild20(chat, job)
   expect([runtime.status, pass]).toEqual([status, status !== 'fail'])
+})
+
+test('of a page that never answers, the loops are looked at once, and the user is told', async () => {
+  opened.mockResolvedValue({ ...sound, ...noOutline })
+  job.files!['app.js'] = 'let n = 0\nwhile (n !== 7) n = 8'
+  const { pass, runtime } = await verifyBuild20(chat, job)
+  expect([pass, runtime.status, job.runtimeChecks20?.isSilent, asked()]).toEqual([
+    true,
+    'not-run',
+    true,
+    ['mend', 'review'],
+  ])
+  expect(calls.mock.calls[0]![0]).toContain('one of its loops may never end')
+  job.ready75 = { at: 1 } as never
+  expect(completionText({ chat, job, said: '', request: '', changes: null, hosted: null })).toMatch(
+    /may hang\.\n\n\[\[ZIP/,
+  )
 })
 
 test('a page that held up the browser is not opened again', async () => {
