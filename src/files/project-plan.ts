@@ -75,21 +75,45 @@ The project "${nameInPrompt(name)}" has ${files.size} files. Their paths follow 
   return { error: filesSays(order.chat)('edit.whichFiles', { name }) }
 }
 
-/** A path as it may stand in a sentence, a list or a block. */
+/** A path without blanks, as it may stand in a sentence, a list or a block. */
 const word = /[^\s`'"*(),;:|<>]+/g
 
-function readPlan(reply: string, paths: readonly string[]): ProjectPlan | { lookFor: string } | null {
+/** Which files a line names. Folders are called "Café Müller" or "My website (2)", so whole paths come before words. */
+function pathsIn(line: string, paths: readonly string[]): string[] {
+  // Some systems write "é" as two signs.
+  const plain = (text: string) => text.normalize().toLowerCase()
+  const uncommon = paths.filter((path) => path.match(word)?.[0] !== path)
+  let rest = plain(line)
+  const whole = uncommon
+    .toSorted((one, other) => other.length - one.length)
+    .filter((path) => {
+      const isThere = rest.includes(plain(path))
+      rest = rest.replaceAll(plain(path), ' ')
+      return isThere
+    })
+  const words = rest.match(word) ?? []
+  return [...whole, ...words.flatMap((one) => fileCalled(paths, one.replace(/[.!?]+$/, '')) ?? [])]
+}
+
+/** In a folder that is there, a new file may have a name with blanks. Else talk may follow it. */
+function newPath(line: string, paths: readonly string[]): string {
+  const whole = line.replaceAll('`', '').trim()
+  const folder = whole.slice(0, whole.lastIndexOf('/') + 1)
+  const isInFolder = folder !== '' && paths.some((path) => path.startsWith(folder))
+  return isInFolder && /\.\w+$/.test(whole) ? whole : (/[^\s`]+/.exec(line)?.[0] ?? '')
+}
+
+export function readPlan(reply: string, paths: readonly string[]): ProjectPlan | { lookFor: string } | null {
   const plan = planOf([])
   for (const line of reply.split('\n')) {
     const exchanges = exchangeIn(line)
     plan.everywhere.push(...exchanges)
     if (exchanges.length > 0 || search.test(line)) continue
-    const [, sign = '', path = ''] = /^\W*(new|cut) ?\| *`?([^\s`]+)/i.exec(line) ?? []
-    const found = (sign ? [path] : (line.match(word) ?? [])).flatMap(
-      (one) => fileCalled(paths, one.replace(/[.!?]+$/, '')) ?? [],
-    )
+    const [, sign = '', named = line] = /^\W*(new|cut) ?\|(.*)/i.exec(line) ?? []
+    const path = newPath(named, paths)
+    const found = /new/i.test(sign) ? [fileCalled(paths, path) ?? []].flat() : pathsIn(named, paths)
     if (/cut/i.test(sign)) plan.remove.push(...found)
-    else if (sign && found.length === 0 && isSafePath(path)) plan.add.push(path)
+    else if (sign && found.length === 0 && path && isSafePath(path)) plan.add.push(path)
     else plan.change.push(...found)
   }
   plan.change = [...new Set(plan.change)].filter((path) => !plan.remove.includes(path)).slice(0, mostFiles)
