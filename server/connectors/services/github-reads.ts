@@ -188,4 +188,5 @@ export const reading: Service<typeof leg>['ops'] = {
     const members = await read(api, at`/orgs/${org}/teams/${team_slug}/members`, page(parameters))
     return told(members, ({ login, type }) => ({ title: login, name: type }))
   },
+  getCodespace: (api, { name }) => read(api, at`/user/codespaces/${name}`),
 }

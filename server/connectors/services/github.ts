@@ -124,7 +124,6 @@ export const github: Service<Leg> = {
     },
     createCodespace: async (api, { repository_id, branch }) =>
       tidy(await api.post(at`/user/codespaces`, filled({ repository_id: asNumber(repository_id), ref: branch }))),
-    getCodespace: (api, { name }) => read(api, at`/user/codespaces/${name}`),
     ...reading,
   },
 }

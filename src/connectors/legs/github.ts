@@ -96,7 +96,6 @@ export const github = {
     forkRepo: ['w', 'Fork repositories', 'owner*', 'repo*', 'name', 'organization', 'default_branch_only'],
     // A machine for a branch, which its maker bills by the hour.
     createCodespace: ['w', 'Create codespaces', 'repository_id*', 'branch'],
-    getCodespace: ['r', 'View codespaces', 'name*'],
   },
 } as const satisfies Leg
 
@@ -125,5 +124,6 @@ export const githubReads = {
     searchUsers: ['r', 'Search GitHub', 'q*', 'sort', 'order', 'per_page', 'page'],
     listUserTeams: ['r', 'View your profile and teams', 'per_page', 'page'],
     listTeamMembers: ['r', 'View your profile and teams', 'org*', 'team_slug*', 'per_page', 'page'],
+    getCodespace: ['r', 'View codespaces', 'name*'],
   },
 } as const satisfies Leg
