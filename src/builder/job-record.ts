@@ -296,6 +296,8 @@ export interface LaneResult {
   isSilent?: true
   /** Of what has failed, only what the program itself says. */
   fault?: string
+  /** What has to be typed behind the start of a program, by the file that starts it: "FOLDER". */
+  wants?: Record<string, string>
   /** It works, and its tests fail with this. */
   concern?: string
 }

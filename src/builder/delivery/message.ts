@@ -5,7 +5,7 @@ import { named, shown } from '#builder/delivery/shown'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
-import { isUsedAsPage } from '#builder/programs'
+import { isUsedAsPage, programsOf } from '#builder/programs'
 import { type BuilderSays, builderSays } from '#builder/says'
 import { isAsChecked } from '#builder/verify'
 import type { Chat } from '#core/records'
@@ -40,12 +40,19 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words('result.oldOnline')] : [])]
   return [
     said || headline(job, changes, words),
+    untried(job, words),
     result(online || '', words),
     ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** A page is looked at with its button. Of a program, nobody would know before they have installed it. */
+function untried(job: BuildJob, words: BuilderSays): string {
+  const { status, wants } = (isAsChecked(job) && job.runtimeChecks20) || {}
+  return status === 'not-run' && !wants && programsOf(job).length > 0 ? words('untried') : ''
 }
 
 function headline(job: BuildJob, changes: Changes | null, words: BuilderSays): string {
@@ -62,7 +69,12 @@ export function completionDetails({ chat, job, changes, hosted }: Facts): string
   const words = builderSays(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [words('result.keep', { page: shown(page) })] : []
-  return [...particulars(job, changes, words), ...keep, ...hostedLines75(hosted, words)]
+  const unseen = untried(job, words)
+  return [
+    ...particulars(job, changes, words).filter((line) => line !== unseen),
+    ...keep,
+    ...hostedLines75(hosted, words),
+  ]
     .map((line) => `- ${line}`)
     .join('\n')
 }

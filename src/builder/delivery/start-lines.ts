@@ -2,16 +2,18 @@ import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { programsOf, quoted } from '#builder/programs'
 import type { BuilderSays } from '#builder/says'
+import { isAsChecked } from '#builder/verify'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
 export function startLines(job: BuildJob, words: BuilderSays): string[] {
   const programs = programsOf(job)
   if (programs.length === 0) return []
-  const commands = programs.flatMap(({ folder, install, build, start }) => [
+  const wants = (isAsChecked(job) && job.runtimeChecks20?.wants) || {}
+  const commands = programs.flatMap(({ folder, entry, install, build, start }) => [
     folder && `cd ${quoted(folder)}`,
     ...install.split(' && '),
     build,
-    start,
+    [start, wants[entry]].filter(Boolean).join(' '),
   ])
   const [first] = programs
   return [

@@ -1,7 +1,9 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
+import { startLines } from '#builder/delivery/start-lines'
 import { openGateShell, type Ran } from '#builder/gate/shell'
-import { deriveInstallBuild116, tryCode } from '#builder/gate/try-code'
+import { argumentsIn, deriveInstallBuild116, tryCode } from '#builder/gate/try-code'
+import { builderSays } from '#builder/says'
 
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const close = vi.fn(async () => undefined)
@@ -38,7 +40,7 @@ const traceback = (error: string) =>
 test.each<[string, Ran, string, string[]]>([
   ['ends well', { code: 0, out: 'Hello' }, 'pass', []],
   ['serves until it is stopped', { code: 124, out: 'Listening' }, 'pass', []],
-  ['wants arguments', { code: 2, out: 'usage: main.py file' }, 'pass', []],
+  ['wants arguments', { code: 2, out: 'usage: main.py file' }, 'not-run', []],
   ['asks its user', { code: 1, out: traceback('EOFError: EOF when reading a line') }, 'pass', []],
   ['wants a key', { code: 1, out: traceback("KeyError: 'BOT_TOKEN'") }, 'not-run', []],
   ['wants the web', { code: 1, out: traceback('socket.gaierror: Name or service not known') }, 'not-run', []],
@@ -50,6 +52,28 @@ test.each<[string, Ran, string, string[]]>([
   const tried = await tryCode({ files: { 'main.py': 'a', 'util.py': 'b' } })
   expect([tried.lane.status, tried.bad.map(({ path }) => path)]).toEqual([status, bad])
   expect(close).toHaveBeenCalledOnce()
+})
+
+test('what a program wants to be told stands in the line that starts it', async () => {
+  says = () => ({ code: 2, out: 'usage: sort.py [-h] folder' })
+  const files = { 'sort.py': 'import argparse' }
+  const { lane } = await tryCode({ files })
+  const lines = startLines({ files, ready75: { at: 1 } as never, runtimeChecks20: lane }, builderSays(''))
+  expect(lines.join('\n')).toContain('\npython3 sort.py FOLDER\n')
+})
+
+test.each([
+  ['usage: sort.py [-h] [--out OUT] folder\nsort.py: error: the following arguments are required: folder', 'FOLDER'],
+  [
+    'usage: a.py [-h] [--very-long-option [NAME ...]]\n            --from FROM\n            {add,list} ...',
+    '--from FROM add',
+  ],
+  ['Usage: python3 sort.py <photo folder>', 'PHOTO_FOLDER'],
+  ['Usage: node copy.js <from> <to>', 'FROM TO'],
+  ['usage: a.py [-h]', ''],
+  ['No such file', ''],
+])('%j asks for %j', (out, wanted) => {
+  expect(argumentsIn(out)).toBe(wanted)
 })
 
 test.each([

@@ -115,6 +115,8 @@ async function tryIn(
     if (built.code !== 0) return result('not-run', `"${steps.build}" did not come to its end: ${lastLine(built.out)}`)
   }
   const told: string[] = []
+  const wants: Record<string, string> = {}
+  let isSeen = false
   for (const { folder, entry, start, test } of programs) {
     noteWork(job, 'commands', [start])
     const ran = await shell.run(inFolder(folder, `echo | ${alone(start)}`), startMs)
@@ -126,16 +128,44 @@ async function tryIn(
     if (/^Traceback|^\s+at .*:\d+:\d+\)?$/m.test(ran.out) && !/^EOFError/m.test(ran.out)) {
       return result('not-run', `It needs something that a trial has not: ${lastLine(ran.out)}`)
     }
-    told.push(`It was started with “${start}”.`)
+    const hasEnded = ran.code < 124 && (ran.code > 0 || /^\s*usage:/i.test(ran.out))
+    const more = hasEnded ? argumentsIn(ran.out) : ''
+    if (more) wants[entry] = more
+    else isSeen = true
+    told.push(more ? `To do its work, it is started with “${start} ${more}”.` : `It was started with “${start}”.`)
     if (!test) continue
     noteWork(job, 'commands', [test])
     const tested = await shell.run(inFolder(folder, alone(test, 60)), testMs)
     const mistake = faultIn(job, tested, '')
     if (mistake) return mistake
-    if (tested.code === 0) told.push('Its tests pass.')
-    else if (tested.code && tested.code < 124) return failedTest(job, tested.out, told, round)
+    if (tested.code === 0) {
+      told.push('Its tests pass.')
+      isSeen = true
+    } else if (tested.code && tested.code < 124) return failedTest(job, tested.out, told, round)
   }
-  return result('pass', told.join(' '))
+  const tried = result(isSeen ? 'pass' : 'not-run', told.join(' '))
+  if (Object.keys(wants).length > 0) tried.lane.wants = wants
+  return tried
+}
+
+/** What a program's "usage: sort.py [-h] folder" says that it can't do without, as somebody would read it in a command. */
+export function argumentsIn(out: string): string {
+  const [, usage = ''] = /^usage:\s*((?:.{1,300})(?:\n[ \t]+\S.{0,300}){0,5})/im.exec(out) ?? []
+  let needed = usage.replace(/^(?:\S*(?:python|node)[\d.]*\s+)?\S+/, '')
+  // Brackets may stand in brackets.
+  for (let before = ''; before !== needed; ) {
+    before = needed
+    needed = needed.replace(/\[[^[\]]*\]/g, ' ')
+  }
+  const words = needed.match(/<[^<>]+>|\{[^{}]+\}|[\w.|-]+/g) ?? []
+  return words
+    .filter((word) => /\w/.test(word))
+    .map((word) => {
+      if (word.startsWith('-')) return word
+      const [choice = '', other] = word.replace(/[<>{}]/g, '').split(/[,|]/)
+      return other === undefined ? choice.trim().replace(/\W+/g, '_').toUpperCase() : choice
+    })
+    .join(' ')
 }
 
 /** Either the program is wrong or its test. The program has the first turn, and it is handed over with a word on it. */

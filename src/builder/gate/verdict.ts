@@ -113,7 +113,7 @@ async function rowsOf(
 ): Promise<LaneResult['items']> {
   if (page.status === 'pass') return runBrowserAcceptance(job, items, stop)
   // One slow model would be at it for minutes, and the program has been started already.
-  const smoke = code.status === 'pass' && !hasOneModel() ? await runCodeSmoke(job, items, stop) : null
+  const smoke = (code.status === 'pass' || code.wants) && !hasOneModel() ? await runCodeSmoke(job, items, stop) : null
   return smoke ?? fileRows(job, items)
 }
 
