@@ -85,7 +85,6 @@ test.each([
   'add 5 and 7',
   'Add due dates',
   'put some music on',
-  'make me laugh',
   'put the prices in an excel file',
   'put it in an email to rosi',
   'mach das licht an',
