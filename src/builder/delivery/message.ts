@@ -39,8 +39,7 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
   const isLeftBehind = hosted?.status === 'none' && Boolean(hosted.hostedId || hosted.nodeId)
   const told = [...shortcomings(job, request, changes, words), ...(isLeftBehind ? [words('result.oldOnline')] : [])]
   return [
-    said || headline(job, changes, words),
-    untried(job, words),
+    [said || headline(job, changes, words), unseen(job, words)].filter(Boolean).join(' '),
     result(online || '', words),
     ...startLines(job, words),
     told.map((line) => `- ⚠️ ${line}`).join('\n'),
@@ -50,16 +49,16 @@ export function completionText({ chat, job, said, request, changes, hosted }: Fa
 }
 
 /** A page is looked at with its button. Of a program, nobody would know before they have installed it. */
-function untried(job: BuildJob, words: BuilderSays): string {
-  const { status, wants } = (isAsChecked(job) && job.runtimeChecks20) || {}
+function unseen(job: BuildJob, words: BuilderSays): string {
+  const { status, wants, isSilent } = (isAsChecked(job) && job.runtimeChecks20) || {}
+  if (isSilent) return words('silent')
   return status === 'not-run' && !wants && programsOf(job).length > 0 ? words('untried') : ''
 }
 
 function headline(job: BuildJob, changes: Changes | null, words: BuilderSays): string {
   const names = named(job)
   if (job.ready75?.approved) return words('result.asItIs', names)
-  if (isAsChecked(job) && job.runtimeChecks20?.isSilent) return words('silent', names)
-  if (!changes) return words('ready', names)
+  if (!changes) return words(unseen(job, words) ? 'written' : 'ready', names)
   if (hasChanged(changes)) return words('updated', names)
   return job.gutKept93?.length ? words('result.stayed', names) : words('unchanged', names)
 }
@@ -69,12 +68,8 @@ export function completionDetails({ chat, job, changes, hosted }: Facts): string
   const words = builderSays(chat)
   const page = isUsedAsPage(job) && hostedEntry75(job)
   const keep = page ? [words('result.keep', { page: shown(page) })] : []
-  const unseen = untried(job, words)
-  return [
-    ...particulars(job, changes, words).filter((line) => line !== unseen),
-    ...keep,
-    ...hostedLines75(hosted, words),
-  ]
+  const told = unseen(job, words)
+  return [...particulars(job, changes, words).filter((line) => line !== told), ...keep, ...hostedLines75(hosted, words)]
     .map((line) => `- ${line}`)
     .join('\n')
 }
