@@ -9,6 +9,7 @@ import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
+import { undoPhotoChange } from '#files/changed-photos'
 import { fileEditDeliver51 } from '#files/edits'
 import { filesSays } from '#files/says'
 import { undoFileChange } from '#files/undo-edit'
@@ -20,11 +21,11 @@ import { shorten } from '#rules/text'
 import { changeToUndo } from '#wishes/taken-back'
 
 /**
- * Takes back the latest change of the chat's files: of a document, in an archive that was sent, or else of the last build.
+ * Takes back the latest change of the chat's files: of a photo or a document, in an archive that was sent, or else of the last build.
  * In place of the latest, `message` may name an earlier one.
  */
 export async function undoLastEdit20(chat: Chat, message: string = ''): Promise<boolean> {
-  if (await undoFileChange(chat, message)) return true
+  if ((await undoPhotoChange(chat, message)) || (await undoFileChange(chat, message))) return true
   const { buildJob: job } = chat
   const canGoBack = job?.undo20 || job?.preIterate99
   if (!(projectAtHand(chat) === 'build' && canGoBack) && (await undoInArchive(chat))) return true

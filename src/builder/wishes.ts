@@ -6,8 +6,7 @@ import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
-import { wasJustChanged } from '#files/edit-target'
-import { canUndoFile } from '#files/file-versions'
+import { canUndoFile, wasFileChangedNow } from '#files/file-versions'
 import type { Requirement } from '#memory/ledger'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
@@ -320,10 +319,10 @@ export const wishes: Wish[] = [
   },
   {
     name: 'undo',
-    told: { change: 'change of the app, project or file, where it is to be as it was before' },
+    told: { change: 'change of the app, project, file or photo, where it is to be as it was before' },
     isThere: canBuild,
     signs: ['undo'],
-    isNear: (chat) => isAtHand(chat) || (wasJustChanged(chat) && canUndoFile(chat)),
+    isNear: (chat) => isAtHand(chat) || wasFileChangedNow(chat),
     isPossible: (_, __, chat) => projectAtHand(chat) !== null || canUndoFile(chat!),
     offer: 'Undo the change',
     order: () => ({ intent: 'undo' }),

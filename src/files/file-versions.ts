@@ -1,5 +1,7 @@
+import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { type Listed, madeIn } from '#files/edit-target'
+import { type Listed, madeIn, wasJustChanged } from '#files/edit-target'
+import { canUndoPhoto } from '#files/photo-versions'
 import { filesSays } from '#files/says'
 
 declare module '#core/records' {
@@ -17,8 +19,8 @@ interface Version {
 
 /** The latest file of a chat as it came or was made, and after each change. Archives and apps are taken back elsewhere. */
 export function versionsIn({ messages }: Chat): Version[] {
-  const last = messages.findLast((message) => message.buildDone || madeIn(message))
-  const name = last && !last.buildDone ? madeIn(last)!.name : ''
+  const last = messages.findLast((message) => message.buildDone || message.photoHistory || madeIn(message))
+  const { name = '' } = (last && !last.buildDone && madeIn(last)) || {}
   if (!name || /\.zip$/i.test(name)) return []
   const versions: Version[] = []
   let request = ''
@@ -35,5 +37,9 @@ export function versionsIn({ messages }: Chat): Version[] {
   return versions
 }
 
-/** Whether the latest file of a chat has been changed since it came or was made. */
-export const canUndoFile = (chat: Chat): boolean => versionsIn(chat).length > 1
+/** Whether the latest file or photo of a chat has been changed since it came or was made. */
+export const canUndoFile = (chat: Chat): boolean => versionsIn(chat).length > 1 || canUndoPhoto(chat)
+
+/** The latest answer is that change, so "undo" means it. */
+export const wasFileChangedNow = (chat: Chat): boolean =>
+  (wasJustChanged(chat) || latestAnswer(chat)?.photoHistory !== undefined) && canUndoFile(chat)

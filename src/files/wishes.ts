@@ -4,6 +4,7 @@ import { DEVICE_VISION } from '#core/config'
 import type { Chat } from '#core/records'
 import { withoutSizeCap } from '#files/asked-names'
 import { madeIn, wasJustChanged } from '#files/edit-target'
+import { earlierPhoto } from '#files/photo-versions'
 import { photosMeant } from '#files/photos-meant'
 import { photoAsk, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { isQuestion } from '#wishes/answers'
@@ -25,7 +26,10 @@ function isOfPhoto(text: string, chat?: Chat): boolean {
   const ask = photoAsk(text)
   if (!ask) return wantsPhotoEditor(text)
   // "It" is the picture that comes along, and no other file.
-  const isAtHand = chat !== undefined && photosMeant(chat, []).isAtHand
+  const { photos, isAtHand } = chat ? photosMeant(chat, []) : { photos: [], isAtHand: false }
+  const { from } = ask.change
+  // "The original" of a photo that nobody has changed is something else, and colours may never have been there.
+  if (from && !photos.some((photo) => earlierPhoto(chat!, photo, from))) return false
   const isOther = files.length > 0 && !files.some(({ dataUrl }) => /^data:image\//i.test(dataUrl ?? ''))
   return !isOther && (isAtHand || (ask.namesPicture && files.length === 0))
 }
@@ -133,7 +137,7 @@ export const wishes: Wish[] = [
     name: 'photo',
     told: {
       change:
-        'how a photo that is there is to change: black and white, square, smaller, turned, by hand, or anything else',
+        'how a photo that is there is to change: black and white, square, smaller, turned, by hand, the original, or anything else, and which one',
     },
     takesFiles: true,
     isNear: (chat) => photosMeant(chat, []).isAtHand,

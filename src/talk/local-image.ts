@@ -9,13 +9,18 @@ import { keepOriginal } from '#files/originals'
 import { downscaleImageDataUrl76 } from '#files/pictures'
 
 /** The caption never stands there without its picture, which is therefore stored first. */
-export async function postLocalImage724(chat: Chat, picture: MadePicture, caption: string): Promise<Message> {
+export async function postLocalImage724(
+  chat: Chat,
+  picture: MadePicture,
+  caption: string,
+  more: Pick<Message, 'photoHistory'> = {},
+): Promise<Message> {
   const { blob, name = 'image.png' } = picture
   if (!blob?.size) throw new Error('the image could not be attached')
   const originalId = await keepOriginal(blob, name)
   const blobUrl = trackBlob(URL.createObjectURL(blob), blob)
   const madePicture = { name, type: blob.type, size: blob.size, originalId }
-  const message = await postAssistant20(chat, caption, { localImage40: { blobUrl, name }, madePicture })
+  const message = await postAssistant20(chat, caption, { localImage40: { blobUrl, name }, madePicture, ...more })
   void guard('Making a small copy of a picture', () => addCopy(chat, message, blob), undefined)
   return message
 }

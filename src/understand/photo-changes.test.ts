@@ -21,7 +21,14 @@ test.each([
   const files = [{ name: 'oma.jpg', dataUrl: 'data:image/jpeg;base64,AAAA' } as Attachment]
   const change = { gray: false, square: false, turn: 0, smaller: false, width: 2000 } as const
   await changePhotos(
-    { chat, said, files, generation: { controller: new AbortController() } } as unknown as Asked,
+    {
+      chat,
+      said,
+      text: said,
+      understanding: { what_user_wants: said },
+      files,
+      generation: { controller: new AbortController() },
+    } as unknown as Asked,
     change,
   )
   expect(chat.messages.map(({ content }) => content)).toEqual([expect.stringMatching(line)])

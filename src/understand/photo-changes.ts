@@ -1,36 +1,47 @@
+import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
-import { failureLog, guard } from '#core/guard'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { readyToSay } from '#core/says'
+import { save } from '#core/storage'
 import type { EditedPhoto } from '#documents/offers'
 import type { Attachment } from '#files/attachment'
+import { type Changed, changedPhoto, showAgain } from '#files/changed-photos'
 import { atDesk } from '#files/desk/call'
 import type { ChangedPhoto } from '#files/photo-desk'
-import { type Photo, photosMeant } from '#files/photos-meant'
-import type { PhotoChange } from '#rules/asks/photo-asks'
-import { messageOf } from '#rules/text'
+import { earlierPhoto, historyAfter, photosAsked } from '#files/photo-versions'
+import type { Photo, PhotoHistory } from '#files/photos-meant'
+import { changesNothing, type PhotoChange, type PhotoState, photoStart } from '#rules/asks/photo-asks'
 import type { Asked } from '#talk/asked'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
 import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** Gives each picture that is meant back as a new file. */
-export async function changePhotos({ chat, said, files, generation }: Asked, change: PhotoChange): Promise<void> {
+export async function changePhotos(asked: Asked, change: PhotoChange): Promise<void> {
+  const { chat, said, generation } = asked
   const says = understandSays(said)
-  const { photos } = photosMeant(chat, files)
-  if (photos.length === 0) return void (await say(chat, says('photo.first', { toOpen: false })))
+  const photos = await photosFor(asked, change.from)
+  if (!photos) return
   const { signal } = generation.controller
   generation.doing = says('photo.works', { count: photos.length })
-  for (const photo of photos) {
-    const changed = await changeOne(photo, change, signal)
+  for (const { photo, now, request } of photos) {
+    const photoHistory = historyAfter(now, asked.text, change.gray)
+    if (changesNothing(change)) {
+      if (!request) await say(chat, says('photo.stays'))
+      else if (!(await showAgain(chat, photo, request, photoHistory, signal)) && !generation.stopped)
+        await say(chat, says('photo.broken', { name: photo.name }))
+      continue
+    }
+    const changed = await changedPhoto(photo, change, signal)
     if (generation.stopped) break
     if (changed?.isTooSmall && !change.gray && !change.square && change.turn === 0) {
       const { width, height } = changed
       await say(chat, says('photo.tooSmall', { name: photo.name, width, height }))
     } else if (changed) {
       const picture = { blob: changed.blob, name: nameOf(photo.name, changed) }
-      await postLocalImage724(chat, picture, caption(photo, change, changed, says))
+      await postLocalImage724(chat, picture, caption(photo, change, changed, says), { photoHistory })
     } else {
       await say(chat, says('photo.broken', { name: photo.name }))
     }
@@ -38,12 +49,47 @@ export async function changePhotos({ chat, said, files, generation }: Asked, cha
   generation.doing = undefined
 }
 
-/** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
-export async function openEditor({ chat, said, files, generation }: Asked): Promise<void> {
+interface Meant {
+  photo: Photo
+  /** The same as it is by now, where the order begins with an earlier one, and what had changed that. */
+  now: Photo
+  request?: string
+}
+
+/** The photos of an order. Null where there are none, or the user was asked which and doesn't say. */
+async function photosFor(
+  { chat, said, text, understanding, files, background }: Asked,
+  from?: PhotoState,
+  toOpen = false,
+) {
   const says = understandSays(said)
-  const { photos } = photosMeant(chat, files)
-  const photo = files.length > 0 ? photos[0] : photos.at(-1)
-  if (!photo) return void (await say(chat, says('photo.first', { toOpen: true })))
+  const { photos, isUnclear } = photosAsked(chat, files, [text, understanding.what_user_wants])
+  if (photos.length === 0) {
+    await say(chat, says('photo.first', { toOpen }))
+    return null
+  }
+  let meant = photos
+  if (isUnclear && !background) {
+    const buttons = photos.map(({ name }, at) => ({ id: String(at), label: name }))
+    const chosen =
+      photos[Number((await askOnce74(chat, { kind: 'photo', text: says('photo.which'), buttons })) ?? Number.NaN)]
+    if (!chosen) return null
+    meant = [chosen]
+  }
+  return meant.map((now): Meant => {
+    const earlier = from && earlierPhoto(chat, now, from)
+    return earlier ? { ...earlier, now } : { photo: now, now }
+  })
+}
+
+/** The turn ends when the photo can be seen. What is saved there comes into the chat later. */
+export async function openEditor(asked: Asked): Promise<void> {
+  const { chat, said, text, files, generation } = asked
+  const says = understandSays(said)
+  const photos = await photosFor(asked, photoStart(text), true)
+  const meant = files.length > 0 ? photos?.[0] : photos?.at(-1)
+  if (!meant) return
+  const { photo, now } = meant
   const onClose = (reason: string) => {
     if (reason === 'cancelled') void postAssistant20(chat, says('photo.stays'))
   }
@@ -53,7 +99,7 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
     if (generation.stopped) return
     if (!blob) continue
     try {
-      await editByHand(chat, { blob, name: photo.name }, onClose)
+      await editByHand(chat, { blob, name: photo.name }, onClose, historyAfter(now, text, false))
       return
     } catch (error) {
       failure = error
@@ -64,16 +110,23 @@ export async function openEditor({ chat, said, files, generation }: Asked): Prom
 }
 
 /** By whoever makes pictures, from the photo. Where nobody does, the chat says how to connect somebody. */
-export async function drawAnew({ chat, said, text, understanding, files }: Asked): Promise<void> {
-  const { photos } = photosMeant(chat, files)
+export async function drawAnew(asked: Asked): Promise<void> {
+  const { chat, said, text, understanding } = asked
   const says = understandSays(said)
-  if (photos.length === 0) return void (await say(chat, says('photo.first', { toOpen: false })))
+  const meant = await photosFor(asked, photoStart(text))
+  if (!meant) return
+  const photos = meant.map(({ photo }) => photo)
   const found = await Promise.all(photos.map(toSend))
   const sent = found.flatMap((photo) => photo ?? [])
   // Without the photo, another one would be made up.
   const lost = photos.find((_, at) => !found[at])
   if (lost) return void (await say(chat, says('photo.broken', { name: lost.name })))
-  await (await import('#studio/chat-order')).orderInChat(chat, 'image', understanding.what_user_wants, sent, text)
+  const { orderInChat } = await import('#studio/chat-order')
+  const message = await orderInChat(chat, 'image', understanding.what_user_wants, sent, text)
+  const [only, ...others] = meant
+  if (!only || others.length > 0) return
+  message.photoHistory = historyAfter(only.now, text, false)
+  save(chat)
 }
 
 /** Upright, in a form that every service opens. */
@@ -92,6 +145,7 @@ export async function editByHand(
   chat: Chat,
   image: { blob: Blob; name: string },
   onClose?: (reason: string) => unknown,
+  photoHistory?: PhotoHistory,
 ): Promise<void> {
   await readyToSay(chat)
   const says = understandSays(chat)
@@ -99,36 +153,12 @@ export async function editByHand(
   await late.PhotoEditor40.open({
     image,
     onSave: ({ blob, filename: name }: EditedPhoto) =>
-      postLocalImage724(chat, { blob, name }, says('photo.edited')).catch(() => notSaved(true)),
+      postLocalImage724(chat, { blob, name }, says('photo.edited'), { ...(photoHistory && { photoHistory }) }).catch(
+        () => notSaved(true),
+      ),
     onError: () => notSaved(false),
     ...(onClose && { onClose }),
   })
-}
-
-interface Changed extends ChangedPhoto {
-  /** The photo itself isn't on this device. */
-  isOfCopy: boolean | undefined
-}
-
-async function changeOne(
-  { forms, endsSmall }: Photo,
-  change: PhotoChange,
-  signal: AbortSignal,
-): Promise<Changed | null> {
-  let isGone = true
-  for (const form of forms) {
-    try {
-      const picture = await form()
-      const isOfCopy = isGone && endsSmall && form === forms.at(-1)
-      if (picture) isGone = false
-      const changed = picture && (await atDesk('changePhoto', [picture, change], { signal }))
-      if (changed) return { ...changed, isOfCopy }
-    } catch (error) {
-      if (signal.aborted) return null
-      failureLog.report('Changing a picture', messageOf(error))
-    }
-  }
-  return null
 }
 
 function nameOf(name: string, { blob }: ChangedPhoto): string {

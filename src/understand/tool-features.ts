@@ -3,9 +3,18 @@ import { failureLog } from '#core/guard'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
 import { Password40 } from '#documents/password-store'
+import { earlierPhoto, photosAsked } from '#files/photo-versions'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
-import { isForEditor, type PhotoChange, photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import {
+  isForEditor,
+  type PhotoChange,
+  type PhotoState,
+  photoAsk,
+  photoChangeTold,
+  photoStart,
+  wantsPhotoEditor,
+} from '#rules/asks/photo-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { cut, messageOf } from '#rules/text'
 import type { Asked } from '#talk/asked'
@@ -58,15 +67,25 @@ async function editPhoto(asked: Asked): Promise<unknown> {
 function wayOf(asked: Asked): PhotoChange | 'editor' | 'anew' {
   const { text, understanding } = asked
   const isByHand = wantsPhotoEditor(withoutGreeting(intentTextOf(text))) || isForEditor(understanding.what_user_wants)
-  return plainChange(asked) ?? (isByHand ? 'editor' : 'anew')
+  const change = plainChange(asked)
+  // Colours that were never there only a painter can give it.
+  if (change?.from === 'colour' && !canGoBack(asked, change.from)) return 'anew'
+  return change ?? (isByHand ? 'editor' : 'anew')
 }
 
 /** In the user's words, or in those of the model that has understood them. */
 function plainChange({ text, understanding }: Asked): PhotoChange | null {
   const { what_user_wants: told } = understanding
   const plain = photoAsk(withoutGreeting(intentTextOf(text))) ?? photoAsk(told)
-  return plain?.change ?? (told === text ? null : photoChangeTold(told))
+  const change = plain?.change ?? (told === text ? null : photoChangeTold(told))
+  const from = change?.from ?? photoStart(text)
+  return change && { ...change, ...(from && { from }) }
 }
+
+const canGoBack = ({ chat, files, text, understanding }: Asked, from: PhotoState) =>
+  photosAsked(chat, files, [text, understanding.what_user_wants]).photos.some((photo) =>
+    earlierPhoto(chat, photo, from),
+  )
 
 const codeFile = /\.(js|ts|py|java|c|cpp|h|html|css|json|md|txt|sh|go|rs|rb|php|kt|swift)$/i
 

@@ -1,8 +1,7 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { wasJustChanged } from '#files/edit-target'
-import { canUndoFile } from '#files/file-versions'
+import { wasFileChangedNow } from '#files/file-versions'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { isQuestion, saysOnly } from '#wishes/answers'
@@ -56,5 +55,5 @@ export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'in
   const last = lastSaid(chat)
   const isOfProject =
     last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
-  return isOfProject || (wasJustChanged(chat) && canUndoFile(chat)) ? { intent: 'undo' } : null
+  return isOfProject || wasFileChangedNow(chat) ? { intent: 'undo' } : null
 }

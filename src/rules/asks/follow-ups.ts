@@ -3,12 +3,12 @@ import { oneLine, textOf } from '#rules/text'
 const longest = 80
 
 const places: readonly (readonly [place: number, words: string])[] = [
-  [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|第一'],
-  [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|第二'],
-  [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|第三'],
+  [1, 'first|1st|top|erste[nrsm]?|primer[oa]?|premi(?:er|ère)|primeir[oa]|il primo|la prima|第一'],
+  [2, 'second|2nd|zweite[nrsm]?|segund[oa]|deuxième|second[oa]|第二'],
+  [3, 'third|3rd|dritte[nrsm]?|tercer[oa]?|troisième|terceir[oa]|terz[oa]|第三'],
   [4, 'fourth|4th|vierte[nrsm]?|cuart[oa]|quatrième|第四'],
   [5, 'fifth|5th|fünfte[nrsm]?|quint[oa]|cinquième|第五'],
-  [-1, 'last|letzte[nrsm]?|últim[oa]|dernier|dernière|最后一'],
+  [-1, 'last|letzte[nrsm]?|[uú]ltim[oa]|dernier|dernière|最后一'],
 ]
 const ordinals = places.map(([, words]) => words).join('|')
 const wantsMore = new RegExp(

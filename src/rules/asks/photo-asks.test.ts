@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { isForEditor, photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import { photosNamed } from '#rules/asks/photos-named'
 import { expectQuick } from '../../../tests/support/hostile'
 
 function told(text: string): string {
@@ -111,6 +112,7 @@ test('takes no long time for any text', () => {
   expectQuick(isForEditor, ['by hand ', 'edit the '])
   expectQuick(photoAsk, ['make it ', 'black and ', '90 ', '一点'])
   expectQuick(wantsPhotoEditor, ['please ', 'edit the '])
+  expectQuick(photosNamed, ['only the ', 'the photo ', 'la del '])
 })
 
 test.each([
@@ -133,7 +135,27 @@ test.each([
   ['in bianco e nero, quadrata', { gray: true, square: true }],
   ['em preto e branco e girada para a direita', { gray: true, turn: 90 }],
   ['without the man behind us, smaller', null],
+  ['the original cropped to a square', { square: true, from: 'original' }],
+  ['keep the original size, black and white', null],
+  ['undo the black and white', { from: 'colour' }],
+  ['undo', { from: 'before' }],
+  ['warmer colours', null],
 ])('of a model’s order “%s” is taken', (told, change) => {
   const nothing = { gray: false, square: false, turn: 0, smaller: false }
   expect(photoChangeTold(told)).toEqual(change && { ...nothing, ...change })
+})
+
+test.each([
+  ['first crop it, then turn it', []],
+  ['turn it a second time', []],
+  ['crop the top', []],
+  ['rotate it by 90 degrees', []],
+  ['make the photo 800 px wide', []],
+  ['the first and the third', [1, 3]],
+  ['ruota solo la prima', [1]],
+  ['gire só a segunda', [2]],
+  ['tourne seulement la dernière', [-1]],
+  ['只把第二张变黑白', [2]],
+])('“%s” names the photos %j', (text, places) => {
+  expect(photosNamed(text).places).toEqual(places)
 })

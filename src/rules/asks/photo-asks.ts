@@ -1,3 +1,4 @@
+import { withoutPhotosNamed } from '#rules/asks/photos-named'
 import { anyOf } from '#rules/phrases'
 import { oneLine, textOf } from '#rules/text'
 
@@ -12,7 +13,16 @@ export interface PhotoChange {
   /** In pixels, once it was turned. */
   width?: number
   height?: number
+  /** It begins with the photo as it was earlier. Without any other change, that is what is wanted. */
+  from?: PhotoState
 }
+
+/** As it came, as it was before the last change, or before it lost its colours. */
+export type PhotoState = 'original' | 'before' | 'colour'
+
+/** Whether a picture stays as it is, but for the state that it begins with. */
+export const changesNothing = ({ gray, square, turn, smaller, width, height }: PhotoChange): boolean =>
+  !(gray || square || turn || smaller || width || height)
 
 export interface PhotoAsk {
   change: PhotoChange
@@ -44,6 +54,7 @@ const pictures = anyOf(
   'photo, photos, picture, pictures, image, images, pic, foto, fotos, bild, bilder, fotografia, imagen, imagenes',
   'gi',
 )
+const pictureFile = /[^\s"“„”]+\.(?:png|jpe?g|webp|gif|bmp|hei[cf])(?!\w)/g
 const picturesInChinese = /照片|图片|相片|图像|图/g
 const orders = anyOf(
   `make, turn, convert, change, crop, cut, trim, rotate, resize, scale, mach, mache, wandle, wandel, schneide, schneid, beschneide,
@@ -59,7 +70,7 @@ const between = anyOf(
   'gi',
 )
 const chineseBetween =
-  /[裁剪切](?:[剪切])?|旋转|转换?|[变改弄做]?成|[变改]|[请把将帮我给它这那张个向往为一点些半下并再和吧吗能可以你]|然后/g
+  /[裁剪切](?:[剪切])?|旋转|转换?|[变改弄做]?成|[变改]|[请把将帮我给用它这那张个向往为一点些半下并再和吧吗能可以你]|然后/g
 
 /** "Make a black and white photo" wants a new one, unless it says of what. */
 const isNew = /\b(?:an?|ein|eine|una?) +(?:photo|picture|image|pic|foto|bild|imagen)\b|一[张个幅] *(?:照片|图片|图)/
@@ -71,8 +82,9 @@ const longest = 160
 export function photoAsk(text: string): PhotoAsk | null {
   const message = oneLine(textOf(text))
   if (!message || message.length > longest) return null
-  const words = folded(message)
-  let rest = words
+  const words = folded(withoutPhotosNamed(message)).replace(pictureFile, ' photo ')
+  const { from, rest: others } = stateIn(words)
+  let rest = others
   const take = (pattern: RegExp): string | undefined => {
     const [found] = rest.match(pattern) ?? []
     rest = rest.replace(pattern, ' ')
@@ -82,13 +94,13 @@ export function photoAsk(text: string): PhotoAsk | null {
   const square = Boolean(take(effects.square))
   const smaller = Boolean(take(effects.smaller))
   const turn = turnIn(words, take)
-  if (turn === null || !(gray || square || smaller || turn)) return null
+  if (turn === null || !(gray || square || smaller || turn || from)) return null
   if (isNew.test(rest) && !isGiven.test(rest)) return null
   const namesPicture = [take(pictures), take(picturesInChinese)].some(Boolean)
-  const isOrder = [take(orders), take(chineseBetween)].some(Boolean) || smaller
+  const isOrder = [take(orders), take(chineseBetween)].some(Boolean) || smaller || from
   take(between)
   if (/[\p{L}\p{N}]/u.test(rest) || (!isOrder && (namesPicture || /[?？]/.test(words)))) return null
-  return { change: { gray, square, turn, smaller }, namesPicture }
+  return { change: { gray, square, turn, smaller, ...(from && { from }) }, namesPicture }
 }
 
 /**
@@ -98,11 +110,60 @@ export function photoAsk(text: string): PhotoAsk | null {
 export function photoChangeTold(told: string): PhotoChange | null {
   const change: PhotoChange = { gray: false, square: false, turn: 0, smaller: false }
   for (const part of folded(oneLine(told)).split(betweenParts)) {
-    const found = changeIn(part)
-    if (!found) return null
-    Object.assign(change, found)
+    const { from, rest } = stateTold(part)
+    const found = changeIn(rest)
+    if (!found && (!from || isMore(rest))) return null
+    Object.assign(change, found, from && { from })
   }
   return change
+}
+
+const original =
+  /\boriginal(?:e[mnrs]?)?\b(?! (?:size|proportions?|aspect|width|height|grosse|format|tamano|taille))|\b(?:as it was|wie (?:es|sie) war|como estaba|comme avant|com'era prima|como estava)\b|原[图来](?:的样子)?/g
+const colour =
+  /\b(?:(?:full |original )?colou?rs?|farb(?:en?|ig(?:e[mnrs]?)?)|bunt|colores|couleurs?|colori|cores)\b|彩色|颜色/g
+/** "I want the colours back". "Change the colours" wants others. */
+const backTo = anyOf(
+  `i, i'd, want, like, need, have, give, get, take, bring, put, show, restore, go, back, again, was, ich, will, mochte, hatte, gern, gerne, gib,
+  hol, nimm, zeig, zeige, bring, wieder, zuruck, haben, her, quiero, dame, devuelve, devuelveme, devuelvele, toma, vuelve, vuelva, otra, vez, de nuevo, con, a,
+  je veux, les, rends, remets, remets-moi, en, de, le, l', encore, reprends, retour, voglio, rivoglio, i, gli, ridammi, rimetti, riprendi, di nuovo, il, quero,
+  as, os, o, devolva, volta, volte, pegue, de volta, novamente`,
+  'gi',
+)
+const backInChinese = /我|要|想|恢复|还原|回|用|拿|重新|到/g
+const isMore = (rest: string): boolean =>
+  /[\p{L}\p{N}]/u.test(withoutGlue(rest.replace(backTo, ' ').replace(backInChinese, ' ').replace(pictures, ' ')))
+
+/** "Put a hat on the dog in the original" begins with that, whoever does it. */
+export const photoStart = (text: string): PhotoState | undefined =>
+  folded(oneLine(textOf(text))).search(original) >= 0 ? 'original' : undefined
+
+/** What an order begins with, and its words without that. */
+function stateIn(words: string): { from?: PhotoState; rest: string } {
+  const parts = words.split(betweenParts)
+  const states = parts.map((part) => {
+    const rest = part.replace(colour, ' ')
+    const isColour =
+      rest !== part && !/\b(?:change|ander[en]?|cambia)\b|换/.test(part) && !isMore(rest.replace(original, ' '))
+    const from = isColour ? 'colour' : part.search(original) >= 0 ? 'original' : undefined
+    const others = part.replace(original, ' ')
+    return { from, rest: isColour || (from && !isMore(others)) ? '' : others } as const
+  })
+  const from = states.find((state) => state.from)?.from
+  return from ? { from, rest: states.map(({ rest }) => rest).join(' ') } : { rest: words }
+}
+
+const takesBack =
+  /\b(?:undo(?:ne)?|revert(?:ed)?|remove[ds]?|without|no longer|not|ruckgangig|nicht mehr|ohne|zurucknehmen|deshacer|deshaz|quitar?|sin|annuler?|enlever?|sans|annullare?|senza|desfazer|sem)\b|撤销|去掉/
+
+/** A model may also tell it as "undo the black and white". */
+function stateTold(part: string): { from?: PhotoState; rest: string } {
+  if (!takesBack.test(part)) return stateIn(part)
+  const rest = part.replace(takesBack, ' ')
+  if (rest.search(effects.gray) >= 0) return { from: 'colour', rest: '' }
+  return isMore(rest.replace(/\b(?:last|latest|change|letzte|anderung|ultimo|cambio)\b/g, ' ')) && !changeIn(rest)
+    ? { rest: part }
+    : { from: 'before', rest: '' }
 }
 
 /** "Black and white" is one thing. */
