@@ -296,7 +296,7 @@ function tellUnsaid(note: HTMLElement, said: string, { hosted75: hosted }: Build
   note.hidden = false
   paint(
     note,
-    html`The page says “${said}”. In here, your browser shows no such messages or questions.${elsewhere(hosted)}`,
+    html`The page says: “${said}” Your browser shows its messages and questions only in a tab of its own.${elsewhere(hosted)}`,
   )
 }
 
