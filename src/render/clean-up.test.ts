@@ -49,12 +49,12 @@ test('a brief can be made of the sources alone', () => {
     { url: 'b', title: 'Two' },
     { url: 'c', snippet: 'Then it fell.' },
   ]
-  expect(snippetBriefFromSources('Harbour', { sources }).split('\n').slice(-3)).toEqual([
+  expect(snippetBriefFromSources('Harbour', { sources }, 'In short:').split('\n').slice(-3)).toEqual([
     '- **One** — It grew. [1]',
     '- **Two** [2]',
     '- **Source 3** — Then it fell. [3]',
   ])
-  expect(snippetBriefFromSources('', null)).toMatch(/^No readable sources came back for "Research" this time/)
+  expect(snippetBriefFromSources('', null, '')).toMatch(/^No readable sources came back for "Research" this time/)
 })
 
 test('no answer takes long to clean', () => {

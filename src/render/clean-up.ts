@@ -56,8 +56,12 @@ export function isPlaceholderBrief(text?: string | null): boolean {
   return greets.test(brief) || opensWithGreeting.test(brief)
 }
 
-/** A brief from the sources alone, where no model could write one. */
-export function snippetBriefFromSources(topic?: string | null, found?: { sources?: readonly Source[] } | null): string {
+/** A brief from the sources alone, where no model could write one. `lead` says so. */
+export function snippetBriefFromSources(
+  topic: string,
+  found: { sources?: readonly Source[] } | null,
+  lead: string,
+): string {
   const title = topic || 'Research'
   const sources = found?.sources ?? []
   if (sources.length === 0) {
@@ -67,7 +71,5 @@ export function snippetBriefFromSources(topic?: string | null, found?: { sources
     const words = oneLine(snippet ?? '')
     return `- **${title || `Source ${place + 1}`}**${words && ` — ${words}`} [${place + 1}]`
   })
-  const lead =
-    'The research writer could not compose this one, so here are the key points taken directly from the sources it read:'
   return [`## ${title}`, '', lead, '', ...points].join('\n')
 }

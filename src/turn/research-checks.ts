@@ -1,10 +1,10 @@
-import { isPlaceholderBrief, snippetBriefFromSources } from '#render/clean-up'
+import { isPlaceholderBrief } from '#render/clean-up'
 import { claimCheck94, countPoints85 } from '#rules/answers/briefs'
 import { quoteSupport } from '#rules/answers/research'
 import { cut } from '#rules/text'
 import { showDoing } from '#talk/progress'
 import { critiqueDraft } from '#tools/critic'
-import { askWriter, grounding, note, type Work } from '#turn/research-work'
+import { askWriter, grounding, note, sourcesAlone, type Work } from '#turn/research-work'
 
 type Check = (work: Work, brief: string) => string | Promise<string>
 
@@ -117,9 +117,9 @@ function checkQuotes({ deep }: Work, brief: string): string {
 /** A greeting, or an offer to help, is no report. */
 async function checkForm(work: Work, brief: string): Promise<string> {
   if (!isPlaceholderBrief(brief)) return brief
-  const { topic, deep } = work
+  const { topic } = work
   const order = `Write the research report on ${topic} now, from the numbered sources: headings, bullet points, facts and [n] citations only. No greeting, no apology, no offer: a greeting is a failed answer.`
-  return (await rewrite(work, order, (text) => text.length >= 80)) ?? snippetBriefFromSources(topic, deep)
+  return (await rewrite(work, order, (text) => text.length >= 80)) ?? sourcesAlone(work)
 }
 
 async function checkPoints(work: Work, brief: string): Promise<string> {

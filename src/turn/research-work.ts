@@ -2,8 +2,11 @@ import { logChatEvent20 } from '#chats/event-log'
 import { chatWithFallbacksFor } from '#models/ask'
 import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
+import { snippetBriefFromSources } from '#render/clean-up'
+import { begunLarge } from '#rules/text'
 import type { AnsweringTurn } from '#talk/context'
 import type { Deep } from '#tools/deep-research'
+import { turnSays } from '#turn/says'
 
 /** What all stages of one research share. */
 export interface Work {
@@ -41,3 +44,7 @@ export async function askWriter(work: Work, prompt: string, onText: (text: strin
   limit.met()
   return limit.timedOut() || reply.isUnwritten ? { text: '', failure: { kind: 'unanswered' } } : reply
 }
+
+/** What the pages say, where no model could write a report. */
+export const sourcesAlone = ({ turn, topic, deep }: Work): string =>
+  snippetBriefFromSources(begunLarge(topic), deep, turnSays(turn.chat)('research.points'))

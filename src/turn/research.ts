@@ -10,7 +10,6 @@ import { usableRecoveryAnswer724 } from '#models/recovery'
 import { roomForFiles, roomForTalk } from '#models/talk-room'
 import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
-import { snippetBriefFromSources } from '#render/clean-up'
 import { researchAsk85 } from '#rules/answers/briefs'
 import { readPlan, type Step } from '#rules/asks/research-asks'
 import { begunLarge, cut, oneLine, shortenTitle } from '#rules/text'
@@ -24,7 +23,7 @@ import { researchTopic } from '#tools/research-topic'
 import { runTools } from '#tools/run'
 import { groundedToolCtx33, hasRealToolResults33 } from '#tools/sections'
 import { checkBrief } from '#turn/research-checks'
-import { askWriter, grounding, note, type Work } from '#turn/research-work'
+import { askWriter, grounding, note, sourcesAlone, type Work } from '#turn/research-work'
 import { turnSays } from '#turn/says'
 
 declare module '#core/records' {
@@ -120,7 +119,7 @@ async function look(turn: AnsweringTurn, topic: string, steps: Step[], pages: Om
 
 /** False when the connection is gone, and the turn will be taken up again. */
 async function report(work: Work): Promise<boolean> {
-  const { turn, deep, topic } = work
+  const { turn, deep } = work
   const { generation, answer } = turn
   const isRead = deep.pack !== ''
   if (!isRead && !(await fallBack(work))) return !answer.failure
@@ -147,7 +146,7 @@ async function report(work: Work): Promise<boolean> {
   if (!brief && !isRead) Object.assign(answer, { content: reply.text, failure: reply.failure })
   else {
     if (brief) note(turn, '✓ Wrote the report', start)
-    const checked = brief ? await checkBrief(work, brief) : snippetBriefFromSources(begunLarge(topic), deep)
+    const checked = brief ? await checkBrief(work, brief) : sourcesAlone(work)
     if (generation.stopped) return keepFound(work, checked)
     answer.content = withGaps(checked, deep.gaps)
   }

@@ -45,6 +45,8 @@ test.each([
     'tell me how long eggs keep',
   ],
   ['draw a cat and then tell me a joke', 'a cat', 'draw a cat', 'tell me a joke'],
+  ['Zeichne eine Katze und erzähl mir einen Witz', 'a cat', 'Zeichne eine Katze', 'erzähl mir einen Witz'],
+  ['dibuja un gato y cuéntame un chiste', 'a cat', 'dibuja un gato', 'cuéntame un chiste'],
   ['Wake me at 7 and tell me a joke', 'wake up', 'Wake me at 7 and tell me a joke', ''],
   ['Wake me at 7 and tell me how the weather is', 'wake up', 'Wake me at 7 and tell me how the weather is', ''],
   ['schau auf choir.example nach, wer am Sonntag singt', 'choir.example', 'schau auf choir.example nach', ''],

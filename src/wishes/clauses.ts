@@ -58,7 +58,8 @@ export function clauseOf(found: Found, message: string): string {
   if (!clauses.some((clause) => asksBeside(clause, message))) return message
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
-  const told = held.filter((clause) => !asksBeside(clause, message))
+  // "Zeichne eine Katze" may be ordered as "a cat".
+  const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message))
   if (told.length > 0) return told.join(', ')
   return held.length === 1 ? held[0]! : message
 }
