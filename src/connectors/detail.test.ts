@@ -118,6 +118,7 @@ test('an operation runs with what was typed, and its answer stays where it was a
   const screen = detailScreen({ call: { ok: true, result: { issues: [{ title: 'Cold', number: 7 }] } } })
   changeConnector('github', kept)
   await screen.open('github')
+  await expect.poll(screen.buttons).toContain('List Issues')
   screen.press('List Issues')
   await expect.poll(screen.buttons).toContain('Run')
   screen.press('Run')

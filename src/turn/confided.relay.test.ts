@@ -6,15 +6,18 @@ import { newChat } from '#chats/new-chat'
 import { type Press, rowControls, rowPieces } from '#chats/row-parts'
 import { late } from '#core/late'
 import { openChat, state } from '#core/state'
+import { escapePattern } from '#rules/phrases'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
 
 const around = wholeTurns()
 beforeEach(() => around.models.when(() => true, 'Plain words.'))
 
-/** In anything that is saved, but for the notes, or that a model was asked. */
+/** In anything that is saved, but for the notes, or that a model was asked. Four digits may stand within a time, too. */
 const isAnywhere = (secret: string) =>
-  JSON.stringify([{ ...state, notes74: [] }, around.models.asked.map(({ messages }) => messages)]).includes(secret)
+  new RegExp(`(?<!\\d)${escapePattern(secret)}(?!\\d)`).test(
+    JSON.stringify([{ ...state, notes74: [] }, around.models.asked.map(({ messages }) => messages)]),
+  )
 
 const askedToAnswer = () => around.models.asked.filter((one) => !isSuggesting(one) && !isLearning(one))
 
