@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isForEditor, photoAsk, photoChangeTold, wantsPhotoEditor } from '#rules/asks/photo-asks'
+import { isForEditor, photoAsk, photoChangeTold, photoStart, wantsPhotoEditor } from '#rules/asks/photo-asks'
 import { photosNamed } from '#rules/asks/photos-named'
 import { expectQuick } from '../../../tests/support/hostile'
 
@@ -158,4 +158,14 @@ test.each([
   ['只把第二张变黑白', [2]],
 ])('“%s” names the photos %j', (text, places) => {
   expect(photosNamed(text).places).toEqual(places)
+})
+
+test.each([
+  ['take the original and put a hat on the dog', 'original'],
+  ['nimm das Original, aber mit Hut', 'original'],
+  ['make it smaller, but keep the original', undefined],
+  ['mach es kleiner und behalte das Original', undefined],
+  ['800 px wide in the original proportions, please', undefined],
+])('“%s” begins with the photo as %s', (text, state) => {
+  expect(photoStart(text)).toBe(state)
 })

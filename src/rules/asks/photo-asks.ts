@@ -118,8 +118,9 @@ export function photoChangeTold(told: string): PhotoChange | null {
   return change
 }
 
+/** "Make it smaller, but keep the original" goes on from the latest. */
 const original =
-  /\boriginal(?:e[mnrs]?)?\b(?! (?:size|proportions?|aspect|width|height|grosse|format|tamano|taille))|\b(?:as it was|wie (?:es|sie) war|como estaba|comme avant|com'era prima|como estava)\b|原[图来](?:的样子)?/g
+  /(?<!\b(?:keep|leave|not|changing|behalte?|lass|nicht|conserva|deja|sin|garde|sans|tieni|senza|mantenha|sem)\b[^,.]{0,12})\boriginal(?:e[mnrs]?)?\b(?! (?:size|proportions?|aspect|width|height|grosse|format|tamano|taille))|\b(?:as it was|wie (?:es|sie) war|como estaba|comme avant|com'era prima|como estava)\b|原[图来](?:的样子)?/g
 const colour =
   /\b(?:(?:full |original )?colou?rs?|farb(?:en?|ig(?:e[mnrs]?)?)|bunt|colores|couleurs?|colori|cores)\b|彩色|颜色/g
 /** "I want the colours back". "Change the colours" wants others. */
