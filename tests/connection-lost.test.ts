@@ -29,7 +29,8 @@ test('a message that is sent before the rest of the app has come is answered whe
   expectError(noConnection)
   models.when(isQuestion, reply)
   let isHeld = true
-  const parts = /\/built\/(?!start|index|main|rolldown)[^/]+\.js$/
+  // What finds passwords comes right after the first screen, and nothing is sent without it.
+  const parts = /\/built\/(?!start|index|main|rolldown|(?:[\w-]+\.)?soon)[^/]+\.js$/
   await page.context().route(parts, (route) => (isHeld ? route.abort() : route.continue()))
   await page.goto('/')
   await ask(page, question)
