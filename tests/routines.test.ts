@@ -25,7 +25,7 @@ testOutside(
     const opened = await context.newPage()
     const isAboutToTell = new Promise<void>((settle) => {
       const watch = store.prepare("select id from tasks where kind = 'watch'").pluck().get()
-      void opened.route(`**/${watch}/claim`, (route) => route.fetch().then(() => settle()), { times: 1 })
+      void opened.route(`**/${watch}/claim*`, (route) => route.fetch().then(() => settle()), { times: 1 })
     })
     await opened.goto('/')
     await answer(opened, /Graz, Österreich: .*Regen/)
