@@ -1,3 +1,4 @@
+import { providerRelayChat76 } from '#models/backup-services'
 import { UNIFIED_CATALOG76 } from '#models/catalogue'
 import {
   customConfigured85,
@@ -10,7 +11,6 @@ import { circuitGroup85, classifyError72, createCircuits } from '#models/failure
 import { providerBroken, providerCurious, providerOstrel, providerPrexzy } from '#models/keyless'
 import { providerPollinations, providerPollinationsStream } from '#models/pollinations'
 import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
-import { providerRelayChat76 } from '#models/relay-legs'
 import { routeFast76 } from '#models/router'
 import type { AdapterServices, ModelCall, ModelMessage, RelayOptions } from '#models/types'
 import { ownModels } from '#operations/services/own-models'

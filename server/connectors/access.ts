@@ -1,4 +1,4 @@
-import type { Leg } from '#connectors/legs/leg'
+import type { Leg } from '#connectors/operations/leg'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { type Budget, openApi, type Renew } from './api'

@@ -1,4 +1,4 @@
-import { legOf } from '#connectors/legs/index'
+import { legOf } from '#connectors/operations/index'
 import type { ServiceProof, ServiceStanding } from '#rules/wire/service-routes'
 import { type Access, apiWith } from './access'
 import type { Grant, Grants, Held } from './grants'

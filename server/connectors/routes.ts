@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { legOf } from '#connectors/legs/index'
+import { legOf } from '#connectors/operations/index'
 import { isRecord, recordOf } from '#rules/record'
 import { safely } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'

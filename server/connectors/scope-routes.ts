@@ -1,6 +1,6 @@
 import { type Context, Hono } from 'hono'
-import { googleScopes } from '#connectors/legs/google-scopes'
-import { legOf } from '#connectors/legs/index'
+import { googleScopes } from '#connectors/operations/google-scopes'
+import { legOf } from '#connectors/operations/index'
 import { recordOf } from '#rules/record'
 import { fromOurPages } from '../entry'
 import { askerOf } from '../relay/asker'

@@ -1,4 +1,4 @@
-import type { Leg } from '#connectors/legs/leg'
+import type { Leg } from '#connectors/operations/leg'
 
 /** What the user has typed or signed in with, as one service needs it. It never leaves the server but to that service. */
 export interface Credential {

@@ -5,7 +5,7 @@ import { cut, safely, textOf } from '#rules/text'
 import type { Surface } from '#studio/types'
 import { type Fetched, guardedFetch, type Wanted } from '../outside/guarded'
 import { isListening, type Server } from '../relay/connect-server'
-import { address } from '../relay/legs'
+import { address } from '../relay/model-addresses'
 import type { Providers } from '../relay/provider-routes'
 import type { Environment } from '../settings'
 

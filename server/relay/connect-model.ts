@@ -11,7 +11,7 @@ import {
   type Server,
 } from './connect-server'
 import { type ModelFailure, whatHappened } from './failures'
-import { type Leg, LOCAL } from './legs'
+import { type Leg, LOCAL } from './model-addresses'
 import { listModels, watchOver } from './model-server'
 import type { Capability } from './routes'
 import { connectModels } from './walk'

@@ -11,7 +11,7 @@ import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import { stored } from '../stored'
 import { readJson } from './body'
-import { plainAddress } from './legs'
+import { plainAddress } from './model-addresses'
 
 /** A server for one kind of work: it answers, listens, or makes pictures or videos. */
 export interface Server {

@@ -2,7 +2,7 @@ import { outsideServices } from '#rules/wire/outside'
 import type { RelayHealth } from '#rules/wire/relay-routes'
 import { providerNames } from '../connectors/providers'
 import { longestCommand } from './commands'
-import { LOCAL, relayLegs } from './legs'
+import { LOCAL, relayLegs } from './model-addresses'
 import type { Capability } from './routes'
 
 export const health: Capability = (relay, { models, settings, commands, ears }) => {

@@ -1,5 +1,5 @@
 import type { LegFailure, ModelFailure } from './failures'
-import { type Leg, LOCAL } from './legs'
+import { type Leg, LOCAL } from './model-addresses'
 import { listModels } from './model-server'
 import { type Words, wordsIn } from './no-model-words'
 

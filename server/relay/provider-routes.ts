@@ -6,7 +6,7 @@ import type { FileHandedOn, OfferedModels, RouteNotSetUp } from '#rules/wire/mod
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
 import { readJson } from './body'
-import { address } from './legs'
+import { address } from './model-addresses'
 import { watchOver, withKeyAlone } from './model-server'
 import type { Capability } from './routes'
 import { streamCost } from './stream-cost'

@@ -1,7 +1,7 @@
 import { isRecord, recordOf } from '#rules/record'
 import type { Sight } from '#rules/wire/model-routes'
 import { taskFor } from './chat-request'
-import { type Leg, LOCAL } from './legs'
+import { type Leg, LOCAL } from './model-addresses'
 import { keyHeader, offeredModels, watchOver } from './model-server'
 import type { Capability } from './routes'
 

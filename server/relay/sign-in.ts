@@ -1,5 +1,5 @@
 import type { Context } from 'hono'
-import { legOf, serviceIds } from '#connectors/legs/index'
+import { legOf, serviceIds } from '#connectors/operations/index'
 import { recordOf } from '#rules/record'
 import { grantedAs } from '../connectors/grants'
 import { inFull, type Level, opens, type Provider, providerOf, scopesFor } from '../connectors/providers'

@@ -1,6 +1,6 @@
 import { isPrivateHost } from '#rules/pages/addresses'
 import type { ChatRequest, Message } from './chat-request'
-import type { Leg } from './legs'
+import type { Leg } from './model-addresses'
 
 /** Models whose server has refused tools, or that fell silent when they got some. */
 const without = new Set<string>()

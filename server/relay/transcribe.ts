@@ -7,7 +7,7 @@ import type { Environment } from '../settings'
 import { readJson } from './body'
 import type { Server } from './connect-server'
 import { failureOf, ModelFailure, refused } from './failures'
-import { address, type Leg } from './legs'
+import { address, type Leg } from './model-addresses'
 import { keyHeader, watchOver } from './model-server'
 import type { Capability } from './routes'
 

@@ -1,4 +1,4 @@
-import { legOf } from '#connectors/legs/index'
+import { legOf } from '#connectors/operations/index'
 import { membersOf, shape, text } from '#core/readers'
 import { appNames } from '#rules/app-names'
 import { pageState88 } from '#rules/pages/page-state'

@@ -1,7 +1,7 @@
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
-import { address } from '../relay/legs'
+import { address } from '../relay/model-addresses'
 import { keyHeader, watchOver } from '../relay/model-server'
 import type { Environment } from '../settings'
 import { plainWav } from './plain-wav'

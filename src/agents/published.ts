@@ -10,7 +10,6 @@ import { affinityHeaders131, providerError131, typedWorkerError132 } from '#agen
 import * as revert from '#agents/revert'
 import * as sheets from '#agents/revert-sheets'
 import { showSent132 } from '#agents/sent'
-import * as settings from '#agents/settings-file'
 import { rehydrateInbox132 } from '#agents/steering'
 import { agentSteps131, stepCap131, windDownBuild131 } from '#agents/wind-down'
 import { filterModelPicker132 } from '#assistant/model-picker'
@@ -18,6 +17,7 @@ import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { findId } from '#kit/page'
 import { retryLine131 } from '#models/failure-texts'
 import * as events from '#relay/events'
+import * as settings from '#settings/backup/file'
 import { pendingPermList132, permDenialStore131, permLastDenial131 } from '#tools/permission-notes'
 
 /** What chats and their agents offer to callers from outside, who know it by name alone. */

@@ -2,7 +2,7 @@ import { modelList } from '#assistant/model-list'
 import { PUBLIC_API } from '#core/config'
 import { modelMeta156 } from '#models/facts'
 import { RELAY65 } from '#relay/deployment'
-import { nameAtOwnServer } from '#rules/wire/model-legs'
+import { nameAtOwnServer } from '#rules/wire/models-by-service'
 
 /** Where the user's own programs reach Vexora. */
 export function pubApiBase162(): string {

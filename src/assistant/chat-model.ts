@@ -10,7 +10,7 @@ import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogu
 import { customDisplayName85, unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76, wishedModel } from '#models/picked-model'
 import { appNames } from '#rules/app-names'
-import { OWN_SERVER } from '#rules/wire/model-legs'
+import { OWN_SERVER } from '#rules/wire/models-by-service'
 
 /** Before the first message there is no chat yet: what is chosen then holds for the one that it begins. */
 export function choosingFor(): Chat {

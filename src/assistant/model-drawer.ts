@@ -16,7 +16,7 @@ import { type ModelMeta, modelCapacity156, modelCtxLabel156, modelMeta156, model
 import type { Preview } from '#relay/preview'
 import { fetchPreview159 } from '#relay/preview'
 import { previewCardHtml159 } from '#render/file-cards'
-import { OWN_SERVER, PROVIDER } from '#rules/wire/model-legs'
+import { OWN_SERVER, PROVIDER } from '#rules/wire/models-by-service'
 
 const sheet = stackedSheet('modelDrawerModal156')
 let shown = ''

@@ -1,9 +1,9 @@
 import { chooseModel, choosingFor } from '#assistant/chat-model'
 import { loadPresets159 } from '#assistant/presets'
+import { shareNote76 } from '#chats/shared-link'
 import type { Chat } from '#core/records'
-import { shareNote76 } from '#files/share'
 import { takeParameter } from '#kit/page'
-import { legOfModel } from '#rules/wire/model-legs'
+import { legOfModel } from '#rules/wire/models-by-service'
 
 /** The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. */
 export function checkModelDeepLink159(chat: Chat = choosingFor()): void {

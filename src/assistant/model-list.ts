@@ -11,7 +11,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/facts'
-import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/model-legs'
+import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 import { vaultModels87List } from '#vault/own-models'
 
 export interface ModelRow {

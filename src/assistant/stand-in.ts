@@ -3,7 +3,7 @@ import { addPieces } from '#chats/row-parts'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { html } from '#kit/markup'
-import { legOfModel, nameAtOwnServer } from '#rules/wire/model-legs'
+import { legOfModel, nameAtOwnServer } from '#rules/wire/models-by-service'
 
 declare module '#core/records' {
   interface Message {

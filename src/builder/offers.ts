@@ -106,7 +106,7 @@ const builder = {
     if (countDevice('vexora-still-online:') === 0) return
     await (await import('#builder/delivery/hosted-requests')).takeRestOffline()
   },
-  ...onFirstCall(() => import('#builder/gate/verdict'), 'verifyBuild20'),
+  ...onFirstCall(() => import('#builder/gate/try-and-mend'), 'verifyBuild20'),
   /** What the open chat wants to send to a service, as its build has made it. */
   async preparedCall(service: string) {
     if (!openChat()?.buildJob?.pendingDestination116) return null

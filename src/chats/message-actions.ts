@@ -93,7 +93,7 @@ addControls({
     rows: ['assistant'],
     in: 'more',
     press: async ({ element, chat, message, row }) =>
-      (await import('#chats/share')).showShareChooser159(element, chat, message, row),
+      (await import('#chats/share-menu')).showShareChooser159(element, chat, message, row),
   },
   'data-share-whatsapp': {
     title: 'Share on WhatsApp',

@@ -1,5 +1,5 @@
-import { openOperations } from '#connectors/legs/leg'
 import { infoTile, legsOfTile } from '#connectors/modules'
+import { openOperations } from '#connectors/operations/leg'
 
 /** A service as the list of connectors shows it. */
 export interface CatalogueEntry {

@@ -1,4 +1,4 @@
-import type { Leg } from '#connectors/legs/leg'
+import type { Leg } from '#connectors/operations/leg'
 import type { Lookups, ModuleNumber, OperationSpec } from '#connectors/registry'
 import { asksAlways } from '#tools/permission-store'
 

@@ -10,8 +10,6 @@ import {
 import { type Allowances, type GateResult, operationGate } from '#connectors/gate'
 import { type InfoTile, infoTiles113, infoTiles115 } from '#connectors/info-tiles'
 import { formatResult115 } from '#connectors/leg-lines'
-import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/legs/index'
-import type { Legs } from '#connectors/legs/leg'
 import {
   errLine112,
   errLine113,
@@ -20,6 +18,8 @@ import {
   formatResult113,
   formatResult114,
 } from '#connectors/lines'
+import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/operations/index'
+import type { Legs } from '#connectors/operations/leg'
 import { parameterLabel } from '#connectors/parameters'
 import { type Lookups, lookups, type ModuleNumber } from '#connectors/registry'
 

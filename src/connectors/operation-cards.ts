@@ -1,7 +1,7 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
-import { openOperations } from '#connectors/legs/leg'
 import { connectorView, serviceName } from '#connectors/lookup'
 import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
+import { openOperations } from '#connectors/operations/leg'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { late } from '#core/late'

@@ -1,5 +1,5 @@
 import type { InfoTile } from '#connectors/info-tiles'
-import type { ExtraField, Leg, Legs } from '#connectors/legs/leg'
+import type { ExtraField, Leg, Legs } from '#connectors/operations/leg'
 import { isJson, operationLabel } from '#connectors/parameters'
 
 /** The services stand in four tables, which differ in some of their words and in what a write needs. */

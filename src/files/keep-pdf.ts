@@ -1,7 +1,7 @@
+import { blobToBase6476 } from '#chats/shared-link'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
-import { blobToBase6476 } from '#files/share'
 import { fileStore20 } from '#files/store'
 
 const onlyNow =

@@ -1,8 +1,8 @@
+import { maybeShowSharedBanner159 } from '#chats/shared-chat'
 import { readDeviceText } from '#core/device-store'
 import { offer, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
 import { handleFiles } from '#files/intake'
-import { maybeShowSharedBanner159 } from '#files/shared-chat'
 import { nowDoes } from '#models/abilities'
 
 /** The texts of attached files, under the ids that messages hold. */

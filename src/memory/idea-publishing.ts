@@ -1,7 +1,7 @@
+import { shareAddress, shareText76, takeBackShare } from '#chats/shared-link'
 import type { Idea } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { shareAddress, shareText76, takeBackShare } from '#files/share'
 import { publishCheck105 } from '#memory/publish-scan'
 import { DAY_MS } from '#rules/time/calendar'
 

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { forgetFact, restore, retire } from '#memory/facts'
-import { withoutPreference } from '#memory/learn'
+import { withoutPreference } from '#memory/learn-by-words'
 import { nameOf, withoutName } from '#memory/names'
 
 /** One thing that is remembered of the user, wherever it is kept. */

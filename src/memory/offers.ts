@@ -3,7 +3,7 @@ import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 
 const memory = {
-  ...onFirstCall(() => import('#memory/extract'), 'extractFacts', 'drainExtract87'),
+  ...onFirstCall(() => import('#memory/learn-by-model'), 'extractFacts', 'drainExtract87'),
   ...onFirstCall(() => import('#memory/memory-screen'), 'showMemoryTab'),
   ...onFirstCall(() => import('#memory/goals-screen'), 'openGoal104'),
   ...onFirstCall(() => import('#memory/feed-pass'), 'runProactivePassOnce104'),

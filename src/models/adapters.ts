@@ -1,11 +1,11 @@
 import { forModels } from '#chats/secrets.soon'
 import { late, onFirstCall } from '#core/late'
+import { askGemini, askRelayLeg } from '#models/backup-services'
 import { askCustom } from '#models/custom'
 import { providerFailure } from '#models/failures'
 import { askKeyless } from '#models/keyless'
 import { askPollinations } from '#models/pollinations'
 import { askRelay } from '#models/relay-chat'
-import { askGemini, askRelayLeg } from '#models/relay-legs'
 import type { Adapter, Adapters, Answer, ProviderFailure } from '#models/types'
 import { ASK_PROVIDER } from '#rules/wire/model-routes'
 

@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { unifiedModelLeg76 } from '#models/custom'
 import { cut } from '#rules/text'
-import { MODEL_LEGS, type ModelLeg, nameAtOwnServer } from '#rules/wire/model-legs'
+import { MODEL_LEGS, type ModelLeg, nameAtOwnServer } from '#rules/wire/models-by-service'
 
 /** The models that can be chosen, by the leg that serves them. */
 export const UNIFIED_CATALOG76: readonly ModelLeg[] = MODEL_LEGS

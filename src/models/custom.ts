@@ -7,7 +7,7 @@ import { finishReply, seenMessagesOf } from '#models/reply'
 import type { AdapterServices, Answer, ModelCall, Payload, ProviderFailure } from '#models/types'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { messageOf } from '#rules/text'
-import { legOfModel } from '#rules/wire/model-legs'
+import { legOfModel } from '#rules/wire/models-by-service'
 import { PATIENCE } from '#rules/wire/patience'
 
 /** Both the model and its leg are called so. */

@@ -12,7 +12,7 @@ import {
   nameAtOwnServer,
   OWN_SERVER,
   PROVIDER,
-} from '#rules/wire/model-legs'
+} from '#rules/wire/models-by-service'
 
 declare module '#core/records' {
   interface Chat {

@@ -2,7 +2,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { unifiedModelLeg76 } from '#models/custom'
 import { modelMeta156 } from '#models/facts'
-import { MODEL_META156_RAW } from '#rules/wire/model-legs'
+import { MODEL_META156_RAW } from '#rules/wire/models-by-service'
 
 declare module '#core/records' {
   /** A team's file may name the model for its chats. */

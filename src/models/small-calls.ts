@@ -4,10 +4,10 @@ import { isQuietWork } from '#core/in-quiet'
 import type { Chat } from '#core/records'
 import { genSignal } from '#core/running'
 import { adapters } from '#models/adapters'
+import { backupModels } from '#models/backup-services'
 import { timeContextLine20 } from '#models/context-lines'
 import { isSetUp } from '#models/custom'
 import { circuitOpen85, providerFailure } from '#models/failures'
-import { backupModels } from '#models/relay-legs'
 import type {
   AdapterServices,
   Adapters,

@@ -7,9 +7,9 @@ import { serializeFor72 } from '#models/context-text'
 import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85 } from '#models/failures'
-import { effectiveModel85, hasOwnModel, isAlone } from '#models/legs'
 import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/talk-room'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
+import { effectiveModel85, hasOwnModel, isAlone } from '#models/ways'
 
 /** In characters: about what a picture of the size in which they are kept takes away from a talk. */
 const lengthOfPicture = 2000

@@ -15,6 +15,7 @@ import { neverTwice } from '#rules/never-twice'
 import { cut } from '#rules/text'
 import { describeTask } from '#rules/time/schedule'
 import type { ClosedTask, DueTask, TaskRow } from '#rules/wire/task-routes'
+import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/at-start-or-idle'
 import {
   claimFiring,
   deleteDropped,
@@ -40,7 +41,6 @@ import {
 import { bringForward } from '#schedule/relay-past'
 import { followedVersion, noteVersion } from '#schedule/relay-version'
 import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
-import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/routines'
 import { scheduleSays } from '#schedule/says'
 import { processTtsRetries117 } from '#schedule/spoken'
 import { comeAlong, isElsewhere } from '#schedule/with-user'

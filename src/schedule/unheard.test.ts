@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { takeLists } from '#agents/settings-lists'
 import { newChat } from '#chats/new-chat'
 import { openChat, state } from '#core/state'
 import { inLine } from '#rules/in-line'
@@ -11,6 +10,7 @@ import { dropReminder, isPaused, reminderNamed, schedulerMirrorRead20 } from '#s
 import { schedulerPoll20 } from '#schedule/poll'
 import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
 import { changeTask, dropTask, moveTask, taskOfCopy } from '#schedule/tasks'
+import { takeLists } from '#settings/backup/lists'
 import { openSchedule } from '../../server/relay/schedule'
 import type { Owner } from '../../server/relay/task-rows'
 import { openStore } from '../../server/store'

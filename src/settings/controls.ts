@@ -1,4 +1,3 @@
-import { updatesEnabledGet131, updatesEnabledSet131 } from '#agents/settings-file'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -10,6 +9,7 @@ import { addSettings } from '#kit/settings-table'
 import { RELAY65 } from '#relay/deployment'
 import { nodeBase76, state as relay, setNodeOverride129 } from '#relay/nodes'
 import { answers } from '#settings/answers'
+import { updatesEnabledGet131, updatesEnabledSet131 } from '#settings/backup/file'
 
 const languages =
   `=Device language,en=English,sw=Swahili,fr=French,es=Spanish,de=German,zh=Chinese,ja=Japanese,ko=Korean,ar=Arabic,hi=Hindi,pt=Portuguese,it=Italian,nl=Dutch,ru=Russian`
@@ -17,7 +17,7 @@ const languages =
     .map((language) => language.split('=') as [string, string])
 
 const chatData = () => import('#settings/chat-data')
-const transfer = () => import('#settings/transfer')
+const transfer = () => import('#settings/backup/chats-only')
 const json = '.json,application/json'
 
 /** What needs no screen of its own. */
@@ -148,7 +148,7 @@ addSettings(
     group: 'stuff',
     place: 84,
     words: 'backup save',
-    press: async () => (await import('#settings/backup-file')).exportBackup(),
+    press: async () => (await import('#settings/backup/backup')).exportBackup(),
   },
   {
     id: 'importSettings131Row',
@@ -160,7 +160,7 @@ addSettings(
     words: 'restore backup',
     async press() {
       const file = await chooseFile(json)
-      if (file) await (await import('#settings/backup-file')).importBackup(file)
+      if (file) await (await import('#settings/backup/backup')).importBackup(file)
     },
   },
   {

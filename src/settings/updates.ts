@@ -1,4 +1,3 @@
-import { updatesEnabledGet131 } from '#agents/settings-file'
 import { postMainChatSystem78 } from '#chats/main-chat'
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { repaint } from '#core/shows'
@@ -10,6 +9,7 @@ import { cut, textOf } from '#rules/text'
 import { VERSION } from '#rules/version'
 import { type GateResult, versionGate } from '#rules/wire/connections'
 import { answers } from '#settings/answers'
+import { updatesEnabledGet131 } from '#settings/backup/file'
 
 /** An update that was there already when this one was loaded, so loading anew doesn't help. */
 const stuck = 'vexora-update-required20'

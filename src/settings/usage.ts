@@ -7,7 +7,7 @@ import { lvPost5 } from '#relay/live-view'
 import { relayFetch76, relayHeaders65 } from '#relay/request'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { OWN_SERVER } from '#rules/wire/model-legs'
+import { OWN_SERVER } from '#rules/wire/models-by-service'
 import { dayChange, hasCloudBrowser } from '#settings/cloud-browser'
 import { acceptBudgets163, acceptUsage163 } from '#settings/limits-screen'
 

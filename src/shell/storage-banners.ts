@@ -1,4 +1,3 @@
-import { exportSettings131 } from '#agents/settings-file'
 import { readCopy } from '#core/copies'
 import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
@@ -8,6 +7,7 @@ import { showBanner } from '#kit/banners'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { findId } from '#kit/page'
+import { exportSettings131 } from '#settings/backup/file'
 
 export function showStorageFull54(): void {
   findId('storageFull54')?.classList.remove('hidden')

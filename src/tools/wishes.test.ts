@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
-import { lookUpsFor, requestsFor } from '#tools/detect'
+import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 

@@ -53,7 +53,7 @@ function researched(turn: AnsweringTurn): Outcome | Promise<Outcome> {
 async function picturesOf(turn: AnsweringTurn): Promise<Outcome> {
   const { chat, readable, text } = turn
   const has = readable.length > 0 || chat.messages.some(({ files, imageUrl }) => files?.length || imageUrl)
-  return has || detectVideoExplain(text) ? (await import('#turn/media')).lookAtPictures(turn) : 'next'
+  return has || detectVideoExplain(text) ? (await import('#turn/look-at-pictures')).lookAtPictures(turn) : 'next'
 }
 
 /** Makes the reply and checks it. Whatever goes wrong on the way, the turn still ends with an answer or an honest line. */
@@ -97,7 +97,7 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn
-  if (generation.pictures?.length && turn.answer.failure) (await import('#turn/media')).keepForLater(turn)
+  if (generation.pictures?.length && turn.answer.failure) (await import('#turn/look-at-pictures')).keepForLater(turn)
   await checkReply(turn)
   await leadWithKnown(turn)
   return turn

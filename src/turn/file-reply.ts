@@ -30,7 +30,7 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.content = await composeFileAnswer65(text, readable, reply, told)
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
-  if (unseen) answer.content += `\n\n${(await import('#turn/media')).unseenLine(turn)}`
+  if (unseen) answer.content += `\n\n${(await import('#turn/look-at-pictures')).unseenLine(turn)}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
 

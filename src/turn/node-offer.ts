@@ -6,7 +6,7 @@ import { unifiedModelLeg76 } from '#models/custom'
 import { pickedModel76 } from '#models/picked-model'
 import type { NodeOffer } from '#models/types'
 import { relayBases76 } from '#relay/nodes'
-import { PROVIDER } from '#rules/wire/model-legs'
+import { PROVIDER } from '#rules/wire/models-by-service'
 import type { AnsweringTurn } from '#talk/context'
 import { voiceCallStyle } from '#voice/call/state'
 

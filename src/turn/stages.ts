@@ -14,7 +14,7 @@ const loads = {
   questions: () => import('#agents/questions'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),
-  learning: () => import('#memory/extract'),
+  learning: () => import('#memory/learn-by-model'),
   skills: () => import('#tools/skills'),
   links: () => import('#tools/search/links'),
 }

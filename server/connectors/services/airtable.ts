@@ -1,4 +1,4 @@
-import type { airtable as leg } from '#connectors/legs/airtable'
+import type { airtable as leg } from '#connectors/operations/airtable'
 import { recordOf } from '#rules/record'
 import { at, type Parameters, type Path, type Service } from '../service'
 import { asFields, asRecords, atMost, rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { asana as leg } from '#connectors/legs/asana'
+import type { asana as leg } from '#connectors/operations/asana'
 import { recordOf } from '#rules/record'
 import { type Api, at, type Path, type Query, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'

@@ -1,5 +1,5 @@
 import { randomUUID } from 'node:crypto'
-import type { box as leg } from '#connectors/legs/box'
+import type { box as leg } from '#connectors/operations/box'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { asSignedIn } from '../named'

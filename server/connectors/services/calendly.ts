@@ -1,4 +1,4 @@
-import type { calendly as leg } from '#connectors/legs/calendly'
+import type { calendly as leg } from '#connectors/operations/calendly'
 import { recordOf } from '#rules/record'
 import { type Api, at, Refused, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'

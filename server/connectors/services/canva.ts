@@ -1,5 +1,5 @@
 import { setTimeout as pause } from 'node:timers/promises'
-import type { canva as leg } from '#connectors/legs/canva'
+import type { canva as leg } from '#connectors/operations/canva'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,4 +1,4 @@
-import type { dropbox as leg } from '#connectors/legs/dropbox'
+import type { dropbox as leg } from '#connectors/operations/dropbox'
 import { listOf, recordOf } from '#rules/record'
 import { type Api, at, type Path, Refused, type Service } from '../service'
 import { answerIn } from '../values'

@@ -1,4 +1,4 @@
-import type { duffel as leg } from '#connectors/legs/duffel'
+import type { duffel as leg } from '#connectors/operations/duffel'
 import { recordOf } from '#rules/record'
 import { listed } from '../entries'
 import { at, type Service } from '../service'

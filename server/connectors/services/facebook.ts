@@ -1,4 +1,4 @@
-import type { facebook as leg } from '#connectors/legs/facebook'
+import type { facebook as leg } from '#connectors/operations/facebook'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { guardedFetch } from '../../outside/guarded'

@@ -1,4 +1,4 @@
-import type { figma as leg } from '#connectors/legs/figma'
+import type { figma as leg } from '#connectors/operations/figma'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

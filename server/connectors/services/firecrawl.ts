@@ -1,4 +1,4 @@
-import type { firecrawl as leg } from '#connectors/legs/firecrawl'
+import type { firecrawl as leg } from '#connectors/operations/firecrawl'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

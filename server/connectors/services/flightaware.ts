@@ -1,4 +1,4 @@
-import type { flightaware as leg } from '#connectors/legs/flightaware'
+import type { flightaware as leg } from '#connectors/operations/flightaware'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

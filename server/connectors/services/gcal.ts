@@ -1,4 +1,4 @@
-import type { gcal as leg } from '#connectors/legs/gcal'
+import type { gcal as leg } from '#connectors/operations/gcal'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { allPages } from '../google'

@@ -1,4 +1,4 @@
-import type { gcontacts as leg } from '#connectors/legs/gcontacts'
+import type { gcontacts as leg } from '#connectors/operations/gcontacts'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { allPages } from '../google'

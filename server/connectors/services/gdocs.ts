@@ -1,4 +1,4 @@
-import type { gdocs as leg } from '#connectors/legs/gdocs'
+import type { gdocs as leg } from '#connectors/operations/gdocs'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { driveHost, googleKind, idIn, uploaded } from '../drive'

@@ -1,4 +1,4 @@
-import type { gdrive as leg } from '#connectors/legs/gdrive'
+import type { gdrive as leg } from '#connectors/operations/gdrive'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import {

@@ -1,4 +1,4 @@
-import type { gforms as leg } from '#connectors/legs/gforms'
+import type { gforms as leg } from '#connectors/operations/gforms'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { driveHost, googleKind, idIn } from '../drive'

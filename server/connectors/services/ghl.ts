@@ -1,4 +1,4 @@
-import type { ghl as leg } from '#connectors/legs/ghl'
+import type { ghl as leg } from '#connectors/operations/ghl'
 import { recordOf } from '#rules/record'
 import { listed } from '../entries'
 import { type Api, at, type Parameters, type Service } from '../service'

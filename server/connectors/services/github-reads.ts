@@ -1,4 +1,4 @@
-import type { githubReads as leg } from '#connectors/legs/github'
+import type { githubReads as leg } from '#connectors/operations/github'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, shorten, textOf } from '#rules/text'
 import { type Api, at, inFolders, type Parameters, type Path, type Query, type Service } from '../service'

@@ -1,4 +1,4 @@
-import type { github as changes, githubReads as reads } from '#connectors/legs/github'
+import type { github as changes, githubReads as reads } from '#connectors/operations/github'
 import { recordOf } from '#rules/record'
 import { type Api, afterChange, at, inFolders, type Parameters, Refused, type Service } from '../service'
 import { answerIn, asFlag, asList, asNumber, filled, parsed, rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { gmail as leg } from '#connectors/legs/gmail'
+import type { gmail as leg } from '#connectors/operations/gmail'
 import { listOf, recordOf } from '#rules/record'
 import type { Mail as MailRead } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'

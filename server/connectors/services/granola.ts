@@ -1,4 +1,4 @@
-import type { granola as leg } from '#connectors/legs/granola'
+import type { granola as leg } from '#connectors/operations/granola'
 import { recordOf } from '#rules/record'
 import { at, type Service } from '../service'
 import { atMost, rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { gsheets as leg } from '#connectors/legs/gsheets'
+import type { gsheets as leg } from '#connectors/operations/gsheets'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { idIn } from '../drive'

@@ -1,4 +1,4 @@
-import type { gslides as leg } from '#connectors/legs/gslides'
+import type { gslides as leg } from '#connectors/operations/gslides'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { driveHost, googleKind, idIn, uploaded } from '../drive'

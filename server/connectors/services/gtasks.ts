@@ -1,4 +1,4 @@
-import type { gtasks as leg } from '#connectors/legs/gtasks'
+import type { gtasks as leg } from '#connectors/operations/gtasks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { allPages } from '../google'

@@ -1,4 +1,4 @@
-import type { gumroad as leg } from '#connectors/legs/gumroad'
+import type { gumroad as leg } from '#connectors/operations/gumroad'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

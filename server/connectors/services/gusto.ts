@@ -1,4 +1,4 @@
-import type { gusto as leg } from '#connectors/legs/gusto'
+import type { gusto as leg } from '#connectors/operations/gusto'
 import { recordOf } from '#rules/record'
 import { listed } from '../entries'
 import { type Api, at, Refused, type Service } from '../service'

@@ -1,4 +1,4 @@
-import type { hootsuite as leg } from '#connectors/legs/hootsuite'
+import type { hootsuite as leg } from '#connectors/operations/hootsuite'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'

@@ -1,4 +1,4 @@
-import type { hubspot as leg } from '#connectors/legs/hubspot'
+import type { hubspot as leg } from '#connectors/operations/hubspot'
 import { recordOf } from '#rules/record'
 import { listed } from '../entries'
 import { at, type Service } from '../service'

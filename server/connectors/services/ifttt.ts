@@ -1,4 +1,4 @@
-import type { ifttt as leg } from '#connectors/legs/ifttt'
+import type { ifttt as leg } from '#connectors/operations/ifttt'
 import { recordOf } from '#rules/record'
 import { at, type Service } from '../service'
 import { answerIn, asMeant, rowsOf } from '../values'

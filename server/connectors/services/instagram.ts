@@ -1,4 +1,4 @@
-import type { instagram as leg } from '#connectors/legs/instagram'
+import type { instagram as leg } from '#connectors/operations/instagram'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,4 +1,4 @@
-import type { klaviyo as leg } from '#connectors/legs/klaviyo'
+import type { klaviyo as leg } from '#connectors/operations/klaviyo'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

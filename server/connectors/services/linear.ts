@@ -1,4 +1,4 @@
-import type { linear as leg } from '#connectors/legs/linear'
+import type { linear as leg } from '#connectors/operations/linear'
 import { recordOf } from '#rules/record'
 import { type Api, at, Refused, type Service } from '../service'
 import { asRecords, atMost, filled, rowsOf } from '../values'

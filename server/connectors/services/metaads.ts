@@ -1,4 +1,4 @@
-import type { metaads as leg } from '#connectors/legs/metaads'
+import type { metaads as leg } from '#connectors/operations/metaads'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

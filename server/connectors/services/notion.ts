@@ -1,4 +1,4 @@
-import type { notion as leg } from '#connectors/legs/notion'
+import type { notion as leg } from '#connectors/operations/notion'
 import { isRecord, recordOf } from '#rules/record'
 import { type Api, afterChange, at, Refused, type Service } from '../service'
 import { asRecords, atMost, rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { onedrive as leg } from '#connectors/legs/onedrive'
+import type { onedrive as leg } from '#connectors/operations/onedrive'
 import { graphBase } from '../graph'
 import { asSignedIn } from '../named'
 import { driveAt } from '../one-drive'

@@ -2,7 +2,7 @@ import type {
   outlookCalendar as calendarLeg,
   outlookContacts as contactsLeg,
   outlookMail as mailLeg,
-} from '#connectors/legs/outlook'
+} from '#connectors/operations/outlook'
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'

@@ -1,4 +1,4 @@
-import type { places as leg } from '#connectors/legs/places'
+import type { places as leg } from '#connectors/operations/places'
 import { recordOf } from '#rules/record'
 import { shorten, textOf } from '#rules/text'
 import { listed } from '../entries'

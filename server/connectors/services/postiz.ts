@@ -1,4 +1,4 @@
-import type { postiz as leg } from '#connectors/legs/postiz'
+import type { postiz as leg } from '#connectors/operations/postiz'
 import { listed } from '../entries'
 import { at, type Service } from '../service'
 

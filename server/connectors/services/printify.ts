@@ -1,4 +1,4 @@
-import type { printify as leg } from '#connectors/legs/printify'
+import type { printify as leg } from '#connectors/operations/printify'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

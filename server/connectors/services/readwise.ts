@@ -1,4 +1,4 @@
-import type { readwise as leg } from '#connectors/legs/readwise'
+import type { readwise as leg } from '#connectors/operations/readwise'
 import { recordOf } from '#rules/record'
 import { listed } from '../entries'
 import { at, type Service } from '../service'

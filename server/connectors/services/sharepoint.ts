@@ -1,4 +1,4 @@
-import type { sharepoint as leg } from '#connectors/legs/sharepoint'
+import type { sharepoint as leg } from '#connectors/operations/sharepoint'
 import { graphBase } from '../graph'
 import { asSignedIn } from '../named'
 import { driveAt } from '../one-drive'

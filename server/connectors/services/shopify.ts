@@ -1,4 +1,4 @@
-import type { shopify as leg } from '#connectors/legs/shopify'
+import type { shopify as leg } from '#connectors/operations/shopify'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,4 +1,4 @@
-import type { tailscale as leg } from '#connectors/legs/tailscale'
+import type { tailscale as leg } from '#connectors/operations/tailscale'
 import { listOf, recordOf } from '#rules/record'
 import { at, type Service } from '../service'
 import { rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { tessie as leg } from '#connectors/legs/tessie'
+import type { tessie as leg } from '#connectors/operations/tessie'
 import { isRecord, recordOf } from '#rules/record'
 import { type Api, at, inFolders, type Query, type Raw, Refused, type Service } from '../service'
 import { answerIn, asMeant, rowsOf } from '../values'

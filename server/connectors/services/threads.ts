@@ -1,4 +1,4 @@
-import type { threads as leg } from '#connectors/legs/threads'
+import type { threads as leg } from '#connectors/operations/threads'
 import { recordOf } from '#rules/record'
 import { metaCode } from '../meta'
 import { type Api, at, type Path, type Query, type Service } from '../service'

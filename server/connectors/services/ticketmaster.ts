@@ -1,4 +1,4 @@
-import type { ticketmaster as leg } from '#connectors/legs/ticketmaster'
+import type { ticketmaster as leg } from '#connectors/operations/ticketmaster'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,4 +1,4 @@
-import type { todoist as leg } from '#connectors/legs/todoist'
+import type { todoist as leg } from '#connectors/operations/todoist'
 import { tongueOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'

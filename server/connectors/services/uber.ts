@@ -1,4 +1,4 @@
-import type { uber as leg } from '#connectors/legs/uber'
+import type { uber as leg } from '#connectors/operations/uber'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { at, Refused, type Service } from '../service'

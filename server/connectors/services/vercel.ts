@@ -1,4 +1,4 @@
-import type { vercel as prices, vercelProjects as projects } from '#connectors/legs/vercel'
+import type { vercel as prices, vercelProjects as projects } from '#connectors/operations/vercel'
 import { recordOf } from '#rules/record'
 import { at, type Parameters, type Query, type Service } from '../service'
 import { asFields, asNumber, atMost, filled, rowsOf } from '../values'

@@ -1,4 +1,4 @@
-import type { zapier as leg } from '#connectors/legs/zapier'
+import type { zapier as leg } from '#connectors/operations/zapier'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,4 +1,4 @@
-import type { zoom as leg } from '#connectors/legs/zoom'
+import type { zoom as leg } from '#connectors/operations/zoom'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { listed } from '../entries'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { providerModelId } from '#rules/wire/model-legs'
+import { providerModelId } from '#rules/wire/models-by-service'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {

@@ -4,7 +4,7 @@ import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { isRecord } from '#rules/record'
-import { atProvider } from '#rules/wire/model-legs'
+import { atProvider } from '#rules/wire/models-by-service'
 import { defaultProvidersConfig20, type ProviderRoute, type ProvidersConfig } from '#rules/wire/provider-routes'
 
 /** How long the relay's word on its keys is good. */

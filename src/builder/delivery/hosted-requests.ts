@@ -1,6 +1,6 @@
+import { takeBackShare } from '#chats/shared-link'
 import { deviceList } from '#core/device-list'
 import { isRecord } from '#core/readers'
-import { takeBackShare } from '#files/share'
 import { hostedHeaders75 } from '#relay/install'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'

@@ -25,7 +25,7 @@ import type { MessagesAnswer } from '#rules/wire/answer'
 import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'
 import type { HistoryMessage } from '#rules/wire/history'
 import { stateOfBrowser } from '#rules/wire/model-calls'
-import { canTalk, PROVIDER, providerModelId } from '#rules/wire/model-legs'
+import { canTalk, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 
 interface Question {
   route: RouteInUse

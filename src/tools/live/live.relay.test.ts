@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { late } from '#core/late'
 import { state } from '#core/state'
-import { lookUpsFor } from '#tools/detect'
+import { lookUpsFor } from '#tools/look-up-requests'
 import { runTools } from '#tools/run'
 import { reachLocalRelay } from '../../../tests/support/local-relay'
 import { type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'

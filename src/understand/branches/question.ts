@@ -13,7 +13,7 @@ import { oneLine } from '#rules/text'
 import { addDays, partsIn, twoDigits } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'
-import { lookUpsFor, requestsFor } from '#tools/detect'
+import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import { understandSays } from '#understand/says'
 import { unclearIn } from '#understand/unclear'
 

@@ -1,6 +1,6 @@
 import { ASK_EXPIRY_MS125 } from '#chats/ask-once'
 import { asJson } from '#connectors/call'
-import { googleScopes } from '#connectors/legs/google-scopes'
+import { googleScopes } from '#connectors/operations/google-scopes'
 import { guard } from '#core/guard'
 import type { state } from '#core/state'
 import { connInstallHeaders64 } from '#relay/install'

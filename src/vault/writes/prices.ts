@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import { connectorCall } from '#connectors/call'
 import { permissionValue } from '#connectors/gate'
-import { vercel } from '#connectors/legs/vercel'
+import { vercel } from '#connectors/operations/vercel'
 import { connectorRecord } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { isRecord, recordOf } from '#rules/record'

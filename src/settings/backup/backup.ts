@@ -1,4 +1,3 @@
-import { exportSettings131, importSettings131, validateSettingsImport131 } from '#agents/settings-file'
 import { keepCopy } from '#core/copies'
 import { state } from '#core/state'
 import { page, wholeText } from '#core/storage'
@@ -7,6 +6,7 @@ import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import type { Reminder } from '#schedule/mirror'
+import { exportSettings131, importSettings131, validateSettingsImport131 } from '#settings/backup/file'
 
 export async function exportBackup(): Promise<void> {
   if (await exportSettings131())
@@ -34,7 +34,7 @@ export async function importBackup(file: File): Promise<void> {
   if (!checked.ok) return void notify20('fail', checked.error)
   const [present, coming] = [state.chats, recordOf(checked.data.chats)].map((chats) => Object.keys(chats).length)
   const question = `What is on this device now, with ${chatsIn(present)}, gives way to what is in the file, with ${chatsIn(coming)}.`
-  const { workIn } = await import('#agents/settings-lists')
+  const { workIn } = await import('#settings/backup/lists')
   const paused = waitingLine(workIn(checked.data.reminders))
   if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
   await keepCopy('before-import', await wholeText())

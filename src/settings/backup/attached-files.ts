@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { isRecord, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { fileIdOf, filesOf } from '#settings/transfer-merge'
+import { fileIdOf, filesOf } from '#settings/backup/merge-chats'
 
 /** In characters. */
 const most = { text: 20_000_000, all: 40_000_000 }

@@ -1,16 +1,16 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { Message } from '#core/records'
-import { openChat, state } from '#core/state'
-import type { FileNote } from '#files/attachment'
+import { decodeFragmentShare159, openFragmentShare159 } from '#chats/shared-chat'
 import {
   createExpiringFileLink76,
   createShareLink76,
   encodeFragmentShare159,
   shareDigest76,
   shareSnapshot76,
-} from '#files/share'
-import { decodeFragmentShare159, openFragmentShare159 } from '#files/shared-chat'
+} from '#chats/shared-link'
+import type { Message } from '#core/records'
+import { openChat, state } from '#core/state'
+import type { FileNote } from '#files/attachment'
 import { useDeployment } from '#relay/deployment'
 import { says } from '../../tests/support/conversation'
 import { freshState } from '../../tests/support/fresh-state'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { legOfModel, MODEL_LEGS } from '#rules/wire/model-legs'
+import { legOfModel, MODEL_LEGS } from '#rules/wire/models-by-service'
 
 test('each model names one leg', () => {
   const models = MODEL_LEGS.flatMap(({ models }) => models)

@@ -3,10 +3,10 @@ import { newChat } from '#chats/new-chat'
 import { quietWork } from '#core/in-quiet'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
-import { drainExtract87, extractFacts, queueExtract87 } from '#memory/extract'
 import { addFact } from '#memory/facts'
 import { clearMemory } from '#memory/forget'
-import { maybeLearn } from '#memory/learn'
+import { drainExtract87, extractFacts, queueExtract87 } from '#memory/learn-by-model'
+import { maybeLearn } from '#memory/learn-by-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 const chat = newChat('Any', { id: 'c' })

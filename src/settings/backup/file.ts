@@ -10,7 +10,7 @@ import { isRecord } from '#rules/record'
 export function exportSettings131(): Promise<boolean> {
   const hand = async () => {
     const text = (await wholeText()) || '{}'
-    const { withLists } = await import('#agents/settings-lists')
+    const { withLists } = await import('#settings/backup/lists')
     // What can't be read is handed over to the letter, for whoever may still save it.
     downloadText(savingHeld() ? text : await withLists(text), 'vexora-backup.json')
     return true
@@ -45,10 +45,10 @@ export async function importSettings131(text: string): Promise<{ ok: true } | Re
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
-  const { settleBackup } = await import('#agents/settle-backup')
+  const { settleBackup } = await import('#settings/backup/begins-nothing')
   settleBackup(data)
   const { lifeLog, reminders, files, ...whole } = data
-  const { takeFiles, takeLists } = await import('#agents/settings-lists')
+  const { takeFiles, takeLists } = await import('#settings/backup/lists')
   await takeFiles(files, data.chats)
   const isTaken = takeLists(lifeLog, reminders) && (await replaceStored(JSON.stringify(whole)))
   return isTaken ? { ok: true } : refuse('There is not enough room for this backup on this device.')

@@ -5,7 +5,7 @@ import { buildDeepSeekBody, effortOf } from '#rules/wire/body'
 import type { Block, WireMessage } from '#rules/wire/history'
 import type { ChatRequest, Message } from './chat-request'
 import { ModelFailure } from './failures'
-import type { Leg } from './legs'
+import type { Leg } from './model-addresses'
 import type { Piece } from './model-server'
 import type { Providers } from './provider-routes'
 

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { session, state } from '#core/state'
-import { maybeLearn } from '#memory/learn'
+import { maybeLearn } from '#memory/learn-by-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

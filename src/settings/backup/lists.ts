@@ -4,7 +4,7 @@ import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
 import { isWork, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
-import { collectFiles, restoreFiles } from '#settings/transfer-files'
+import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 
 /**
  * What lies beside the state, each record for itself, and what was read from the attached files. The state may be many

@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { askGemini, askRelayLeg } from '#models/relay-legs'
+import { askGemini, askRelayLeg } from '#models/backup-services'
 import type { AdapterServices, ModelMessage } from '#models/types'
 import { permsLoad6, permsSave6 } from '#tools/permission-store'
 

@@ -4,9 +4,9 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
-import { exportChats76, importChats76, importTransferFile } from '#settings/transfer'
-import { freshState } from '../../tests/support/fresh-state'
-import { openPage } from '../../tests/support/page'
+import { exportChats76, importChats76, importTransferFile } from '#settings/backup/chats-only'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
 
 const handed = vi.hoisted(() => ({ text: '' }))
 vi.mock('#agents/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))

@@ -1,9 +1,15 @@
 import { answerText } from '#chats/answer-text'
 import { expiringImageLinks89 } from '#chats/media-controls'
+import {
+  canShareInLink,
+  createShareLink76,
+  encodeFragmentShare159,
+  shareNote76,
+  shareTitle76,
+} from '#chats/shared-link'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
-import { canShareInLink, createShareLink76, encodeFragmentShare159, shareNote76, shareTitle76 } from '#files/share'
 import { handOn } from '#kit/hand-on'
 import { icon } from '#kit/icons'
 import { html, paint } from '#kit/markup'

@@ -10,8 +10,8 @@ import { allChats } from '#core/whole-chats'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { isRecord } from '#rules/record'
-import { collectFiles, restoreFiles } from '#settings/transfer-files'
-import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/transfer-merge'
+import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
+import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/backup/merge-chats'
 
 const format = 'vexora-device-transfer'
 

@@ -1,4 +1,4 @@
-import { MODEL_LEGS } from '#rules/wire/model-legs'
+import { MODEL_LEGS } from '#rules/wire/models-by-service'
 import { typedAddress } from '#rules/wire/typed'
 import type { Environment } from '../settings'
 

@@ -1,10 +1,4 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import {
-  exportSettings131,
-  importSettings131,
-  restoreMigrationBackup131,
-  validateSettingsImport131,
-} from '#agents/settings-file'
 import { STORAGE } from '#core/config'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
@@ -12,8 +6,14 @@ import { load, MIGRATION_COPY, save } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
-import { freshState } from '../../tests/support/fresh-state'
-import { savedChat } from '../../tests/support/saved-state'
+import {
+  exportSettings131,
+  importSettings131,
+  restoreMigrationBackup131,
+  validateSettingsImport131,
+} from '#settings/backup/file'
+import { freshState } from '../../../tests/support/fresh-state'
+import { savedChat } from '../../../tests/support/saved-state'
 
 vi.mock('#files/downloads')
 
