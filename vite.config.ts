@@ -8,6 +8,7 @@ import { recognitionParts } from './scripts/recognition-parts.mjs'
 import { startFiles } from './scripts/start-files.mjs'
 
 const main = resolve(import.meta.dirname, 'src/main.ts')
+const send = resolve(import.meta.dirname, 'src/turn/send.ts')
 const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
 
 export default defineConfig({
@@ -34,7 +35,7 @@ export default defineConfig({
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: startFiles(main, stages) },
+        codeSplitting: { groups: startFiles(main, send, stages) },
         chunkFileNames,
       },
     },

@@ -3,17 +3,23 @@
  * later shares something with them, and a hundred small files are slower and larger than one.
  *
  * - All that the first screen takes in comes as one. `main` itself stays apart: it waits for things that may need the rest.
- * - What comes right after it, or with it where there are chats, comes as one too: `src/core/soon.ts` says what.
+ * - What `send` can't do without follows it at once: the connection may be lost before anything else has come.
+ * - What else a conversation needs, or the first screen where there are chats, comes as one too: `src/core/soon.ts` says what.
  * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
  */
-export function startFiles(main, stages) {
+export function startFiles(main, send, stages) {
   let files
-  const names = ['start', 'soon', ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`)]
+  const names = [
+    'start',
+    'sending',
+    'soon',
+    ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`),
+  ]
   return names.map((name, index) => ({
     name: (id, modules) => {
-      files ??= sort(main, stages, modules)
+      files ??= sort(main, send, stages, modules)
       return files.get(id) === name && !id.endsWith('.css') ? name : null
     },
     debugName: name,
@@ -23,7 +29,7 @@ export function startFiles(main, stages) {
 
 const mostSteps = 12
 
-function sort(main, stages, modules) {
+function sort(main, send, stages, modules) {
   const files = new Map()
   const take = (ids, name) => {
     const found = new Set(ids)
@@ -34,11 +40,10 @@ function sort(main, stages, modules) {
     }
   }
   take(modules.getModuleInfo(main)?.importedIds, 'start')
-  const later = Array.from(files.keys(), (id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).flat()
-  take(
-    later.filter((id) => id.endsWith('.soon.ts')),
-    'soon',
-  )
+  const soonAfter = (ids) =>
+    ids.flatMap((id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).filter((id) => id.endsWith('.soon.ts'))
+  take(soonAfter([send]), 'sending')
+  take(soonAfter([...files.keys()]), 'soon')
   const steps = modules.getModuleInfo(stages)?.dynamicallyImportedIds ?? []
   for (const [index, id] of steps.entries()) take([id], `answering-${index + 1}`)
   return files

@@ -7,7 +7,6 @@ import { readyToSay } from '#core/says'
 import { bringSoon } from '#core/soon'
 import { state } from '#core/state'
 import { openState } from '#core/storage'
-import { whenShown } from '#kit/page'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 import { watchForSavedCopy } from '#shell/worker'
@@ -25,5 +24,3 @@ const readLanguages = () => Promise.all(Object.values(state.chats).filter(isTold
 const opening = openState().then(() => guard('Loading the language', readLanguages, undefined))
 await Promise.all([claimMainTab(), loadDeployment(), opening, wasHere && bringSoon()])
 init()
-// A connection that is lost in the first second takes nothing away that sending a message needs.
-if (!wasHere) void whenShown().then(bringSoon)

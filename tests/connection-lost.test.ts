@@ -30,7 +30,7 @@ test('a message that is sent before the rest of the app has come is answered whe
   models.when(isQuestion, reply)
   let isHeld = true
   // What finds passwords comes right after the first screen, and nothing is sent without it.
-  const parts = /\/built\/(?!start|index|main|rolldown|(?:[\w-]+\.)?soon)[^/]+\.js$/
+  const parts = /\/built\/(?!start|index|main|rolldown|sending|secrets)[^/]+\.js$/
   await page.context().route(parts, (route) => (isHeld ? route.abort() : route.continue()))
   await page.goto('/')
   await ask(page, question)

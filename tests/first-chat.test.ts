@@ -22,7 +22,7 @@ test('what is sent before the whole page has come is sent once, and without its 
   const held = new Promise<void>((goOn) => {
     bring = goOn
   })
-  await page.route('**/soon-*.js', async (route) => {
+  await page.route('**/sending-*.js', async (route) => {
     await held
     await route.continue()
   })
