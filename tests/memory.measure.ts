@@ -19,7 +19,7 @@ async function openSettings(page: Page): Promise<void> {
   await page.locator('#settings.open .row').first().waitFor()
 }
 
-const memory = (page: Page) => page.locator('#settingsList .row', { hasText: 'What Vexora remembers' })
+const memory = (page: Page) => page.locator('#settings-memory-row')
 
 measure(
   'The memory with 2,000 facts, from the press until they stand there',
