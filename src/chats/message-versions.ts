@@ -1,11 +1,11 @@
 import type { MessageVersion } from '#chats/message-fields'
-import { forgetUnsent } from '#chats/unsent'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { dropGenerations } from '#core/running'
 import { openChat } from '#core/state'
 import { save } from '#core/storage'
+import { forgetUnsent } from '#relay/offline-queue'
 
 /**
  * Editing a message begins its conversation anew from there. What followed before is kept in the version that it

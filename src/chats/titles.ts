@@ -11,8 +11,9 @@ import { cut, oneLine, shortenTitle, withoutMarks } from '#rules/text'
 
 const longest = 60
 const mostOfMessage = 64
+const mostUntitled = 3
 
-/** A new chat is called by its first words. */
+/** A new chat is called by its first words, until a model names it after the first answer (`withTitle`). */
 export function nameByMessage(chat: Chat, text: string): void {
   if (isTemporary(chat) || !['New Chat', 'New Build', 'Imagine'].includes(chat.title)) return
   chat.title = firstWords(text) || 'Untitled chat'
@@ -26,10 +27,21 @@ function firstWords(message: string): string {
 }
 
 /** Nobody has given it a better name yet. */
-export function isCalledByWords({ title, messages }: Chat): boolean {
+function isCalledByWords({ title, messages }: Chat): boolean {
   const first = messages.find(({ role }) => role === 'user')
   return first !== undefined && title === firstWords(first.content)
 }
+
+/** What a longer talk is about can't be told from its latest exchange, and its user knows it by its first words. */
+export function lacksTitle(chat: Chat): boolean {
+  return isCalledByWords(chat) && chat.messages.filter(({ role }) => role === 'user').length <= mostUntitled
+}
+
+/**
+ * The question for next messages (`turn/suggestions.ts`) also names a new chat: another one would keep a model busy that
+ * serves one at a time.
+ */
+export const withTitle = `Also give the conversation a title of 2 to 5 words, in the language of the USER. Reply with ONLY a JSON object, like {"title": "…", "next": ["Add a login page", "Make it darker", "How do I run it?"]}. If no sensible follow-up exists, "next" is [].`
 
 export async function renameChat(id: string): Promise<void> {
   const asked = state.chats[id]

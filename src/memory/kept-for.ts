@@ -2,7 +2,7 @@ import { late } from '#core/late'
 import { state } from '#core/state'
 import { dayInWords } from '#memory/days'
 import { recapParts } from '#memory/meetings'
-import { liveNotes, titleOf } from '#memory/notes'
+import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { holdsSecret } from '#memory/words'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
@@ -14,7 +14,7 @@ interface Kept {
   title: string
   about: string
   text: string
-  isSecret?: boolean
+  isSecret?: true
 }
 
 const most = 3
@@ -23,7 +23,7 @@ const isUnspaced = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}]/u
 
 function* records(): Generator<Kept> {
   for (const note of liveNotes(state.notes74)) {
-    const { text, isSecret = false } = note
+    const { text, isSecret } = note
     yield { kind: 'Note', title: titleOf(note), about: '', text, isSecret }
   }
   for (const { title, status, due, entries, nextAction } of state.tracked104.list) {
@@ -151,7 +151,7 @@ export function keptFor(question: string): string[] {
     const form = searchForm(`${record.title}\n${record.text}`)
     return { record, found: words.filter((word) => holdsWords(form, searchWords(word))) }
   }).filter(({ found }) => found.length > 0)
-  const mayBeTold = hits.filter(({ record }) => !record.isSecret && !holdsSecret(`${record.title}\n${record.text}`))
+  const mayBeTold = hits.filter(({ record }) => !isSecretNote(record))
   if (mayBeTold.length === 0 && hits.length > 0) return [secretNote]
   return mayBeTold
     .sort((one, other) => other.found.length - one.found.length)

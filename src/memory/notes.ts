@@ -23,7 +23,7 @@ const idOf = (now: number) => `n${now.toString(36)}${Math.random().toString(36).
 export const titleOf = (note: Note): string => note.title.trim() || 'Untitled'
 
 /** It holds a password or a code. No model is told it, and the app itself shows it to whoever asks. */
-export const isSecretNote = ({ title, text, isSecret }: Note): boolean =>
+export const isSecretNote = ({ title, text, isSecret }: Pick<Note, 'title' | 'text' | 'isSecret'>): boolean =>
   isSecret === true || holdsSecret(`${title}\n${text}`)
 
 /** Those that haven't been thrown away, the latest first. */

@@ -2,6 +2,7 @@ import { deviceList } from '#core/device-list'
 import { readDevice, removeDevice } from '#core/device-store'
 import { newId } from '#core/ids'
 import { shape } from '#core/readers'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { isTemporary } from '#core/temporary'
 
@@ -51,6 +52,15 @@ export function rewordQueued(id: string, text: string): boolean {
 
 export function removeQueued20(id: string): boolean {
   return drop((entry) => entry.id === id)
+}
+
+/** A message that is deleted or reworded must not be sent later as it was. It still stands in its chat. */
+export function forgetUnsent(chat: Chat, message: Message): void {
+  if (message.queueId20) removeQueued20(message.queueId20)
+  delete message.queueId20
+  delete message.sendState20
+  if (chat.queuedTurns70) chat.queuedTurns70 = chat.queuedTurns70.filter(({ msgId20 }) => msgId20 !== message.id20)
+  if (chat.messages.findLast(({ role }) => role === 'user') === message) delete chat.pendingGen57
 }
 
 /** Messages of a deleted chat must not be sent any more. */

@@ -6,7 +6,6 @@ import { state } from '#core/state'
 import { trackBlob } from '#files/blobs'
 import type { Downloaded } from '#files/downloads'
 import * as downloads from '#files/downloads'
-import { extractXlsxResult20 } from '#files/office'
 import { byId } from '#kit/page'
 import { translateLong74 } from '#models/translate'
 import { deleteGate105 } from '#render/delete-gate'
@@ -30,7 +29,6 @@ beforeEach(() => {
   freshState()
   closeFileSheet()
   openPage()
-  Object.assign(late, { extractXlsxResult20 })
   copied.length = 0
   saved.length = 0
   vi.stubGlobal('isSecureContext', true)

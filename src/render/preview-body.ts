@@ -1,7 +1,6 @@
 import { asDocument } from '#files/as-document'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
-import { extractDocxResult20, extractPptxResult20 } from '#files/office'
 import { html, type Markup, paint } from '#kit/markup'
 import { byId } from '#kit/page'
 import { setLabel } from '#kit/say-for'
@@ -137,9 +136,9 @@ const noPreview = 'No preview for this file type — Download saves it as-is.'
 async function showOffice({ preview, item, blob, isWanted }: Showing): Promise<void> {
   const ending = item.name.slice(-4).toLowerCase() as 'docx' | 'xlsx' | 'pptx'
   const read = {
-    docx: extractDocxResult20,
+    docx: (file: File) => atDesk('readWord', [file]),
     xlsx: (file: File) => atDesk('readSheets', [file, navigator.language]),
-    pptx: extractPptxResult20,
+    pptx: (file: File) => atDesk('readSlides', [file]),
   }[ending]
   const result = await read(asFile(blob, item.name))
   if (!isWanted()) return

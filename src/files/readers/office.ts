@@ -1,25 +1,25 @@
 import type { Found } from '#files/attachment'
-import { extractDocxResult20, extractPptxResult20, extractXlsxResult20 } from '#files/office'
+import { atDesk } from '#files/desk/call'
 import type { OfficeResult } from '#files/office/package'
 import { notReadYet } from '#files/read-errors'
 import type { ReadOrder } from '#files/readers/reader'
 import { readCsv, readText } from '#files/readers/text'
 
 export async function readWord({ file, signal, tell }: ReadOrder): Promise<Found> {
-  const result = await extractDocxResult20(file, { signal, tell })
+  const result = await atDesk('readWord', [file], { signal, tell })
   const { media65, images65 = [] } = result
   return found(result, { docxMedia65: media65, ...(images65.length > 0 && { docxImages65: images65 }) })
 }
 
 export async function readSlides({ file, signal, tell }: ReadOrder): Promise<Found> {
-  const result = await extractPptxResult20(file, { signal, tell })
+  const result = await atDesk('readSlides', [file], { signal, tell })
   return found(result, { slideCount65: result.slideCount65 })
 }
 
 export async function readSheets(order: ReadOrder): Promise<Found> {
   if (!(await isPacked(order.file))) return readUnderWrongName(order)
   const { file, signal, tell } = order
-  const result = await extractXlsxResult20(file, { signal, tell })
+  const result = await atDesk('readSheets', [file], { signal, tell })
   return found(result, { xlsxStats65: result.stats65 })
 }
 
