@@ -115,7 +115,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const trouble = noteMissed(watch, id, answer.ok ? null : answer.error)
     if (!answer.ok) return trouble ? { tells: true, result: [untold, trouble].filter(Boolean).join('\n') } : earlier
     const before = stored(last?.memory, membersOf(text))
-    const now = standOf(watch, answer.result)
+    const now = standOf(watch, answer.result, before ?? {})
     // What has been seen once is no news when it comes back.
     const kept = watch.change === 'any' ? { ...before, ...now } : now
     keep.run(id, JSON.stringify(kept), Date.now())

@@ -19,11 +19,10 @@ import { metricNamed } from '#rules/records/measures'
 import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
-import { flightIn } from '#rules/time/service-watches'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isPrivate, mayNote } from '#wishes/private'
 import { type Mark, said, says } from '#wishes/said'
-import { namesOutside } from '#wishes/services'
+import { flightWatched, namesOutside } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -427,7 +426,7 @@ export const wishes: Wish[] = [
       (!pointsBack(what) &&
         !metricNamed(what) &&
         !says(what, 'site', 'accounts', 'meeting') &&
-        !flightIn(what) &&
+        !flightWatched(what) &&
         isOnItsWay(what, count ?? watch ?? '')),
     order: ({ what }) => ({
       intent: 'tracked_action',

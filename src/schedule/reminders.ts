@@ -5,6 +5,7 @@ import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { userZone } from '#core/zone'
+import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import type { FullTask } from '#rules/wire/task-routes'
@@ -69,13 +70,29 @@ export interface Saved {
 
 /** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
-  const isSame = ({ askedBy, done, delivered }: Reminder) => askedBy === given.askedBy && !done && !delivered
-  const former = given.askedBy ? schedulerMirrorRead20().find(isSame) : undefined
+  const watched = watchedBy(given)
+  const isSame = (entry: Reminder) =>
+    (given.askedBy && entry.askedBy === given.askedBy) || (watched && !isPaused(entry) && watchedBy(entry) === watched)
+  const former = schedulerMirrorRead20().find((entry) => !entry.done && !entry.delivered && isSame(entry))
+  if (former && watched) lookAsOften(former, given)
   const localId = former?.localId ?? schedulerMirrorAdd20(given)
   const isKept = reminderNamed(localId) !== undefined
   const [isOnServer] = await Promise.all([sendToRelay(localId, serverKind), onDisk()])
   repaint()
   return { localId, isKept, isOnServer }
+}
+
+/** What a watch looks at, whatever it was called and whoever ordered it: two of the same would tell all news twice. */
+function watchedBy({ kind, extra = {} }: Pick<Reminder, 'kind' | 'extra'>): string {
+  const { pageUrl, watch, quietHours } = extra
+  const { label: _, tongue, ...what } = recordOf(watch)
+  return kind === 'watch' && (pageUrl || watch) ? JSON.stringify([pageUrl, what, quietHours]) : ''
+}
+
+/** "Look every hour" may be said of what is watched already. */
+function lookAsOften({ localId, rule, tz = userZone() }: Reminder, given: NewReminder): void {
+  if (!given.rule || JSON.stringify(given.rule) === JSON.stringify(rule)) return
+  schedulerMirrorUpdate20(localId, { rule: given.rule, nextTs: nextFire(given.rule, Date.now(), tz) })
 }
 
 /** Sets one anew that was deleted, as it was: for its goal, in its zone, and paused if it was. */

@@ -28,7 +28,6 @@ import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
 import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
-import { flightIn } from '#rules/time/service-watches'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { dayOfList, spanOfList } from '#schedule/day-of-list'
@@ -36,6 +35,7 @@ import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/m
 import { putRight, spokenOf } from '#schedule/put-right'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { folded, is, said, says } from '#wishes/said'
+import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
@@ -456,7 +456,8 @@ export const wishes: Wish[] = [
       'tell once',
     ],
     sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
-    isSure: ({ site }, clause) => site !== undefined || flightIn(clause) !== '',
+    isNear: (_, message) => says(message, 'remind', 'tell', 'watch') && flightWatched(message) !== '',
+    isSure: ({ site }, clause) => site !== undefined || flightWatched(clause) !== '',
     // Who writes a block has understood whose mail is meant, and the words may not tell it.
     order: ({ site = '', what = '' }, clause) => ({
       intent: 'schedule_action',

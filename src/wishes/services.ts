@@ -1,7 +1,8 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
+import { flightIn } from '#rules/time/service-watches'
 import { isQuestion } from '#wishes/answers'
-import { firstOf, type Mark, type Piece, said } from '#wishes/said'
+import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** Lists, tasks and notes that lie there are none of the app's own. */
 const outside = anyOf(
@@ -36,6 +37,14 @@ const kept: readonly (readonly [services: string, ...signs: string[]])[] = [
 
 /** "KQ100" */
 const flightNumber = /(?<!\w)[A-Z]{2,3} ?\d{2,4}(?!\w)/
+
+/** The flight that is to be watched: "LH1172" alone is one, and so is what may be late. A "WH1000" for less is none. */
+export function flightWatched(text: string): string {
+  const number = flightIn(text) || flightIn(text, says(text, 'delayed') || flightAlone.test(text))
+  return /\d{3}$/.test(number) || flightIn(text) ? number : ''
+}
+
+const flightAlone = /^\W*[A-Z]{2} ?\d{3,4}\W*$/i
 
 /** Services that know better what the web would be asked for otherwise: a flight, or "any news from Anna". */
 export const askedFirst: readonly string[] = ['flightaware', 'duffel', 'ticketmaster', 'places', 'gmail', 'facebook']

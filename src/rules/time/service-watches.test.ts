@@ -31,12 +31,24 @@ test.each<[string, ServiceWatch['change'], unknown, unknown, string]>([
   ['another gate', 'flight', flight({}), flight({ gate_origin: 'B7' }), 'Gate: A1 → B7'],
   ['two minutes late', 'flight', flight({}), flight({ departure_delay: 120 }), ''],
   ['an hour late', 'flight', flight({}), flight({ departure_delay: 3600 }), 'Delay: none → 60 minutes'],
+  [
+    'as late as it is',
+    'flight',
+    flight({}),
+    flight({
+      ...{ departure_delay: 5700, estimated_out: '2026-12-28T10:05:00Z', origin: { timezone: 'Europe/Berlin' } },
+    }),
+    'Delay: none → 95 minutes, leaves at 11:05',
+  ],
+  ['two minutes later still', 'flight', flight({ departure_delay: 5640 }), flight({ departure_delay: 5760 }), ''],
   ['on time again', 'flight', flight({ departure_delay: 3600 }), flight({}), 'Delay: 60 minutes → none'],
   ['a cancelled flight', 'flight', flight({ cancelled: false }), flight({ cancelled: true }), 'Cancelled: yes'],
   ['a job that is done', 'status', { status: 'running', at: 1 }, { status: 'done', at: 2 }, 'Status: running → done'],
 ])('%s', (_, change, before, now, expected) => {
-  const [former, latest] = [before, now].map((result) => standOf({ change }, result))
-  expect(newsIn({ label: 'it', change }, former!, latest!, now)).toBe(expected && `News from it\n${expected}`)
+  const former = standOf({ change }, before)
+  expect(newsIn({ label: 'it', change }, former, standOf({ change }, now, former), now)).toBe(
+    expected && `News from it\n${expected}`,
+  )
 })
 
 test('a delay that costs the connection is told, in the language of the order', () => {

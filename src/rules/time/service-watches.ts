@@ -1,7 +1,8 @@
 import { isRecord, recordOf } from '#rules/record'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, oneLine, safely, textOf } from '#rules/text'
 import { type AutoReply, autoReplyIn } from '#rules/time/auto-replies'
-import { newsWordsIn, standWord } from '#rules/time/watch-news'
+import { partsIn, twoDigits } from '#rules/time/calendar'
+import { type NewsWords, newsWordsIn, standWord } from '#rules/time/watch-news'
 
 /** One look into a connected service, done again and again by the server. */
 export interface ServiceWatch {
@@ -39,15 +40,16 @@ export function serviceWatchIn(value: unknown): ServiceWatch | null {
 
 /** "KQ 100" and "kq100", and "flight kq 100", but not "flights to 300 places", "10 AM 25 December" or "gate B2 12:40". */
 const flightNumbers = [
-  /(?<![\p{L}\d]|\d )([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})(?![\p{L}\d]|:\d)/u,
+  // Chinese puts no blanks around it.
+  /(?<!(?!\p{Script=Han})[\p{L}\d]|\d )([A-Z][A-Z\d]|\d[A-Z])\s?(\d{1,4})(?!(?!\p{Script=Han})[\p{L}\d]|:\d)/u,
   /(?<![\p{L}\d])([a-z]{2})(\d{1,4})(?![\p{L}\d])/u,
   /(?:flight|flug|vuelo|vol|volo|voo)\s+([a-z]{2}) (\d{3,4})\s*[.!?]*$/iu,
 ]
 const speaksOfFlight = /flight|plane|flug|flieger|vuelo|\bvols?\b|volo|v[oô]o|航班|フライト/i
 
-/** The number of the flight that a message speaks of. */
-export function flightIn(text: string): string {
-  if (!speaksOfFlight.test(text)) return ''
+/** The number of the flight that a message speaks of. Where nothing says that it does, many things are called so. */
+export function flightIn(text: string, isOfFlight: boolean = speaksOfFlight.test(text)): string {
+  if (!isOfFlight) return ''
   const [, airline = '', number = ''] = flightNumbers.map((form) => form.exec(text)).find(Boolean) ?? []
   return `${airline}${number}`.toUpperCase()
 }
@@ -130,8 +132,9 @@ const mostKept = 200
 export function standOf(
   { change, departAt, connecting }: Pick<ServiceWatch, 'change' | 'departAt' | 'connecting'>,
   result: unknown,
+  before: Stand = {},
 ): Stand {
-  if (change === 'flight') return standOfFlight(flightAt(result, departAt), connecting)
+  if (change === 'flight') return standOfFlight(flightAt(result, departAt), connecting, before)
   if (change === 'status') return { Status: textOf(recordOf(result).status) }
   const rows = rowsIn(result)
   if (rows) return standOfRows(rows)
@@ -178,18 +181,36 @@ function standOfRows(rows: readonly Record<string, unknown>[]): Stand {
   return Object.fromEntries(rows.map((row) => [textOf(row.id ?? row.number) || lineOf(row), lineOf(row)]))
 }
 
-function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting']): Stand {
+/** In minutes. A little more or less is no news. */
+const leastDelay = 10
+
+/** "95 minutes, 11:05": how late it is, and when it leaves by the clocks where it does. */
+function delayOf(flight: Flight, before = ''): string {
+  const late = Math.round(Number(flight.departure_delay ?? 0) / 60)
+  const earlier = Number.parseInt(before, 10) || 0
+  if (before && Math.abs(late - earlier) < leastDelay && earlier > 0 === late > 0) return before
+  if (late < leastDelay) return 'none'
+  const leaves = Date.parse(textOf(flight.estimated_out || flight.estimated_off)) || leavesAt(flight) + late * 60_000
+  const zone = textOf(recordOf(flight.origin).timezone)
+  const at = leaves > late * 60_000 && safely(() => clockAt(leaves, zone), '')
+  return [`${late} minutes`, at].filter(Boolean).join(', ')
+}
+
+function clockAt(time: number, zone: string): string {
+  const { h, mi } = partsIn(time, zone || 'UTC')
+  return `${twoDigits(h)}:${twoDigits(mi)}${zone ? '' : ' UTC'}`
+}
+
+function standOfFlight(flight: Flight, connecting: ServiceWatch['connecting'], before: Stand): Stand {
   const told = Object.entries(flightFields).flatMap(([name, label]) => {
     const value = flight[name]
     return value === false || textOf(value) === '' ? [] : [[label, value === true ? 'yes' : textOf(value)]]
   })
-  // A minute more or less is no news.
-  const late = Math.round(Number(flight.departure_delay ?? 0) / 600) * 10
   const [arrival, next] = [arrivesAt(flight), Date.parse(connecting?.departAt ?? '')]
   const isMissed = flight.cancelled === true || flight.diverted === true || arrival + leastToChange > next
   return {
     ...Object.fromEntries(told),
-    Delay: late >= 10 ? `${late} minutes` : 'none',
+    Delay: delayOf(flight, before.Delay),
     ...(arrival && next ? { [`Connection ${connecting!.ident}`]: isMissed ? 'looks missed' : 'in time' } : {}),
   }
 }
@@ -201,13 +222,22 @@ function lineOf(row: Record<string, unknown>): string {
   return cut(oneLine([from && nameIn(textOf(from)), what].filter(Boolean).join(': ')), 160)
 }
 
-/** What is wrong from the start never changes, and would be told by no later look. */
-export function missedConnection({ change, departAt, connecting, tongue }: ServiceWatch, result: unknown): string {
-  const name = `Connection ${connecting?.ident}`
+/** What is wrong already when it is ordered: no later look would tell it as news. */
+export function troubleAtStart({ change, departAt, connecting, tongue }: ServiceWatch, result: unknown): string {
   const stand = standOf({ change, ...(departAt && { departAt }), ...(connecting && { connecting }) }, result)
   const words = newsWordsIn(tongue)
-  const [what, how] = ['Connection', 'looks missed'].map((word) => standWord(word, words))
-  return stand[name] === 'looks missed' ? `${what} ${connecting!.ident}: ${how}.` : ''
+  const isWrong = ([name, how]: [string, string]) =>
+    ['Cancelled', 'Diverted'].includes(name) || (name === 'Delay' && how !== 'none') || how === 'looks missed'
+  return Object.entries(stand)
+    .filter(isWrong)
+    .map(([name, how]) => `${namedIn(name, words)}: ${standWord(how, words)}.`)
+    .join(' ')
+}
+
+/** "Connection KQ210" names a flight behind the word. */
+function namedIn(key: string, words: NewsWords): string {
+  const [name = '', ...rest] = key.startsWith('Connection ') ? key.split(' ') : [key]
+  return [standWord(name, words), ...rest].join(' ')
 }
 
 const nameIn = (from: string) => from.replace(/\s*<[^>]*>\s*$/, '').replace(/^"|"$/g, '') || from
@@ -227,9 +257,7 @@ export function newsIn(
   const lines = isList
     ? changed.filter(([key]) => !(key in before)).map(([, line]) => line)
     : changed.map(([key, line]) => {
-        const [name = '', ...rest] = key.startsWith('Connection ') ? key.split(' ') : [key]
-        const what = [standWord(name, words), ...rest].join(' ')
-        return `${what}: ${[before[key], line].flatMap((one) => (one ? standWord(one, words) : [])).join(' → ')}`
+        return `${namedIn(key, words)}: ${[before[key], line].flatMap((one) => (one ? standWord(one, words) : [])).join(' → ')}`
       })
   if (lines.length === 0) return ''
   const more = lines.length > mostTold ? [words.more(lines.length - mostTold)] : []

@@ -7,12 +7,13 @@ const english = {
   connectAgain: (place: string) => `Connect it again in Settings → ${place}.`,
   goesOn: 'I go on trying by myself.',
   minutes: (count: string) => `${count} minutes`,
+  leaves: (time: string) => `leaves at ${time}`,
   words: {} as Readonly<Record<string, string>>,
 }
 
-type News = typeof english
+export type NewsWords = typeof english
 
-const others: Readonly<Record<string, News>> = {
+const others: Readonly<Record<string, NewsWords>> = {
   de: {
     news: (label) => `Neues: ${label}`,
     more: (count) => `… und ${count} weitere`,
@@ -21,6 +22,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `Verbinde es neu unter Settings → ${place}.`,
     goesOn: 'Ich versuche es von selbst weiter.',
     minutes: (count) => `${count} Minuten`,
+    leaves: (time) => `Abflug um ${time}`,
     words: {
       ...{ Gate: 'Gate', 'Arrival gate': 'Ankunfts-Gate', Cancelled: 'Gestrichen', Diverted: 'Umgeleitet' },
       ...{ Delay: 'Verspätung', Connection: 'Anschluss', none: 'keine', yes: 'ja' },
@@ -35,6 +37,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `Conéctalo otra vez en Settings → ${place}.`,
     goesOn: 'Sigo intentándolo por mi cuenta.',
     minutes: (count) => `${count} minutos`,
+    leaves: (time) => `sale a las ${time}`,
     words: {
       ...{ Status: 'Estado', Gate: 'Puerta', 'Arrival gate': 'Puerta de llegada', Cancelled: 'Cancelado' },
       ...{ Diverted: 'Desviado', Delay: 'Retraso', Connection: 'Conexión', none: 'ninguno', yes: 'sí' },
@@ -49,6 +52,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `Reconnecte-le dans Settings → ${place}.`,
     goesOn: 'Je continue d’essayer.',
     minutes: (count) => `${count} minutes`,
+    leaves: (time) => `départ à ${time}`,
     words: {
       ...{ Status: 'État', Gate: 'Porte', 'Arrival gate': "Porte d'arrivée", Cancelled: 'Annulé', Diverted: 'Dérouté' },
       ...{ Delay: 'Retard', Connection: 'Correspondance', none: 'aucun', yes: 'oui' },
@@ -63,6 +67,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `Ricollegalo in Settings → ${place}.`,
     goesOn: 'Continuo a provare da solo.',
     minutes: (count) => `${count} minuti`,
+    leaves: (time) => `parte alle ${time}`,
     words: {
       ...{ Status: 'Stato', 'Arrival gate': 'Gate di arrivo', Cancelled: 'Cancellato', Diverted: 'Dirottato' },
       ...{ Delay: 'Ritardo', Connection: 'Coincidenza', none: 'nessuno', yes: 'sì' },
@@ -77,6 +82,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `Conecte de novo em Settings → ${place}.`,
     goesOn: 'Continuo tentando sozinho.',
     minutes: (count) => `${count} minutos`,
+    leaves: (time) => `parte às ${time}`,
     words: {
       ...{ Status: 'Situação', Gate: 'Portão', 'Arrival gate': 'Portão de chegada', Cancelled: 'Cancelado' },
       ...{ Diverted: 'Desviado', Delay: 'Atraso', Connection: 'Conexão', none: 'nenhum', yes: 'sim' },
@@ -91,6 +97,7 @@ const others: Readonly<Record<string, News>> = {
     connectAgain: (place) => `请在 Settings → ${place} 中重新连接。`,
     goesOn: '我会自动继续尝试。',
     minutes: (count) => `${count} 分钟`,
+    leaves: (time) => `${time} 起飞`,
     words: {
       ...{ Status: '状态', Gate: '登机口', 'Arrival gate': '到达口', Cancelled: '取消', Diverted: '改降' },
       ...{ Delay: '延误', Connection: '转机', none: '无', yes: '是' },
@@ -100,10 +107,10 @@ const others: Readonly<Record<string, News>> = {
 }
 
 /** In the language in which the watch was ordered. */
-export const newsWordsIn = (tongue = 'en'): News => others[tongue] ?? english
+export const newsWordsIn = (tongue = 'en'): NewsWords => others[tongue] ?? english
 
 /** One of our own words for how something stands; what a service has said stays as it is. */
-export function standWord(text: string, { words, minutes }: News): string {
-  const [, count] = /^(\d+) minutes$/.exec(text) ?? []
-  return count ? minutes(count) : (words[text] ?? text)
+export function standWord(text: string, { words, minutes, leaves }: NewsWords): string {
+  const [, count, time] = /^(\d+) minutes(?:, (\d\d:\d\d.*))?$/.exec(text) ?? []
+  return count ? `${minutes(count)}${time ? `, ${leaves(time)}` : ''}` : (words[text] ?? text)
 }

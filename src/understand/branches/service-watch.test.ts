@@ -27,6 +27,9 @@ const asked = (text: string) =>
 test.each([
   ['Watch flight kq 100', 'flightaware', { ident: 'KQ100' }],
   ['Beobachte meinen Flug LH2024', 'flightaware', { ident: 'LH2024' }],
+  ['let me know if LH1172 on monday is late', 'flightaware', { ident: 'LH1172' }],
+  ['如果航班CA981晚点告诉我', 'flightaware', { ident: 'CA981' }],
+  ['Tell me when the WH1000 is below 200', undefined, undefined],
   ['Tell me when there is mail from the landlord', 'gmail', { q: 'from:landlord' }],
   ['Sag mir, wenn eine Mail vom Vermieter kommt', 'gmail', { q: 'from:Vermieter' }],
   ['Tell me when I get mail from Frau Anna Smith', 'gmail', { q: 'from:(Anna Smith)' }],
@@ -73,6 +76,19 @@ test('a flight is looked up before it is watched, and its reminder offered', asy
   )
   expect(answer!.options104?.options[0]?.text).toMatch(/^Remind me 2099-01-02 \d\d:00: Flight KQ100 leaves$/)
   expect(schedulerMirrorRead20()[0]).toMatchObject({ kind: 'watch', extra: { watch: { op: 'getFlight' } } })
+})
+
+test('what is watched already is watched once, however often and in whatever language that is ordered', async () => {
+  vi.mocked(connectorCall).mockResolvedValue({ ok: true, result: { messages: [] } })
+  for (const text of ['Tell me when anna@lake.example writes', 'Sag Bescheid, wenn anna@lake.example schreibt']) {
+    const order = asked(text)
+    order.understanding.schedule105 = { action: 'watch', watchTarget: 'mail, anna@lake.example' }
+    await watchService(order, serviceWatched(order)!)
+    expect(order.chat.messages.at(-1)!.reminderId).toBe(schedulerMirrorRead20()[0]!.localId)
+  }
+  expect(schedulerMirrorRead20()).toHaveLength(1)
+  await watchMail('mail', 'Ben', 'Tell me when Ben writes', ['Ben <ben@lake.example>'])
+  expect(schedulerMirrorRead20()).toHaveLength(2)
 })
 
 /** A watch as a model has ordered it, and what Gmail and the contacts know. */
@@ -147,7 +163,10 @@ test('the connecting flight is looked up too, and kept with the watch', async ()
 test('the connection leaves after the flight has landed, and one that is missed already is named at once', async () => {
   const flights = {
     KQ100: [
-      { scheduled_out: '2099-01-02T08:30Z', scheduled_in: '2099-01-02T14:00Z', estimated_in: '2099-01-02T18:40Z' },
+      {
+        ...{ scheduled_out: '2099-01-02T08:30Z', scheduled_in: '2099-01-02T14:00Z', estimated_in: '2099-01-02T18:40Z' },
+        departure_delay: 5700,
+      },
     ],
     KQ210: [{ scheduled_out: '2099-01-02T12:00Z' }, { scheduled_out: '2099-01-02T19:00Z' }],
   }
@@ -157,7 +176,9 @@ test('the connection leaves after the flight has landed, and one that is missed 
   }))
   const order = asked('Beobachte Flug KQ100, mein Anschluss ist KQ210')
   await watchService(order, serviceWatched(order)!)
-  expect(order.chat.messages[0]!.content).toContain('Anschluss KQ210: wohl verpasst.')
+  expect(order.chat.messages[0]!.content).toContain(
+    'Verspätung: 95 Minuten, Abflug um 10:05 UTC. Anschluss KQ210: wohl verpasst.',
+  )
   expect(schedulerMirrorRead20()[0]?.extra?.watch).toMatchObject({ connecting: { departAt: '2099-01-02T19:00Z' } })
 })
 

@@ -14,14 +14,7 @@ import { recordOf } from '#rules/record'
 import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import {
-  departureOf,
-  flightIn,
-  missedConnection,
-  nextFlight,
-  nextFlightIn,
-  type ServiceWatch,
-} from '#rules/time/service-watches'
+import { departureOf, nextFlight, nextFlightIn, type ServiceWatch, troubleAtStart } from '#rules/time/service-watches'
 import { watchedEvery } from '#rules/time/watches'
 import { dayOfList } from '#schedule/day-of-list'
 import { keepReminder } from '#schedule/reminders'
@@ -32,7 +25,7 @@ import { say } from '#talk/say'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
 import { type Piece, said, says } from '#wishes/said'
-import { servicesMeant } from '#wishes/services'
+import { flightWatched, servicesMeant } from '#wishes/services'
 
 /** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
 const sender =
@@ -99,7 +92,8 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
   const { watchService: named, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
   const tell = scheduleSays(telling)
   const tongue = tongueOf(telling)
-  const ident = flightIn(text) || flightIn(target)
+  const [site = ''] = target.split(', ')
+  const ident = flightWatched(text) || flightWatched(target) || flightWatched(site)
   if (ident) {
     const next = textOf(recordOf(wish.connecting).ident ?? wish.connecting) || nextFlightIn(`${text} ${target}`, ident)
     return {
@@ -233,7 +227,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
         flightLine(flight, textOf(params.ident), telling),
         tell('watch.flightNews', { connection: departAt && next?.ident }),
         next && !departAt && tell('watch.noConnection', { ident: next.ident }),
-        missedConnection(kept, result),
+        troubleAtStart(kept, result),
       ]
     : [tell('watch.watching', { what: label, when: whenOf(rule, telling) })]
   const line = [...lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]

@@ -138,6 +138,7 @@ export const it = {
   contact: `contatto, contatti, numero di telefono, indirizzo`,
   repo: `issue, issues, pull request, repository, commit`,
   flight: `volo, voli, aeroporto`,
+  delayed: `ritardo, in ritardo, ritarda`,
   ticket: `concerto, concerti, biglietti`,
   shop: `ordini, vendite, prodotti`,
   compose: `scrivi, traduci`,

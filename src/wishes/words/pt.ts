@@ -138,6 +138,7 @@ export const pt = {
   contact: `contato, contatos, número de telefone`,
   repo: `issue, issues, pull request, repositório, commit`,
   flight: `voo, voos, aeroporto`,
+  delayed: `atraso, atrasado, atrasada, atrasar, atrasa, atrasou`,
   ticket: `concerto, shows, ingressos`,
   shop: `pedidos, vendas, produtos`,
   compose: `escreva, escreve, traduza, traduz`,
