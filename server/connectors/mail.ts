@@ -3,7 +3,7 @@ import { htmlToText } from '#rules/answers/research'
 import { listOf, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { withPlainSigns } from '../outside/signs'
-import { wanted } from './values'
+import { Refused } from './service'
 
 /** A mail as people write it. Whom it goes to stands in one text or a list, with or without names. */
 export interface Draft {
@@ -38,7 +38,8 @@ export function addressesIn(value: unknown): Address[] {
       const [, user, host = ''] =
         /^([^\s@"(),:;<>[\]\\]+)@([^\s@"(),:;<>[\]\\]+)$/.exec((inside ?? person).trim()) ?? []
       const domain = domainToASCII(host)
-      if (!user || !domain) throw wanted(`a mail address for ${person}`)
+      if (!user || !domain)
+        throw new Refused('invalid_request', { missing: `a mail address for ${person}`, address: person })
       return { name, address: `${user}@${domain}` }
     })
 }

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
-import { ordersMail } from '#connectors/mail-wish'
+import '#schedule/offers'
+import { newChat } from '#chats/new-chat'
+import { ordersMail, subjectFor } from '#connectors/mail-wish'
 import { wishes } from '#connectors/wishes'
+import { read } from '#wishes/read'
 
 test.each([
   ...["Write to Anna that I'm late", "Tell Anna that I'm late", 'Let my boss know I am ill', 'Reply that I will come'],
@@ -37,6 +40,20 @@ test.each([
 })
 
 test.each([
+  ['hook up my github account', 'connection'],
+  ['Häng mein Todoist an', 'connection'],
+  ['vincula mi cuenta de Notion', 'connection'],
+  ['Put the scarf in my box', null],
+  ['I use Zoom every day, any tips?', null],
+  ['let me know if LH1172 on monday is late', 'watch'],
+  ['Sag Bescheid, falls LH1172 Verspätung hat', 'watch'],
+  ['Remind me to buy 2 AA batteries', null],
+])('with “%s” a model is told of: %s', (text, name) => {
+  const told = read(text, newChat('Talk')).likely.map(({ name }) => name)
+  expect(told.filter((one) => ['connection', 'watch'].includes(one))).toEqual(name ? [name] : [])
+})
+
+test.each([
   ['', undefined],
   ['now', undefined],
   ['morgen früh', true],
@@ -59,4 +76,17 @@ test.each([
   const found = { way, who: 'Anna', text: 'Hello' }
   expect(order!(found, '', undefined)!.mail!.action).toBe(action)
   expect(reads!(found)).toBe(action === 'search')
+})
+
+test.each([
+  ["I'll be ten minutes late.", 'Ten minutes late'],
+  ['Hello Ben,\nI am ill today.\nAnn', 'Ill today'],
+  ["I can't come tomorrow.", "Can't come tomorrow"],
+  ['Can we move the meeting to 4?', 'Move the meeting to 4?'],
+  ['Ich komme zehn Minuten später.', 'Komme zehn Minuten später'],
+  ['Thanks for dinner!', 'Thanks for dinner'],
+  ['Is it on?', 'Is it on?'],
+  ['我今天生病了。', '今天生病了'],
+])('a mail that says “%s” is about “%s”', (body, subject) => {
+  expect(subjectFor(body)).toBe(subject)
 })

@@ -1,21 +1,23 @@
 import { lastSaid } from '#chats/latest-answer'
+import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
-import { connState76 } from '#connectors/records'
+import { connState76, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
+import { escapePattern } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
 import { partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { saysOnly } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
 import { firstWord, isNegated } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -75,6 +77,18 @@ const bids = /^(?:re)?(?:install|installier(?:e|en)?|installe[rz]?|installa|inst
 
 /** "Install the GitHub App renovate" */
 const installsApp = (text: string): boolean => spokenOf.test(text) && verb.test(text) && !/[?？]\s*$/.test(text)
+
+/** "Hook up my GitHub account", in whatever words: "my GitHub" that isn't there can only be connected. */
+function namesUnconnected(message: string): boolean {
+  const { pieces } = said(message)
+  const isOwned = (start: number) =>
+    pieces.some((piece) => is(piece, 'own') && !is(piece, 'tells') && piece.end <= start && start - piece.end < 20)
+  return CONNECTOR_CATALOG76.flatMap(({ items }) => items).some(({ id, name }) => {
+    // A box is also a thing.
+    const at = message.search(new RegExp(`(?<!\\w)${escapePattern(name)}(?!\\w)`, name.length > 4 ? 'i' : ''))
+    return at > 0 && !isUsable(id) && isOwned(at)
+  })
+}
 
 export const wishes: Wish[] = [
   {
@@ -182,6 +196,7 @@ export const wishes: Wish[] = [
     name: 'connection',
     told: { way: 'list, status, connect, disconnect, reading on or reading off', service: 'service' },
     signs: ['connect'],
+    isNear: (_, message) => namesUnconnected(message),
     sure: ['*'],
     isSure: (_, clause) => connectionAsk(clause) !== null,
     asks: true,

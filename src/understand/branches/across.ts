@@ -122,7 +122,7 @@ function planLines(told: readonly Told[], { isDay, name, isWhole }: Looked, said
     const hour = at && !isWholeDay ? hourOf(at) : ''
     const when = [isDay || !at ? '' : dayWordsOf(at, said), hour].filter(Boolean).join(', ')
     const about = [more && literal(cut(more, 80)), from].filter(Boolean).join(' · ')
-    return `- ${when && `${when}: `}**${literal(cut(what, 120))}** — ${about}`
+    return `- ${when && `${when}: `}**${literal(cut(what, 120)) || says('across.busy')}** — ${about}`
   })
   return [says('across.planned', { when: name }), [...lines, ...partly(told, says)].join('\n'), ...formerly(told, said)]
 }
@@ -158,11 +158,12 @@ function sectionLines(told: readonly Told[], { name }: { name: string }, said: s
   ]
 }
 
-function entryLine({ what, who, at, more }: Entry, says: UnderstandSays): string {
+function entryLine({ what, who, at, more, comments: count }: Entry, says: UnderstandSays): string {
   const when = at ? whenWord(at, Date.now(), userZone()) : ''
   const head = [who && `**${literal(cut(who, 60))}**`, when].filter(Boolean).join(' · ')
   const text = literal(cut(what, 300)) || says('mail.noSubject')
-  return [[head, text].filter(Boolean).join(': '), more && literal(cut(more, 140))].filter(Boolean).join(' — ')
+  const besides = more ? literal(cut(more, 140)) : count && says('across.comments', { count })
+  return [[head, text].filter(Boolean).join(': '), besides].filter(Boolean).join(' — ')
 }
 
 const partly = (told: readonly Told[], says: UnderstandSays) =>

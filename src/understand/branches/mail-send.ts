@@ -2,7 +2,7 @@ import { askOnce74, type Edited } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
-import { type MailRef, type MailWish, ordersMail } from '#connectors/mail-wish'
+import { type MailRef, type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
 import { gmail } from '#connectors/operations/gmail'
 import { changeConnector, connBgSyncAllowed74, connectorRecord } from '#connectors/records'
 import { guard } from '#core/guard'
@@ -123,7 +123,8 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   }
   const subject = source
     ? `Re: ${source.subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
-    : subjectOf(wish)
+    : // Without one, people see whom a mail is from and nothing of why.
+      oneLine(wish.subject ?? '') || subjectFor(body)
   return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
 }
 
@@ -148,16 +149,6 @@ function namesIn(text: string): string[] {
     .split(/[,;、，]|\s(?:and|und|y|et)\s|和/)
     .map((name) => name.trim())
     .filter(Boolean)
-}
-
-/** Without one, people see whom a mail is from and nothing of why. */
-function subjectOf({ subject = '', body = '' }: MailWish): string {
-  if (subject.trim()) return oneLine(subject)
-  const lines = body.split('\n').map((line) => line.trim())
-  // A greeting ends in a comma.
-  const first = lines.find((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line)) ?? ''
-  const sentence = first.split(/(?<=[.?!。？！])/)[0]!.replace(/[.。]$/, '')
-  return cut(sentence, 60)
 }
 
 function askAddress(chat: Chat, mail: MailWish, of: string): Promise<Dispatch> {
@@ -287,12 +278,16 @@ async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAns
   return guard('Sending a mail', () => gmailSend74(mail, options), { ok: false, error: 'network' })
 }
 
-function notSent(chat: Chat, wish: MailWish, { error, missing }: MailAnswer): Dispatch | Promise<Dispatch> {
+function notSent(chat: Chat, wish: MailWish, { error, address }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)
   if (error === 'token_invalid') lookAgain()
   const code = textOf(error)
   const says = understandSays(chat)
-  if (code === 'invalid_request') return say(chat, says('mail.needs', { what: textOf(missing) || 'an address' }))
+  if (code === 'invalid_request') {
+    return address
+      ? say(chat, says('mail.badAddress', { address: literal(textOf(address)) }))
+      : askAddress(chat, wish, '')
+  }
   const line = says.oneOf('mail.refused', code)
   const isSignedOut = code === 'not_connected' || code === 'token_invalid'
   return say(chat, isSignedOut ? `${line} ${connectGmail(tellingOf('', chat.messages))}` : line)

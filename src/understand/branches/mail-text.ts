@@ -10,7 +10,7 @@ export function mailRow(mail: Mail, place: number, said: string, allUnread: bool
   const { subject, isUnread, attachments, snippet, body } = mail
   const says = understandSays(said)
   const about = [
-    literal(senderOf(mail)),
+    literal(senderOf(mail)) || says('mail.someone'),
     whenOf(mail, said),
     isUnread && !allUnread && says('mail.unread'),
     attachments.length > 0 && says('mail.files', { count: attachments.length }),
@@ -25,7 +25,7 @@ const whenOf = ({ at }: Mail, said: string) => whenWord(at, Date.now(), userZone
 
 const senderOf = ({ from }: Mail) => {
   const [person] = peopleIn(from)
-  return person ? nameOf(person) : oneLine(from) || 'Somebody'
+  return person ? nameOf(person) : oneLine(from)
 }
 
 const longestShown = 6000

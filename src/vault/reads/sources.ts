@@ -15,12 +15,14 @@ export interface Span {
 
 /** One thing that a service has told. */
 export interface Entry {
+  /** Nothing where the service shows no more than that something is there. */
   what: string
   who?: string
   at?: number
   /** It is due on that day, and at no hour. */
   isWholeDay?: boolean
   more?: string
+  comments?: number
   /** By which it can be read and answered. */
   mail?: MailRef
 }
@@ -57,7 +59,7 @@ function timed(time: unknown): Pick<Entry, 'at' | 'isWholeDay'> {
 
 const meetings = (result: unknown): Entry[] =>
   rowsIn(result, 'items').map(({ summary, start, location, within }) => ({
-    what: textOf(summary) || 'Busy',
+    what: textOf(summary),
     ...timed(start),
     more: [recordOf(within).name, location].map(textOf).filter(Boolean).join(' · '),
   }))
@@ -131,7 +133,7 @@ export const sources: Sources = {
             what: textOf(title),
             who: `${place} #${number}`,
             ...timed(updated_at),
-            ...(count > 0 && { more: `${count} ${count === 1 ? 'comment' : 'comments'}` }),
+            ...(count > 0 && { comments: count }),
           }
         })
       },

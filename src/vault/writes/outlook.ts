@@ -1,5 +1,6 @@
+import { subjectFor } from '#connectors/mail-wish'
 import { nameOf, peopleIn } from '#rules/records/mails'
-import { cut, oneLine, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 import { gcal } from '#vault/writes/calendar'
 import { addressInOutlook } from '#vault/writes/outlook-people'
 import type { Changes, Write } from '#vault/writes/row'
@@ -25,8 +26,7 @@ export const outlookMail: Changes = {
   },
   prepare(write) {
     const { values } = write
-    const [sentence = ''] = textOf(values.body).split(/(?<=[.?!。？！\n])/)
-    values.subject ||= oneLine(cut(sentence, 60)).replace(/\.$/, '')
+    values.subject ||= subjectFor(textOf(values.body))
     return findAddress(write)
   },
   target: ({ values }) =>
