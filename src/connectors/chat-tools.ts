@@ -156,8 +156,24 @@ function named(wanted: string): Tile | undefined {
 }
 
 export async function readFromService(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
-  const isLook = textOf(given.op).trim() === 'look'
-  return isLook ? look(given, run) : (await readOnce(given, run)).tell()
+  if (textOf(given.op).trim() === 'look') return look(given, run)
+  const read = await readOnce(given, run)
+  return (await inFewerWords(read, given, run)) ?? read.tell()
+}
+
+/** Most services find only what holds all the words, and a model would take "none found" for "there is none". */
+async function inFewerWords(read: Read, given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome | null> {
+  const { params = {}, result } = read
+  const words = textOf(params.q ?? params.query).trim()
+  if (result === undefined || entriesIn(result).length > 0 || !/\s/.test(words)) return null
+  const [service, op] = [textOf(given.service).trim(), textOf(given.op).trim().toLowerCase()]
+  const row = readsNamed(service)
+    .map((id) => generalReads[id]!)
+    .find((row) => row.op.toLowerCase() === op)
+  if (!row?.searches?.(words, run.question).length) return null
+  const ask: Ask = (op, inputs, other = service) =>
+    readOnce({ ...given, service: other, op, params: op === row.op ? { ...params, ...inputs } : inputs }, run)
+  return lookFor({ ...row, list: undefined }, words, run.question, ask)
 }
 
 /** For whoever only says where to look and for what: in all services that go by that name, and all accounts there. */
@@ -229,6 +245,7 @@ async function readOnce(given: Record<string, unknown>, run: ToolCallRun, asked:
   const isSaved = answer.ok && isWanted && !run.isScheduled && saveAnswered(answer, params)
   return {
     result: all,
+    params,
     async tell(heading = '', result = all) {
       const passages = text && (await passagesFor(text, run.question, longestPassages))
       const head = [account && `Account ${account}:`, heading].filter(Boolean).join(' ')

@@ -1,6 +1,6 @@
 import { daysOf, inCalendar, mayBeLongAgo, type Search, searchesFor } from '#connectors/calendar-days'
 import type { Parameters } from '#connectors/call'
-import { mailQuery } from '#connectors/mail-asks'
+import { fewerInMail, mailQuery } from '#connectors/mail-asks'
 import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
@@ -8,6 +8,7 @@ import { fewerWords } from '#rules/language/words'
 import { oneLine, textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
+import { is, type Mark, said } from '#wishes/said'
 import { servicesMeant } from '#wishes/services'
 
 /** How each service is asked by somebody who knows only what they want to find, and none of its operations. */
@@ -34,27 +35,56 @@ export interface Opened {
 
 const asQuery = (name: string) => (words: string) => searchesFor(words, name)
 
-/** "Card payments in December" are mails of those days, and then of any. A model may also write as Gmail searches. */
+/** "Card payments in December" are mails of those days, and then of any. A model may also write as a mailbox searches. */
 function inMails(words: string, question: string): Search[] {
   const [zone, about] = [userZone(), oneLine(withoutPeriods(words))]
   const today = partsIn(Date.now(), zone)
   const period = periodIn(words, today) ?? periodIn(question, today)
-  if (!period || !about || /\w:\S/.test(words)) return searchesFor(words, 'q')
+  if (!period || !about || /\w:\S/.test(words)) return inOtherWords(words)
   const onDays = fewerWords(about).map((about) => ({ about, params: { q: mailQuery({ about, period }, zone) } }))
   return [...onDays, { about, params: { q: about } }]
 }
 
+/** Whoever wrote it may have called it something else. */
+function inOtherWords(words: string): Search[] {
+  const [sender] = /(?<!\S)from:(?:"[^"]*"|\([^)]*\)|\S+)/i.exec(words) ?? []
+  const tries = [...fewerInMail(words), ...(sender ? [{ about: sender, q: sender }] : [])]
+  return tries.map(({ q }) => ({ about: q, params: { q } }))
+}
+
 const calendar = { holds: 'plans', op: 'listEvents', list: daysOf, searches: inCalendar, isShort: mayBeLongAgo }
+
+const ofMine = 'involves:@me'
 
 /** "What is open in ann/lakes?" is about all of it, and otherwise the user's own are meant. */
 function openIssues(words: string, question: string): Parameters {
   const [named] = repositoriesIn(`${words} ${question}`)
   const kind = /pull|\bprs?\b/i.test(question) ? 'pull-request' : 'issue'
-  return { q: `is:${kind} is:open ${named ? `repo:${named.owner}/${named.repo}` : 'involves:@me'}` }
+  return { q: `is:${kind} is:open ${named ? `repo:${named.owner}/${named.repo}` : ofMine}` }
 }
 
-const inIssues = (words: string, question: string): Search[] =>
-  fewerWords(words).map((about) => ({ about, params: { q: `${about} ${openIssues(words, question).q}` } }))
+/** What an issue is about, without the words that say which are meant: "open issues" names nothing that one would hold. */
+const issueWords = (words: string): string =>
+  said(words.replace(/\S+[:/]\S+/g, ' '))
+    .pieces.filter((piece) => !is(piece, ...ofIssues))
+    .map(({ text }) => text)
+    .join(' ')
+
+const ofIssues: readonly Mark[] = [
+  ...(['repo', 'ticket', 'open', 'newly', 'last', 'all', 'own', 'little', 'it', 'asks', 'show', 'whatever'] as const),
+  ...(['when', 'time', 'end'] as const),
+]
+
+/** Others may have written it in the user's own repositories, and it may be settled by now: each line says so. */
+function inIssues(words: string, question: string): Search[] {
+  const about = issueWords(words)
+  if (!about) return []
+  const [kind, , place] = textOf(openIssues(words, question).q).split(' ')
+  const places = place === ofMine ? [ofMine, 'user:@me'] : [place]
+  return fewerWords(about).flatMap((about) =>
+    places.map((place) => ({ about, params: { q: `${about} ${kind} ${place}` } })),
+  )
+}
 
 /** What lives in Google Docs is no file that could be fetched, which whoever isn't connected there is told. */
 function openedInDrive({ id, mimeType }: Readonly<Record<string, unknown>>): Opened | null {
@@ -73,7 +103,7 @@ export const generalReads: Readonly<Record<string, GeneralRead>> = {
     opens: ({ threadId: id }) => ({ op: 'getThread', inputs: { id } }),
   },
   'outlook-mail': {
-    ...{ name: 'Outlook Mail', holds: 'mail', op: 'searchMessages', searches: asQuery('q') },
+    ...{ name: 'Outlook Mail', holds: 'mail', op: 'searchMessages', searches: inOtherWords },
     opens: ({ id }) => ({ op: 'getMessage', inputs: { id } }),
   },
   gdrive: {
@@ -93,7 +123,10 @@ export const generalReads: Readonly<Record<string, GeneralRead>> = {
     ...{ name: 'Notion', holds: 'notes', op: 'search', searches: asQuery('query') },
     opens: ({ id }) => ({ op: 'getPage', inputs: { id } }),
   },
-  github: { name: 'GitHub', holds: 'issues', op: 'searchIssues', list: openIssues, searches: inIssues },
+  github: {
+    ...{ name: 'GitHub', holds: 'issues', op: 'searchIssues', list: openIssues, searches: inIssues },
+    isShort: (words) => issueWords(words) !== '',
+  },
   gtasks: { name: 'Google Tasks', holds: 'tasks', op: 'listTasks', list: () => ({}) },
   todoist: { name: 'Todoist', holds: 'tasks', op: 'listTasks', list: () => ({}) },
 }

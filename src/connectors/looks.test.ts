@@ -13,7 +13,7 @@ const asked: string[] = []
 beforeEach(() => {
   freshState()
   asked.length = 0
-  for (const service of ['gcal', 'gmail', 'outlook', 'gdrive', 'todoist']) {
+  for (const service of ['gcal', 'gmail', 'outlook', 'gdrive', 'todoist', 'github']) {
     changeConnector(service, { state: 'connected' })
   }
   vi.stubGlobal('fetch', async (_: string, { body }: RequestInit) => {
@@ -24,14 +24,17 @@ beforeEach(() => {
   })
 })
 
-async function look(service: string, what: string, question = what): Promise<string> {
+const look = (service: string, what: string, question = what) =>
+  readBy({ service, op: 'look', params: { what } }, question)
+
+async function readBy(given: object, question: string): Promise<string> {
   const run = {
     chatId: 'c1',
     controller: new AbortController(),
     mayRead: () => true,
     question,
   } as unknown as ToolCallRun
-  return (await readFromService({ service, op: 'look', params: { what } }, run)).output
+  return (await readFromService(given as Record<string, unknown>, run)).output
 }
 
 const event = (summary: string, day: string, more = {}) => ({
@@ -94,6 +97,42 @@ test('of many words fewer are looked for, and a model hears which', async () => 
 })
 
 test.each([
+  ['gmail', 'flight booking code Lisbon', 'Lisbon'],
+  ['gmail', 'from:airline booking code', 'from:airline booking'],
+  ['gmail', 'from:airline quote', 'from:airline'],
+  ['outlook-mail', 'flight booking code Lisbon', 'Lisbon'],
+])('a model that searches %s itself for “%s” hears of what “%s” finds', async (service, q, held) => {
+  const found = { messages: [{ id: 'm1', threadId: 't1', subject: 'Your trip', body: 'Reservation X7K2PQ' }] }
+  services = { [`${service}.searchMessages`]: ({ q }) => (q === held ? found : { messages: [] }) }
+  const told = await readBy({ service, op: 'searchMessages', params: { q } }, 'What is my booking code?')
+  expect(told).toContain(`Found with “${held}”:\n• Your trip`)
+  expect(told).toContain('X7K2PQ')
+  expect(await readBy({ service, op: 'searchMessages', params: { q: 'sauna towel' } }, 'Sauna?')).not.toContain('Found')
+})
+
+test.each([
+  ['checkout Safari', 'Is there an issue about the checkout in Safari?'],
+  ['issue about the checkout in Safari', 'Gibt es ein Issue zum Checkout in Safari?'],
+])('an issue that somebody else has written is found by what it is about: “%s”', async (words, question) => {
+  const page = (number: number) => `https://github.com/ann/shop/issues/${number}`
+  const own = { title: 'Dark mode', html_url: page(3), state: 'open' }
+  const sought = { title: 'Safari: checkout hangs', html_url: page(41), state: 'closed' }
+  services = {
+    'github.searchIssues': ({ q = '' }) => {
+      const isFound = /safari/i.test(q) && /checkout/i.test(q) && !/issue about/.test(q) && q.includes('user:@me')
+      const isListed = q === 'is:issue is:open involves:@me'
+      return { items: isFound ? [sought] : isListed ? [own] : [], total_count: isFound || isListed ? 1 : 0 }
+    },
+  }
+  expect(await look('GitHub', words, question)).toMatch(
+    /• Safari: checkout hangs — ann\/shop #41 — closed[\s\S]*Dark mode/,
+  )
+  asked.length = 0
+  await look('GitHub', 'open issues', 'Which issues are open?')
+  expect(asked.filter((one) => one.startsWith('github'))).toHaveLength(1)
+})
+
+test.each([
   [
     'todoist',
     'listTasks',
@@ -110,6 +149,14 @@ test.each([
 ])('whoever counts what %s lists hears that there are more', async (service, op, answer, note) => {
   services = { [`${service}.${op}`]: () => answer }
   expect(await look(service, 'card payments')).toContain(note)
+})
+
+test('of a hundred tasks the one that is asked for comes first', async () => {
+  const records = Array.from({ length: 100 }, (_, at) => ({
+    fields: { Title: at === 70 ? 'Boiler service' : `Job ${at}` },
+  }))
+  services = { 'todoist.listTasks': () => ({ records, total_count: 100 }) }
+  expect(await look('Todoist', 'boiler')).toMatch(/Boiler service\n• Title: Job 0[\s\S]*first 30 of 100/)
 })
 
 test('the lease in a drive is read, and saved only for whoever wants the file', async () => {

@@ -1,6 +1,6 @@
 import type { Parameters } from '#connectors/call'
 import type { GeneralRead, Opened } from '#connectors/general-reads'
-import { entriesIn, firstOf, isWhole } from '#connectors/read-lines'
+import { entriesIn, firstOf, foremost, isWhole } from '#connectors/read-lines'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
@@ -9,11 +9,15 @@ import type { ToolOutcome } from '#tools/native'
 /** What a service has told, and how a model hears of it. Without a result nothing could be read. */
 export interface Read {
   result?: unknown
+  /** What the service was asked for. */
+  params?: Parameters
   tell(heading?: string, result?: unknown): Promise<ToolOutcome>
 }
 
 /** Reads at the service that is looked into, unless another is named. */
 export type Ask = (op: string, inputs: Parameters, service?: string) => Promise<Read>
+
+type Sought = Omit<GeneralRead, 'list'> & { list?: GeneralRead['list'] | undefined }
 
 /** Beside what was found by its words, enough of the others to see that it's the one. */
 const fewOthers = 10
@@ -25,7 +29,7 @@ const fewFound = 3
  * Looks for what a question needs. What is listed as a whole needs no search. Where it isn't, a service searches for the
  * words, and for fewer of them until it finds something: what lies months ahead stands in no list of what comes next.
  */
-export async function lookFor(read: GeneralRead, words: string, question: string, ask: Ask): Promise<ToolOutcome> {
+export async function lookFor(read: Sought, words: string, question: string, ask: Ask): Promise<ToolOutcome> {
   const begun = Date.now()
   const listed = read.list && (await ask(read.op, read.list(words, question)))
   const isEnough = (result: unknown) => isWhole(result) && !read.isShort?.(words, question)
@@ -44,14 +48,26 @@ export async function lookFor(read: GeneralRead, words: string, question: string
     return joined([
       await found.tell(about && `Found with “${about}”:`),
       ...(opened ? [await opened.tell(`“${one}” says:`)] : []),
-      ...(listed ? [await listed.tell('What comes first there:', firstOf(listed.result, fewOthers))] : []),
+      ...(listed ? [await besides(listed)] : []),
     ])
   }
+  // What it can't search it has given as a whole, of which a model sees the beginning.
+  if (listed && !read.searches) return listed.tell('', foremost(listed.result, isCalled(words)))
   return (listed ?? nothing)!.tell()
 }
 
+/** Whoever counts what is there needs all of it. */
+const besides = ({ result, tell }: Read) =>
+  isWhole(result) ? tell('All that is listed there:') : tell('What comes first there:', firstOf(result, fewOthers))
+
 const nameOf = ({ name, subject, title, fields }: Record<string, unknown>) =>
   textOf(name ?? subject ?? title ?? recordOf(fields).Title)
+
+/** Whether one of the words stands in its name. */
+function isCalled(about: string): (entry: Record<string, unknown>) => boolean {
+  const words = about.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
+  return (entry) => words.some((word) => nameOf(entry).toLowerCase().includes(word))
+}
 
 /** The one that is called so, or the first of few. */
 function wholeOne(
@@ -59,9 +75,7 @@ function wholeOne(
   about: string,
   opens: NonNullable<GeneralRead['opens']>,
 ): [name: string, Opened | null] | [] {
-  const words = about.toLowerCase().match(/[\p{L}\p{N}]{3,}/gu) ?? []
-  const isCalledSo = (entry: Record<string, unknown>) =>
-    words.some((word) => nameOf(entry).toLowerCase().includes(word))
+  const isCalledSo = isCalled(about)
   // The text of a single mail has come with it.
   if (entries.length === 1 && entries[0]!.body) return []
   const one = entries.find(isCalledSo) ?? (entries.length <= fewFound ? entries[0] : undefined)

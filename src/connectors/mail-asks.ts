@@ -1,4 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { fewerWords } from '#rules/language/words'
 import { numberWords } from '#rules/records/amounts'
 import { oneLine, textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
@@ -167,6 +168,21 @@ export function mailQuery({ from, about, isUnread, hasFiles, period }: MailAsk, 
   ]
     .filter(Boolean)
     .join(' ')
+}
+
+/** What a mailbox's own search field takes besides words: `from:(anna lee)`, `-is:unread`. */
+const operators = /(?<!\S)-?\w+:(?:"[^"]*"|\([^)]*\)|\S+)/g
+
+/**
+ * The same search with fewer words each time, since a mailbox finds only what holds all of them. Whose mail it is and of
+ * when stays as it was.
+ */
+export function fewerInMail(query: string): { about: string; q: string }[] {
+  const [kept, words] = [query.match(operators) ?? [], oneLine(query.replace(operators, ' '))]
+  const isPlain = words !== '' && !/[{}]/.test(query)
+  return isPlain
+    ? fewerWords(words).map((about) => ({ about, q: [...kept, about].join(' ') }))
+    : [{ about: '', q: query }]
 }
 
 /** A mail need not hold the small words with which people speak of it. */

@@ -73,12 +73,22 @@ export function isWhole(result: unknown): boolean {
 export function firstOf(result: unknown, most: number): unknown {
   const entries = entriesIn(result)
   if (entries.length <= most) return result
-  if (Array.isArray(result)) return entries.slice(0, most)
-  const cut = Object.entries(recordOf(result)).map(([name, value]) => [
-    name,
-    value === entries ? entries.slice(0, most) : value,
-  ])
-  return { ...Object.fromEntries(cut), incomplete_results: true }
+  const cut = withEntries(result, entries.slice(0, most))
+  return Array.isArray(cut) ? cut : { ...recordOf(cut), incomplete_results: true }
+}
+
+/** The same answer, with those that are meant at the top of its list. */
+export function foremost(result: unknown, isMeant: (entry: Record<string, unknown>) => boolean): unknown {
+  const entries = entriesIn(result)
+  const meant = entries.filter((entry) => isMeant(recordOf(entry)))
+  return withEntries(result, [...meant, ...entries.filter((entry) => !meant.includes(entry))])
+}
+
+function withEntries(result: unknown, entries: readonly unknown[]): unknown {
+  if (Array.isArray(result)) return entries
+  const before = entriesIn(result)
+  const parts = Object.entries(recordOf(result)).map(([name, value]) => [name, value === before ? entries : value])
+  return Object.fromEntries(parts)
 }
 
 /** A silent calendar may hold the one thing that nobody should miss. */

@@ -2,6 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
 import { permissionValue } from '#connectors/gate'
 import { connRevalidate64 } from '#connectors/grants'
+import { fewerInMail } from '#connectors/mail-asks'
 import type { MailRef } from '#connectors/mail-wish'
 import { gmail } from '#connectors/operations/gmail'
 import { connectorRecord } from '#connectors/records'
@@ -94,6 +95,26 @@ export async function searchAllOnce125(
   const messages = [...merged.values()].sort((one, other) => other.at - one.at)
   return { ok: true, messages, ...(savedAt && { savedAt }) }
 }
+
+/**
+ * The first of these searches that finds something, each with fewer words until it does. `about`: the words that have found
+ * it, where they weren't all.
+ */
+export async function searchInFewerWords(
+  queries: readonly string[],
+  ...how: [account?: string, isBackground?: boolean, includeDrafts?: boolean]
+): Promise<Found & { about?: string }> {
+  const [first, ...others] = queries.flatMap(fewerInMail)
+  const whole = await searchAllOnce125(first!.q, ...how)
+  if (!whole.ok || whole.messages.length > 0) return whole
+  for (const { about, q } of others.slice(0, mostTried)) {
+    const found = await searchAllOnce125(q, ...how)
+    if (found.ok && found.messages.length > 0) return { ...found, about }
+  }
+  return whole
+}
+
+const mostTried = 6
 
 /** Why the user's mail may not be read, or nothing. */
 export async function mayRead(chat: Chat): Promise<string> {

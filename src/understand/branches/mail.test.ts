@@ -110,6 +110,21 @@ test.each([
   expect(chat.accountsRead).toBe(true)
 })
 
+test.each([
+  ['Find the mail about the booking code for the Lisbon flight', undefined, '2 mails about Lisbon:'],
+  [
+    'Zeig mir die Mail mit dem Buchungscode',
+    { action: 'search', query: 'booking code Lisbon' },
+    '2 Mails über Lisbon:',
+  ],
+] as const)('a mail need not hold all the words of “%s”', async (text, wish, line) => {
+  says['gmail/search'] = ({ q }) => ({ ok: true, messages: q === 'Lisbon' ? [trip, bill] : [] })
+  expect(await say(text, wish as never)).toContain(line)
+  expect(searches().length).toBeGreaterThan(1)
+  says['gmail/search'] = () => ({ ok: true, messages: [] })
+  expect(await say('Show me the mails about the sauna towel')).toBe('No mail about the sauna towel.')
+})
+
 test('a mail of the list is read by its place, without another model', async () => {
   await say('Show me my unread mail')
   expect(await say('Read the second one')).toBe(
@@ -196,9 +211,9 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
   )
   const card = chat.messages.at(-2)!
   expect(card.content).toBe('Send this mail?\n\n**To:** Anna Lee (anna@lake.example)')
-  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['I am late', wish.body])
+  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['Late', wish.body])
   expect(sent()).toEqual([
-    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'I am late', body: 'I am very late.' }),
+    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'Late', body: 'I am very late.' }),
   ])
 })
 
@@ -228,6 +243,15 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
   expect(sent()).toHaveLength(2)
 })
 
+test.each([
+  [{ address: 'ben@lake' }, 'Nicht gesendet: „ben@lake“ ist keine Mailadresse.'],
+  [{ missing: 'to' }, 'An wen soll die Mail gehen?'],
+])('what Gmail lacks is told in the language of the order: %j', async (lack, line) => {
+  says['gmail/send'] = () => ({ ok: false, error: 'invalid_request', ...lack })
+  const wish = { action: 'send', to: 'ben@lake.example', body: 'Ich komme später.' } as const
+  expect(await say('Schreib Ben, dass ich später komme', wish, 'send')).toContain(line)
+})
+
 test('a mail leaves from the account that was named, or not at all', async () => {
   const accounts = ['ann@home.example', 'ann@work.example'].map((email) => ({ email }))
   says['connectors/accounts'] = () => ({ ok: true, accounts })
@@ -252,7 +276,7 @@ test('what is missing is asked for, and the next message completes the mail with
   expect(sent()).toEqual([
     expect.objectContaining({
       to: '"my boss" <boss@lake.example>',
-      subject: 'I am ill today',
+      subject: 'Ill today',
       body: 'I am ill today.',
     }),
   ])

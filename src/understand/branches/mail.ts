@@ -22,7 +22,7 @@ import {
   listedMails,
   mayRead,
   mostShown,
-  searchAllOnce125,
+  searchInFewerWords,
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
@@ -83,12 +83,13 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const ask = mailAsk(own, partsIn(now, zone))
   // What is asked of the mails, and not for them, a model answers, which can look there too.
   if (!ref && !ask && !wish.isList && (!wish.query || /[?？]\s*$/.test(text))) return { handled: false }
-  const query = ask ? mailQuery(ask, zone) : wordedQuery(wish.query)
-  const withDrafts = !ref && !background && (await wantsDrafts(chat, query))
+  // What a model has understood may name it where the words of the message don't.
+  const queries = [ask && mailQuery(ask, zone), (!ask || wish.query) && wordedQuery(wish.query)].filter(isText)
+  const withDrafts = !ref && !background && (await wantsDrafts(chat, queries[0]!))
   generation.doing = 'Looking through your mail…'
-  const found = ref
+  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
     ? await theMail(ref, background)
-    : await searchAllOnce125(query, wish.account, background, withDrafts)
+    : await searchInFewerWords(queries, wish.account, background, withDrafts)
   generation.doing = undefined
   if (generation.stopped) return { handled: true }
   if (!found.ok) return say(chat, troubleLine(found.error, said))
@@ -100,7 +101,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const isOne = mails.length === 1
   const list = () =>
     [
-      `${amount(mails.length, ask, says)}:`,
+      `${amount(mails.length, found.about ? { ...ask, about: found.about } : ask, says)}:`,
       ...mails.map((mail, at) => mailRow(mail, at + 1, said, ask?.isUnread)),
     ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
@@ -149,6 +150,8 @@ function amount(count: number, ask: Partial<MailAsk> | null, says: UnderstandSay
   const { isUnread, from, about, most = mostShown } = ask ?? {}
   return says('mail.amount', { count, isCut: count === most && count > 1, isUnread, from, about })
 }
+
+const isText = (value: unknown): value is string => typeof value === 'string' && value !== ''
 
 /** A model gives words, or what Gmail's own search field takes. */
 const wordedQuery = (query = '') => query.replace(/[(){}]/g, ' ').trim() || 'in:inbox'
