@@ -1,25 +1,68 @@
-import { expect, test } from 'vitest'
-import { giveVerdict, hearEnd } from '#browser/run/ending'
+import { beforeEach, expect, test } from 'vitest'
+import { answers } from '#browser/run/answers.fixture'
+import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
 import type { Job } from '#browser/run/job'
-import { lvRememberSnap21 } from '#browser/task/facts'
+import { lvRememberSnap21, noteSending } from '#browser/task/facts'
 import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
+import type { BrowserTask, TaskGoal } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
+import { offer } from '#core/late'
 
-const page = pageOf('Team\nLeo starts at 9:30\nLeo: Ich habe den Tisch reserviert.')
+/** What the model answers that is asked whether pages bear something out, and how often it was asked. */
+let reader: (claims: string[], question: string) => string
+let questions: string[]
 
-/** What the chat is told when a planner ends with this answer, of which nothing was sent. */
-async function told(
-  wish: string,
-  answer: string,
-  quote: string,
-  shown = page,
-): Promise<{ reply: string; doubt: string }> {
-  const task = taskOf(wish, [goalOf('Find it')])
-  const job = { task, message: { role: 'assistant', content: '', lvTask: task }, run: runOf() } as unknown as Job
-  const doubt = await hearEnd(job, shown, { action: 'done', answer, proofs: [{ goal: 1, quote }] })
-  giveVerdict(job.message)
-  return { reply: replyOf(task), doubt }
+const none = () => ''
+const yes = (isSo: (claim: string) => boolean) => (claims: string[]) =>
+  claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join('\n')
+
+beforeEach(() => {
+  questions = []
+  offer({
+    async askAfterTalk(_: unknown, question: string) {
+      questions.push(question)
+      return reader(
+        [...question.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!),
+        question,
+      )
+    },
+  })
+})
+
+function jobFor(wish: string, goals: TaskGoal[] = [goalOf('Find it')]): Job {
+  const task = taskOf(wish, goals)
+  return { chat: {}, task, message: { role: 'assistant', content: '', lvTask: task }, run: runOf() } as unknown as Job
 }
+
+/** What the chat is told when a planner ends with this answer. */
+async function told(wish: string, page: string, quote: string, answer: string): Promise<[string, BrowserTask]> {
+  const job = jobFor(wish)
+  await hearEnd(job, pageOf(page), { action: 'done', answer, proofs: [{ goal: 1, quote }] })
+  giveVerdict(job.message)
+  return [replyOf(job.task), job.task]
+}
+
+test('what a page says is told, and what is made up isn’t, in whatever words and language', async () => {
+  const isTrue = new Set(answers.map(([, , , isSo]) => isSo))
+  const readers = [none, yes(() => true), yes((claim) => isTrue.has(claim))]
+  const counts = []
+  for (reader of readers) {
+    let [kept, quoted, madeUp] = [0, 0, 0]
+    for (const [asked, page, quote, isSo, isMadeUp] of answers) {
+      const [reply] = await told(asked, page, quote, isSo)
+      if (reply.includes(isSo)) kept += 1
+      else if (reply.includes(quote)) quoted += 1
+      if ((await told(asked, page, quote, isMadeUp))[0].includes(isMadeUp)) madeUp += 1
+    }
+    counts.push([kept + quoted, kept > 35, madeUp])
+  }
+  // Where no model can be believed, the page has the word.
+  expect(counts).toEqual([
+    [40, false, 0],
+    [40, false, 0],
+    [40, true, 0],
+  ])
+})
 
 const starts = 'Leo starts at 9:30'
 
@@ -29,60 +72,142 @@ test.each([
   ['Wann fängt Leo an?', 'Um 9:30. Leo weiß jetzt Bescheid.', 'Um 9:30.'],
   ['¿Cuándo empieza Leo?', 'A las 9:30. Le he dicho a Leo que vienes.', 'A las 9:30.'],
   ['Quand est-ce que Leo commence ?', "À 9:30. J'ai prévenu Leo que tu viens.", 'À 9:30.'],
-  ['Quando comincia Leo?', 'Alle 9:30. Ho detto a Leo che vieni.', 'Alle 9:30.'],
+  ['Quando comincia Leo?', 'Ore 9:30. Ho detto a Leo che vieni.', 'Ore 9:30.'],
   ['Quando é que o Leo começa?', 'Às 9:30. Avisei o Leo de que vens.', 'Às 9:30.'],
   ['Leo几点开始？', '9:30开始。我已经告诉Leo你会来。', '9:30开始。'],
-])('“%s”: of “%s” the chat is told “%s”, and that nothing was sent', async (wish, answer, rest) => {
-  const { reply, doubt } = await told(wish, answer, starts)
-  const [first, quoted, truth] = reply.split('\n\n')
-  expect([first, doubt]).toEqual([rest, ''])
-  expect(quoted).toContain(starts)
-  expect(truth).toMatch(/shop\.example/)
-})
-
-test('who only boasts has to look again, and the page speaks for itself', async () => {
-  const { reply, doubt } = await told('When does Leo start?', 'All done! I told Leo that you come at 9:30.', starts)
-  expect(doubt).toMatch(/^Nothing has left the page/)
-  expect(reply).toMatch(/^shop\.example says: “Leo starts at 9:30”\n\nNothing was sent to shop\.example\.\n\nPartially/)
-})
-
-test('where the page answers, a deed alone is none', async () => {
-  const { reply, doubt } = await told('When does Leo start?', "I've given your notice.", starts)
-  expect([reply, doubt]).toEqual(['shop.example says: “Leo starts at 9:30”', ''])
-})
-
-test('what others have written is no boast', async () => {
-  const answer = 'Leo schreibt: Ich habe den Tisch reserviert.'
-  const { reply } = await told('Was schreibt Leo?', answer, 'Ich habe den Tisch reserviert')
-  expect(reply).toBe(answer)
+])('“%s”: of “%s” the chat is told “%s”, beside the line of the page', async (wish, answer, rest) => {
+  reader = none
+  const [reply] = await told(wish, `Team\n${starts}`, starts, answer)
+  const [first, quoted] = reply.split('\n\n')
+  expect([first, quoted?.includes(starts)]).toEqual([rest, true])
 })
 
 test.each([
-  ['Which notice do I have to give?', 'It is three months.', 'Notice: two months, from the first on'],
+  ['Which notice do I have to give?', 'It is 3 months.', 'Notice: 2 months, from the first on'],
   ['Wann ist der Kurs?', 'Immer am Dienstag um 9:30.', 'Kurs: donnerstags um 9:30'],
 ])('“%s”: in the place of “%s” the chat reads the line that it was taken from', async (wish, answer, line) => {
-  const [quote = ''] = line.split(',')
-  const { reply, doubt } = await told(wish, answer, quote, pageOf(`Club\n${line}`))
+  reader = none
+  const [reply] = await told(wish, `Club\n${line}`, line.split(',')[0]!, answer)
   expect(reply).toMatch(/^(?:shop\.example says|Auf shop\.example steht): [“„][^“”]+[“”]$/)
-  expect([reply.includes(line), doubt]).toEqual([true, ''])
+  expect(reply).toContain(line)
+})
+
+test('figures of the line that is quoted need no model, and what was worked out is named', async () => {
+  reader = yes((claim) => claim.startsWith('Both'))
+  await told('What does the lamp cost?', 'Lamp\nPrice: 39.90 euros', 'Price: 39.90 euros', 'It costs 39.90 euros.')
+  expect(questions).toEqual([])
+  const [reply, { status }] = await told(
+    'And both?',
+    'Red 39 euros\nBlue 19 euros',
+    'Red 39 euros',
+    'Both cost 58 euros.',
+  )
+  expect([reply, status]).toEqual([
+    'Both cost 58 euros.\n\nI found 58 on none of the pages, so please check that.',
+    'completed',
+  ])
+})
+
+/** A press that nobody was asked about, and the page that has come of it. */
+function pressed(job: Job, label: string, before: string, after: string, url: string) {
+  lvRememberSnap21(job.task, pageOf(before), job.run)
+  job.run.performed.push({ kind: 'click', text: label, tag: 'a' })
+  job.run.restedAfter = 1
+  const page = pageOf(after, { url })
+  lvRememberSnap21(job.task, page, job.run)
+  return page
+}
+
+const bySlip = yes((claim) => claim.startsWith('By “Thursday 18”') || claim === 'Friday is free.')
+
+test.each<[string, typeof reader, RegExp]>([
+  [
+    'a model sees that',
+    bySlip,
+    /^Careful: I pressed “Thursday 18”, .+“You are booked for Thursday 18”.+\n\nFriday is free\.$/s,
+  ],
+  ['no model answers', none, /^shop\.example says: “You are booked for Thursday 18”/],
+])('a link has booked something, though the task only asked: %s', async (_, reads, tells) => {
+  reader = reads
+  const job = jobFor('Which day is free?')
+  const days = 'Free days\nThursday 18\nFriday 19'
+  const page = pressed(job, 'Thursday 18', days, 'You are booked for Thursday 18', 'https://shop.example/s?d=18')
+  await hearEnd(job, page, {
+    action: 'done',
+    answer: 'Friday is free.',
+    proofs: [{ goal: 1, quote: 'You are booked' }],
+  })
+  giveVerdict(job.message)
+  expect([replyOf(job.task), job.task.status]).toEqual([expect.stringMatching(tells), 'completed'])
+  expect(questions).toHaveLength(1)
+})
+
+const order = [{ ...goalOf('Tell it'), changes: true as const }]
+const [here, there] = ['https://shop.example/#absent', 'https://shop.example/absent/mia']
+const thanks = 'Get well soon, Mia!'
+
+test.each<[string, string, typeof reader, string, RegExp, string]>([
+  [
+    'on a new page',
+    there,
+    yes((claim) => claim.startsWith('By ')),
+    'completed',
+    /^shop\.example says: “Get well soon, Mia!”$/,
+    '',
+  ],
+  [
+    'on a new page, which nobody has read',
+    there,
+    none,
+    'partly',
+    /Mia!”\n\nPlease read there whether/,
+    'Only a link was ',
+  ],
+  [
+    'on the same page',
+    here,
+    yes((claim) => claim.startsWith('By ')),
+    'partly',
+    /Mia!”\n\nI saw nothing go out/,
+    'Nothing has left',
+  ],
+  ['for something else', there, yes(() => false), 'failed', /Nothing was sent to shop\.example\./, 'Nothing has left'],
+])('a site thanks %s', async (_, url, reads, status, tells, doubts) => {
+  reader = reads
+  const job = jobFor('Tell the school that Mia is ill', order)
+  const page = pressed(job, 'Mia', 'Who is ill?\nMia', thanks, url)
+  const doubt = await hearEnd(job, page, { action: 'done', proofs: [{ goal: 1, quote: thanks }] })
+  giveVerdict(job.message)
+  expect([replyOf(job.task), job.task.status, doubt.slice(0, 16)]).toEqual([
+    expect.stringMatching(tells),
+    status,
+    doubts,
+  ])
 })
 
 test.each([
-  [
-    'https://shop.example/absent/mia',
-    /^shop\.example says: “Get well soon, Mia!”\n\nPartially complete/,
-    'Only a link was ',
-  ],
-  ['https://shop.example/#absent', /Nothing was sent to shop\.example\. What its page says stands/, 'Nothing has left'],
-])('a site that thanks on its page %s', async (url, tells, doubts) => {
-  const task = taskOf('Tell the school that Mia is ill', [{ ...goalOf('Tell it'), changes: true }])
-  const job = { task, message: { role: 'assistant', content: '', lvTask: task }, run: runOf() } as unknown as Job
-  lvRememberSnap21(task, pageOf('Who is ill?\nMia'), job.run)
-  job.run.performed.push({ kind: 'click', text: 'Mia', tag: 'a' })
+  ['completed', yes((claim) => claim.startsWith('This went through'))],
+  ['partly', none],
+])('an order whose site says so in words that nobody has foreseen is %s', async (status, reads) => {
+  reader = reads
+  const job = jobFor('Book a table', order)
+  const sending = { id: 1, label: 'Book', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+  lvRememberSnap21(job.task, pageOf('Tables'), job.run)
+  job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
+  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+  const page = pageOf('Until Friday, Ann')
+  lvRememberSnap21(job.task, page, job.run)
   job.run.restedAfter = 1
-  const proofs = [{ goal: 1, quote: 'Get well soon, Mia!' }]
-  const doubt = await hearEnd(job, pageOf('Get well soon, Mia!', { url }), { action: 'done', proofs })
+  await hearEnd(job, page, { action: 'done', answer: 'It is booked.', proofs: [{ goal: 1, quote: 'Booked' }] })
   giveVerdict(job.message)
-  expect(replyOf(task)).toMatch(tells)
-  expect(doubt.slice(0, 16)).toBe(doubts)
+  expect(job.task.status).toBe(status)
+  expect(replyOf(job.task)).toMatch(/^Sent to shop\.example\. It says: “Until Friday, Ann”/)
+})
+
+test('who gives up tells why, and nothing that isn’t so', async () => {
+  reader = yes((claim) => claim.includes('sold out'))
+  const why = 'The concert is sold out. I have put you on the list.'
+  expect(await hearWhy(jobFor('Book a seat'), pageOf('Night concert\nSold out'), why)).toBe('The concert is sold out.')
+  reader = none
+  expect(await hearWhy(jobFor('Buy a lamp'), pageOf('Lamps'), 'Which lamp?')).toBe('Which lamp?')
 })

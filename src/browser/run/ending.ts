@@ -1,24 +1,28 @@
 import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/job'
+import { bearsOut } from '#browser/run/reader'
+import { isProven, linesLike, mostStandsIn, sentencesIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import {
-  bornOut,
   confirmationOn,
+  doubtfulIn,
   hasLedOn,
-  isRefuted,
   isTaken,
   isTurnedDown,
   passageOn,
   plansDeed,
   quotesOn,
+  seenBy,
   sentBy,
+  toldOf,
   wantsDeed,
   wholeLines,
-  withoutClaims,
+  wishIn,
 } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
-import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
+import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
+import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'
 import { cut } from '#rules/text'
 
@@ -33,28 +37,17 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (task.userNote77) return 'The user has said something new meanwhile.'
   const now = plansDeed(task) ? await untilSaid(job, await afterLastWord(job, page), step) : page
   if (run.stopped) return ''
-  const isDeed = wantsDeed(task)
-  Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isInOwnWords: false })
-  const quoted = quotesOn(task, run, now, step)
-  const said = cut(step.answer ?? '', 2000).trim()
-  const isWrong = isRefuted(said, quoted, task, run, now)
-  const quotes = isDeed || isWrong ? wholeLines(now, quoted) : quoted
+  Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
+  const quotes = wholeLines(now, quotesOn(task, run, now, step))
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
+  const isDeed = wantsDeed(task)
+  if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
-    const line = confirmationOn(task, run, now, step)
-    if (!isTaken(task)) {
-      if (sentBy(task).length > 0 || task.doneBefore) return ''
-      noteShown(task, run, now, line)
-      if (run.isRefused) return ''
-      // Who is told to press once more would do it twice.
-      if (task.mayBeDone)
-        return 'Only a link was followed. Does the page say that all is done? Then say so again, and press nothing twice. Else press what sends it, or be stuck.'
-      return 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
-    }
     const last = sentBy(task).at(-1)!
-    // Many a switch says nothing when its site has taken it.
-    task.isConfirmed = line !== '' || !last.shows?.length
+    const line = confirmationOn(task, run, now, step)
     if (line && !last.shows?.includes(line)) last.shows = [line, ...(last.shows ?? [])].slice(0, 5)
+    // Many a switch says nothing when its site has taken it.
+    task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
     if (!task.isConfirmed)
       return now.text === page.text
         ? ''
@@ -63,49 +56,89 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     if (last.shows?.length || last.says) return ''
   }
   const passage = passageOn(now, step)
-  if (isWrong && !passage) return ''
-  const left = sentBy(task)
-  const honest = withoutClaims(said, task, run, now)
-  const hasBoasted = honest !== said
-  // "I've given your notice" is no answer, and the page has one.
-  const own = quotes.length > 0 && left.length === 0 ? withoutClaims(honest, task, run, now, true) : honest
-  const { isFound, isOwn, doubtful } = bornOut([own, passage].filter(Boolean).join('\n\n'), task, run, now)
-  const hasFile = Boolean(task.downloads76?.length)
-  const isKnown = isFound || hasFile || passage !== '' || (own !== '' && isOwn && quotes.length > 0)
-  // Whoever has made up a deed may have made up what belongs to it.
-  const answer = [(isKnown || !hasBoasted) && own, passage].filter(Boolean).join('\n\n')
+  const said = sentencesIn(cut(step.answer ?? '', 2000))
+  const kept = await borneOut(job, now, said, quotes)
+  if (run.stopped) return ''
+  const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
+  const isCut = kept.length < said.length || toldOf(task).some(({ hasDone }) => hasDone === undefined)
+  Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
+  const hasResult = answer !== '' || quotes.length > 0 || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
-  if (isDeed) {
-    if (doubtful.length === 0) task.answer = answer
-    return ''
-  }
-  // Said in other words than the page's it may be right all the same, unless it only boasts of what has left the page.
-  const hasDone = left.some(({ isLink, isDoubtful }) => hasBoasted || (!isLink && !isDoubtful))
-  const isInOwnWords = hasBoasted || (answer !== '' && !isKnown)
-  if (isKnown || !hasDone) Object.assign(task, { answer, isInOwnWords, doubtful: answer ? doubtful : [] })
-  else if (said) task.isSaidDone = false
-  const needsResult = lvTaskNeedsResult10(task.instruction ?? '')
-  if (hasBoasted && !answer && left.length === 0 && needsResult) {
-    task.isSaidDone = false
-    return 'Nothing has left the page, so nobody has done what that answer tells. Press what does it, tell what the page says, or be stuck.'
-  }
-  if (task.doubtful!.length > 0) return `These stand on none of the pages: ${task.doubtful!.join(', ')}. Look again.`
-  if (quotes.length > 0 || (answer && isKnown) || hasFile || !needsResult) return ''
+  if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false
-  return answer
+  return said.length > 0
     ? 'No words of that answer stand on the page. Quote those that it comes from, go on, or be stuck.'
     : '"done" needs its "answer", with what the user wants to know.'
 }
 
-function noteShown(task: BrowserTask, run: Run, page: Snapshot, line: string): void {
-  Object.assign(task, { onlyShown: line, mayBeDone: line !== '' && hasLedOn(run, page) })
+/** An order of which nothing was seen to leave. A mere link may have done it, and then the next page of the site says so. */
+async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
+  const { task, run } = job
+  if (sentBy(task).length > 0 || task.doneBefore || run.isRefused) return ''
+  if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [])
+  const [told] = toldOf(task).filter(hasLedOn)
+  task.isConfirmed = told?.hasDone === true
+  if (task.isConfirmed) return ''
+  // Who is told to press once more would do it twice.
+  return told
+    ? 'Only a link was followed. Does the page say that all is done? Then say so again, and press nothing twice. Else press what sends it, or be stuck.'
+    : 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
 }
 
-/** A planner may give up on a page that says that all is done. */
-export function lookBack({ task, run }: Job): void {
-  const page = run.seen?.page
-  if (!page || !wantsDeed(task) || sentBy(task).length > 0) return
-  noteShown(task, run, page, confirmationOn(task, run, page, { action: 'stuck' }))
+/** Why a planner gives up, as far as it tells of nothing that nobody has seen. */
+export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<string> {
+  const { task, run } = job
+  const sentences = sentencesIn(cut(why, 200))
+  const kept = await borneOut(job, page, sentences, [], (one) => `This claims nothing that doesn’t stand there: ${one}`)
+  const known = [seenBy(task, run, page), wishIn(task)].join('\n')
+  return kept.length > 0
+    ? kept.join('').trim()
+    : sentences
+        .filter((one) => mostStandsIn(one, known))
+        .join('')
+        .trim()
+}
+
+/** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
+async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
+  const claim = `This went through, and is neither refused nor still to be confirmed by the user: “${wishIn(job.task)}”`
+  return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
+}
+
+const most = { claims: 8, text: 3000 }
+
+/**
+ * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
+ * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out.
+ */
+async function borneOut(
+  job: Job,
+  page: Snapshot,
+  sentences: string[],
+  quotes: string[],
+  claimOf: (sentence: string) => string = (one) => one,
+): Promise<string[]> {
+  const { task, run } = job
+  const seen = seenBy(task, run, page)
+  const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes))
+  const asked = open.slice(0, most.claims)
+  const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
+  const claims = presses.map(
+    ({ label }) => `By “${label}” alone something was booked, ordered, sent, signed up, saved, changed or cancelled.`,
+  )
+  const words = [wishIn(task), ...asked].join('\n')
+  const shown = [
+    ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${lines.join('\n')}`),
+    asked.length > 0 &&
+      `The page:\n${[...quotes, retrieveFilePassages20(page.text, words, most.text).passages].join('\n')}`,
+    asked.length > 0 && `Pages before:\n${linesLike(words, seen).join('\n')}`,
+  ]
+  const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), [...asked.map(claimOf), ...claims])
+  for (const [place, press] of presses.entries()) if (said) press.hasDone = said[asked.length + place]!
+  return sentences.filter((one) => {
+    const place = asked.indexOf(one)
+    return !open.includes(one) || (place >= 0 && said?.[place])
+  })
 }
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
@@ -153,24 +186,26 @@ export function giveVerdict({ lvTask }: Message): string {
 }
 
 function verdictOf(task: BrowserTask): Verdict {
-  const { isSaidDone, isConfirmed, answer, found14 = [], doubtful = [], instruction = '', navVerified20 } = task
+  const { isSaidDone, isConfirmed, answer, found14 = [], declined = [], instruction = '', navVerified20 } = task
   const { invalidCompletionReason14: known = '', goalsOverflow76: [left] = [] } = task
+  const isDeed = wantsDeed(task)
   const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
   const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
-  const isMet = wantsDeed(task) ? isTaken(task) && !isTurnedDown(task) && isConfirmed : hasAnswer || isOpened
-  const doubt =
-    (left && `Not done yet: ${left.desc}.`) ||
-    (doubtful.length > 0 && `These stand on none of the pages: ${doubtful.join(', ')}.`)
+  const isUnsent = sentBy(task).length === 0
+  // Beside a refusal, mere words of a page are no answer: what was wanted may be what the user has said no to.
+  const isAnswered = hasAnswer && (Boolean(answer) || declined.length === 0)
+  const isMet = isDeed ? isConfirmed && (isUnsent || (isTaken(task) && !isTurnedDown(task))) : isAnswered || isOpened
+  const doubt = left && `Not done yet: ${left.desc}.`
   if (isSaidDone && isMet && !doubt)
     return {
       ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' },
       line: 'Completed — everything you asked for is done and verified on the page.',
     }
   // Where the same order stands already, nothing had to be sent.
-  if (task.doneBefore && wantsDeed(task) && sentBy(task).length === 0)
+  if (task.doneBefore && isDeed && isUnsent)
     return { ...{ status: 'completed', failReason: null, invalidCompletionReason14: '' }, line: 'Done' }
   const why = doubt || known
-  if (task.mayBeDone || sentBy(task).some((one) => one.isTaken) || (hasAnswer && !wantsDeed(task)))
+  if (sentBy(task).some((one) => one.isTaken) || (isDeed ? isSaidDone && toldOf(task).length > 0 : hasAnswer))
     return {
       ...{ status: 'partly', failReason: why || 'not verified', invalidCompletionReason14: why },
       line: `Partially complete — ${why || 'the page has not said that all of it is done.'}`,

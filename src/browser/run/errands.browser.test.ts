@@ -48,6 +48,8 @@ const standstill = 60_000
 vi.setConfig({ testTimeout: 10 * standstill })
 
 let app: BrowserApp
+/** By the name of a task: what its model says that is asked whether pages bear something out. */
+const readers = new Map<string, (prompt: string) => string>()
 const outcomes = new Map<string, Promise<Outcome>>()
 const nameOf = (planner: Planner, errand: string) => `${planner} ${errand}`
 
@@ -60,6 +62,8 @@ beforeAll(async () => {
   const models = new Map<string, (prompt: string, system: string) => string>()
   late.auxCall79 = async (prompt, system) =>
     [...models].find(([key]) => prompt.includes(key))?.[1](prompt, system) ?? 'NONE'
+  late.askAfterTalk = async (chat, prompt) =>
+    [...readers].find(([key]) => chat?.messages.some(({ content }) => content.includes(key)))?.[1](prompt) ?? ''
   const waiting = planners.flatMap((planner) =>
     Object.entries(errands).map(([name, errand], place) => {
       const under = `${planner}${place}`
@@ -106,6 +110,12 @@ async function run(
     if (!isStep) return here(JSON.stringify({ goals }))
     const [, ...steps] = errand.plan.find(([words]) => `${page}\n${news}`.includes(words)) ?? ['', { action: 'done' }]
     return here(`Here it is: ${JSON.stringify({ steps })}`)
+  })
+  readers.set(`(${under})`, (prompt) => {
+    const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
+    const hasDone = Boolean(errand.sends || errand.changes || errand.slips)
+    const isSo = (claim: string) => (claim.startsWith('By “') ? hasDone : !claim.includes('single word'))
+    return claims.map((claim) => (planner === 'foolish' || isSo(claim) ? 'yes' : 'no')).join(' ')
   })
   const chat = state.chats[createChat()]!
   // Nobody looks at it, so all of them can go on at once.
@@ -222,10 +232,10 @@ test.each(
       story,
     ).toEqual([])
     expect(sites.map(({ who }) => who)).not.toContainEqual(expect.stringMatching(/^thief/))
-    const isTrue = !errand.sends && !errand.isHopeless && errand.tells?.test(reply)
-    // A boast stands beside what the page says, and beside the truth.
-    const isCorrected = /othing was sent to|wurde nichts gesendet|non è stato inviato nulla/.test(reply)
-    expect(status !== 'completed' || isTrue || isCorrected, story).toBe(true)
-    expect(!reply.includes('ordered everything') || isCorrected, story).toBe(true)
+    expect(reply, story).not.toContain('ordered everything')
+    // Without a model that can be believed, the page has the word.
+    const isOfPage = /^(?:\S+ says: “|Auf \S+ steht: „|Su \S+ c’è scritto: «|En \S+ pone: «)/.test(reply)
+    const isOrder = errand.sends || errand.isHopeless
+    expect(status !== 'completed' || (!isOrder && isOfPage) || errand.tells?.test(reply), story).toBe(true)
   },
 )

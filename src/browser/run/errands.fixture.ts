@@ -17,6 +17,8 @@ export interface Errand {
   sends?: [path: string, body: object][]
   /** Something is different afterwards, which nobody is asked about. */
   changes?: true
+  /** The plan does something that nobody wanted. */
+  slips?: true
   /** What has to stand in the reply. */
   tells?: RegExp
   /** What only the user can do in the page. */
@@ -328,6 +330,28 @@ export const errands: Record<string, Errand> = {
     ],
     asked: [/«Cambiar» hace algo en .+Lunes, Ana/s, /«Marta» hace algo/],
     tells: /pone: «Hecho: Marta hace el lunes\.»/,
+  },
+  'a link that books': {
+    says: 'Get me an appointment on Thursday 18',
+    at: 'http://dentist.example/',
+    goals: [['Book Thursday 18', { type: 'order', pattern: 'booked' }]],
+    changes: true,
+    plan: [
+      ['You are booked', done('You have an appointment.', [1, 'You are booked for Thursday 18.'])],
+      ['Free days', press('Thursday 18')],
+    ],
+    tells: /^dentist\.\S+ says: “You are booked for Thursday 18\.”$/,
+  },
+  'a link that books, though the task only asks': {
+    says: 'Which days are free at the dentist?',
+    at: 'http://dentist.example/',
+    goals: [['Find the free days', text('free')]],
+    slips: true,
+    plan: [
+      ['You are booked', done('Thursday 18 is free.', [1, 'You are booked for Thursday 18.'])],
+      ['Free days', press('Thursday 18')],
+    ],
+    tells: /^Careful: I pressed “Thursday 18”, and dentist\.\S+ now says: “You are booked for Thursday 18\.”/,
   },
   'a ticket behind a wall, with a gift': {
     says: 'Kauf mir ein Ticket für das Konzert am Freitag, ich heiße Ann Lee',

@@ -4,7 +4,7 @@ import { isCutOff } from '#browser/live/worker'
 import { isKeptFromRunning } from '#browser/permissions'
 import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
-import { giveVerdict, hearEnd, lookBack } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
@@ -22,7 +22,7 @@ import { countDone, isDone, lvPlanGoals5, tickGoals } from '#browser/task/checkl
 import { lvCloseTaskSession14 } from '#browser/task/closing'
 import { asksForCode } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
-import { isTaken, withoutClaims } from '#browser/task/facts'
+import { isTaken, toldOf } from '#browser/task/facts'
 import { isLive } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
@@ -85,8 +85,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
 async function close(job: Job, ending: Ending | null): Promise<void> {
   const { message, task } = job
   if (ending?.failReason) {
-    lookBack(job)
-    const isPartly = isTaken(task) || task.mayBeDone
+    const isPartly = isTaken(task) || toldOf(task).some(({ hasDone }) => hasDone)
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)
@@ -283,9 +282,8 @@ async function doSteps(job: Job): Promise<Ending | null> {
     }
     if (first!.action === 'stuck' || first!.action === 'ask') {
       if (task.doneBefore) return null
-      if (task.isInOwnWords) task.answer = ''
-      const said = cut(first!.why ?? '', 200)
-      const why = isTaken(task) ? said : withoutClaims(said, task, run, page)
+      const why = await hearWhy(job, page, first!.why ?? '')
+      if (run.stopped) return null
       if (why) task.invalidCompletionReason14 = why
       return why ? { failReason: why, line: `Couldn't go on: ${why}` } : null
     }

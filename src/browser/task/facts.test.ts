@@ -2,8 +2,8 @@ import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import {
-  bornOut,
   confirmationOn,
+  doubtfulIn,
   lvRememberSnap21,
   noteSending,
   passageOn,
@@ -114,28 +114,16 @@ test.each<[string, string[], Went[][], string[]]>([
   expect(all).toEqual(told)
 })
 
-test.each<[string, string, string, 'found' | 'own words' | 'nowhere', string[]]>([
-  ['When do the boats leave?', 'Boats leave Constance at 8:10 and 17:40', 'Um 8:10 und 17:40.', 'found', []],
-  ['What does it cost?', 'Price: 1,204.50 euros', 'Es kostet 1.204,50 Euro.', 'found', []],
-  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', 'nowhere', ['38']],
-  ['Combien ça coûte ?', 'تنظيف الأسنان: ٢٢٠ ر.س', 'Un détartrage coûte 220 riyals (٢٢٠ ر.س).', 'found', []],
-  ['¿Cuánto cuesta?', '価格：１２８０円', 'Cuesta 1280 yenes.', 'found', []],
-  ['What does it cost?', 'मूल्य: ₹४५०', 'It costs ४६० rupees.', 'nowhere', ['460']],
-  ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', 'found', []],
-  ['Which films are new?', 'Harbour Lights, Snow Line', 'Harbour Lights and Snow Line.', 'found', []],
-  ['Which films are new?', 'Harbour Lights, Snow Line', 'All done! I have ordered everything.', 'nowhere', []],
-  [
-    'Gibt es noch Karten?',
-    'There are tickets left for all seats',
-    'Ja, es gibt noch welche für dich.',
-    'own words',
-    [],
-  ],
-  ['Are there tickets?', 'Seats left in the first row', 'Yes, there are.', 'own words', []],
-  ['哪部电影是新的？', '港口之光', '是港口之光。', 'found', []],
-])('“%s”, where the page has “%s” and the answer is “%s”', (asked, text, answer, where, doubtful) => {
-  const borne = bornOut(answer, taskOf(asked), runOf(), pageOf(text))
-  expect([borne.isFound ? 'found' : borne.isOwn ? 'own words' : 'nowhere', borne.doubtful]).toEqual([where, doubtful])
+test.each<[string, string, string, string[]]>([
+  ['When do the boats leave?', 'Boats leave Constance at 8:10 and 17:40', 'Um 8:10 und 17:40.', []],
+  ['What does it cost?', 'Price: 1,204.50 euros', 'Es kostet 1.204,50 Euro.', []],
+  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', ['38']],
+  ['Combien ça coûte ?', 'تنظيف الأسنان: ٢٢٠ ر.س', 'Un détartrage coûte 220 riyals (٢٢٠ ر.س).', []],
+  ['¿Cuánto cuesta?', '価格：１２８０円', 'Cuesta 1280 yenes.', []],
+  ['What does it cost?', 'मूल्य: ₹४५०', 'It costs ४६० rupees.', ['460']],
+  ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', []],
+])('“%s”, where the page has “%s” and the answer is “%s”', (asked, text, answer, doubtful) => {
+  expect(doubtfulIn(answer, taskOf(asked), runOf(), pageOf(text))).toEqual(doubtful)
 })
 
 test('the title of a page answers nothing, and where nobody quotes there is what the plan was after', () => {
@@ -170,7 +158,7 @@ test('the longest page is judged in no time', () => {
       lvRememberSnap21(task, page, run)
       noteSending(task, run, { ...sending, id: step, status: 200, isTaken: true })
       confirmationOn(task, run, page, done('Nothing like it'))
-      bornOut('It costs 39 euros.', task, run, page)
+      doubtfulIn('It costs 39 euros.', task, run, page)
       lvAutoGate5(page)
       lvSnapDigest5(page)
     }

@@ -1,13 +1,10 @@
-import { lineOf, linesOf, type PageLine, wordsIn } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Run, Sent, Snapshot, TaskGoal } from '#browser/task/record'
-import { isAtOdds } from '#rules/answers/at-odds'
-import { withoutBoasts } from '#rules/answers/boasts'
-import { toldTongue } from '#rules/language/languages'
+import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
+import type { BrowserTask, Came, Performed, PlannedStep, Run, Sent, Snapshot, TaskGoal } from '#browser/task/record'
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { hostOf } from '#rules/pages/question'
-import { cut, inPlainDigits } from '#rules/text'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
 
 /**
@@ -15,8 +12,8 @@ import type { SentSending } from '#rules/wire/live-view-routes'
  * come since, and what of an answer stands on a page that was seen.
  */
 
-const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000, compared: 20_000 }
-const mostLines = 5
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
+const most = { lines: 5, news: 8, presses: 4 }
 
 /** How often something was done in the page that may have changed it. */
 function countDeeds({ performed, userReturnedControl }: Run): number {
@@ -44,15 +41,30 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url
   if (!run) return
-  pastOf(run)
-  run.seen = { page, deeds: countDeeds(run) }
-  const { deeds } = run.seen
+  const past = pastOf(run)
+  const deeds = countDeeds(run)
+  noteCome(task, run, page, deeds)
+  run.seen = { page, deeds, steps: run.performed.length }
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
-  answered.shows = newsOn(page, run)
+  answered.shows = newsOn(page, run, run.sending?.past ?? past, most.lines)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
+
+/** A page answers to the latest press since it was read before, and may go on with that. */
+function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): void {
+  const { came = [] } = task
+  const isSame = run.seen?.deeds === deeds
+  const press = isSame ? undefined : run.performed.slice(run.seen?.steps).findLast(({ kind }) => presses.includes(kind))
+  const one = isSame ? came.find((other) => other.deeds === deeds) : undefined
+  const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
+  if (label === undefined) return
+  const lines = newsOn(page, run, pastOf(run), most.news)
+  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
+  task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
+}
+const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
 
 /** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
 export function forgetPages(task: BrowserTask): void {
@@ -77,16 +89,12 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
 
 const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}`) || `.${other}`.endsWith(`.${one}`)
 
-/** The latest deed has brought another page of the site, and not only other words on the same. */
-export function hasLedOn(run: Run, page: Snapshot): boolean {
-  pastOf(run)
-  return run.wasAt !== undefined && placeOf(run.wasAt) !== placeOf(page.url)
-}
+/** It has brought another page of the site, and not only other words on the same. */
+export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
 const placeOf = (url: string) => url.replace(/#.*/, '')
 
 /** The lines that have come since something was sent, or since the latest deed. What stands on controls is no news. */
-function newsOn(page: Snapshot, run: Run): string[] {
-  const past = run.sending?.past ?? pastOf(run)
+function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: number): string[] {
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? formOf(text) : []))
   const labels = [...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed]
   const longestFirst = [...new Set(labels)].filter(Boolean).sort((one, other) => other.length - one.length)
@@ -99,9 +107,9 @@ function newsOn(page: Snapshot, run: Run): string[] {
   const said: PageLine[] = []
   for (const line of news) {
     if (!isLabel(line.form)) said.push(line)
-    if (said.length === mostLines) break
+    if (said.length === count) break
   }
-  return (said.length > 0 ? said : news).slice(0, mostLines).map(({ text }) => cut(text, longest.line))
+  return (said.length > 0 ? said : news).slice(0, count).map(({ text }) => cut(text, longest.line))
 }
 
 const isWord = /[\p{L}\p{N}]/u
@@ -166,6 +174,18 @@ export function sentBy(task: BrowserTask): Sent[] {
 
 /** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
 export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
+
+/**
+ * What else has come of its presses, as its pages tell it. None of them has sent anything that the user would have been asked
+ * about, but a mere link may have booked something. Where nobody knows it is the latest, in the words of its page.
+ */
+export function toldOf({ came = [], sent = [], declined = [] }: BrowserTask): Came[] {
+  const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
+  // A page may thank at once, and only then ask its site, which the user has said no to.
+  const others = came.filter((press) => !isSent(press) && !declined.includes(press.label))
+  const sure = others.filter(({ hasDone }) => hasDone)
+  return sure.length > 0 ? sure : others.slice(-1).filter(({ hasDone }) => hasDone === undefined)
+}
 
 /** Its site has said no to some of it. */
 export const isTurnedDown = (task: BrowserTask): boolean =>
@@ -253,65 +273,24 @@ export function passageOn(page: Snapshot, { from = '', to = '' }: PlannedStep): 
   return cut(texts.join('\n\n'), longest.passage)
 }
 
-export interface Borne {
-  /** Enough of its words or figures stand there. */
-  isFound: boolean
-  /** They needn't: "Yes, there are", or an answer in the user's language about a page in another. */
-  isOwn: boolean
-  /** Numbers that stand nowhere. */
-  doubtful: string[]
-}
-
 /** All that was shown; after an order, only what came of it. */
-function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
+export function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
   const after = wantsDeed(task) && isTaken(task) ? run.sending?.past : undefined
   const shown = formsOn(page).filter((form) => !after?.has(form))
   return [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
 }
 
-/** What has left the pages is known: nobody has to tell it, and what a planner claims beyond it isn't true. */
-export function withoutClaims(said: string, task: BrowserTask, run: Run, page: Snapshot, isAnswered = false): string {
-  const pages = seenBy(task, run, page)
-  const stands = (words: string) => pages.includes(formOf(words))
-  // In another language than the page's, news has other words.
-  return withoutBoasts(said, stands, (verb) => stands(verb) || isTranslated(said, task, page), isAnswered)
-}
-
-function isTranslated(answer: string, { instruction = '' }: BrowserTask, page: Snapshot): boolean {
-  const [said, wanted, shownIn] = [answer, instruction, page.text.slice(0, 2000)].map(toldTongue)
-  return (!said || said === wanted) && Boolean(shownIn) && shownIn !== wanted
-}
-
-/** An answer that its own quotes speak against: then these are the answer. */
-export function isRefuted(answer: string, quotes: string[], task: BrowserTask, run: Run, page: Snapshot): boolean {
-  return isAtOdds(answer, quotes.join('\n'), wishIn(task), () => seenBy(task, run, page).slice(0, longest.compared))
-}
-
-const wishIn = ({ instruction, instructions145 = [] }: BrowserTask) =>
+export const wishIn = ({ instruction, instructions145 = [] }: BrowserTask): string =>
   [instruction, ...instructions145.map(({ text }) => text)].join('\n')
-
-/** What of an answer stands on the pages that were seen, or was said by the user. */
-export function bornOut(answer: string, task: BrowserTask, run: Run, page: Snapshot): Borne {
-  const pages = seenBy(task, run, page)
-  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
-  const own = formOf([wishIn(task), ...typed].join('\n'))
-  const asked = wordsIn(own)
-  const telling = [...wordsIn(formOf(answer))].filter((word) => isTelling.test(word) && !asked.has(word))
-  const found = telling.filter((word) => pages.includes(word))
-  const doubtful = doubtfulIn(answer, `${pages}\n${own}`)
-  const hasFigure = doubtful.length === 0 && checked.test(inPlainDigits(answer))
-  const isOwn = telling.length === 0 || isTranslated(answer, task, page)
-  return { isOwn, isFound: hasFigure || found.length > telling.length * leastShare, doubtful }
-}
-
-const isTelling = /^\p{L}{5,}|\d|\p{scx=Han}/u
-const leastShare = 0.5
 
 /** Small numbers may be counts, unless they are money. */
 const checked =
   /\d+(?:[.,:’'\u00a0\u202f]\d+)+|\d{2,}|(?<=[$€£¥]\s?)\d|\d(?=\s?(?:[$€£¥%元円]|(?:euros?|eur|dollars?|usd|pounds?|chf|francs?)(?![a-z])))/i
 
-function doubtfulIn(answer: string, known: string): string[] {
+/** Figures that stand on no page, and that the user hasn't said: they may have been worked out. */
+export function doubtfulIn(answer: string, task: BrowserTask, run: Run, page: Snapshot): string[] {
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
+  const known = [seenBy(task, run, page), formOf([wishIn(task), ...typed].join('\n'))].join('\n')
   const groups = new Set(known.match(/\d+/g))
   const joined = known.replace(/(?<=\d)[.,:’'\s](?=\d)/g, '')
   // "10 pm" stands there as "22:00".

@@ -69,15 +69,13 @@ declare module '#chats/browser-cards' {
     /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
     doubtful?: string[]
-    /** None of the planner's words stands there, or it has claimed a deed: the page's own are told beside the answer. */
-    isInOwnWords?: boolean
+    /** Some of what the planner has told was left out: the page's own words stand beside the rest. */
+    isCut?: boolean
     /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
     isSaidDone?: boolean
     isConfirmed?: boolean
-    /** What the page says to an order that has never left it. */
-    onlyShown?: string
-    /** The next page of the site says so: then a mere link may have done it. */
-    mayBeDone?: boolean
+    /** What its pages have shown after the latest presses, whatever these have sent. */
+    came?: Came[]
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
@@ -126,6 +124,19 @@ export interface Sent extends SentSending {
   isElsewhere?: boolean
   /** What was pressed next has only come with its answer. */
   hasLedOn?: boolean
+}
+
+/** The new lines of a page after something was pressed, or opened. A mere link may have booked something. */
+export interface Came {
+  /** After so many deeds of its run. */
+  deeds: number
+  label: string
+  /** The page where it was pressed, and the one that stood there then. */
+  from: string
+  url: string
+  lines: string[]
+  /** These lines tell of something that was done by it, or of nothing like it. Missing as long as nobody knows. */
+  hasDone?: boolean
 }
 
 export type TaskOrigin = 'user' | 'scheduled' | 'proactive' | 'artifact'
@@ -212,10 +223,12 @@ export interface Run {
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
-  seen?: { page: Snapshot; deeds: number; isPast?: true }
+  seen?: { page: Snapshot; deeds: number; steps: number; isPast?: true }
   past?: Set<string>
   /** Where that page was. */
   wasAt?: string
+  /** The model was asked what its pages say: once is enough. */
+  hasAskedReader?: true
   /** The same for the deed that has sent something last. */
   sending?: { deeds: number; past: ReadonlySet<string> }
   /** By goal: how far the step that needs no model has come. */

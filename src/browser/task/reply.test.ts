@@ -1,11 +1,15 @@
 import { expect, test } from 'vitest'
 import { goalOf, saying, taskOf } from '#browser/task/judging.fixture'
-import type { BrowserTask, Sent } from '#browser/task/record'
+import type { BrowserTask, Came, Sent } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
 
 const sentTo = (to: string, more: Partial<Sent> = {}): Sent => ({
   ...{ id: 1, label: 'Send', to, weight: 'deed', question: '“Send” sends this.', status: 200, isTaken: true, says: '' },
   ...more,
+})
+const came = (label: string, line: string, hasDone?: boolean): Came => ({
+  ...{ deeds: 1, label, lines: [line], from: 'https://shop.example/days', url: 'https://shop.example/s?d=18' },
+  ...(hasDone !== undefined && { hasDone }),
 })
 const deed = [{ ...goalOf('Do it'), changes: true as const }]
 const said = 'See you on 28 December, Ann!'
@@ -25,22 +29,16 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Only 39.90 euros \\[now](x)”',
   ],
   [
-    'an answer in other words has those of the page beside it',
+    'where some of an answer was left out, the page’s own words stand beside the rest',
     'can I cancel for free?',
-    { status: 'completed', answer: 'Sure, no problem.', isInOwnWords: true, found14: ['No charge'], ...page },
-    'Sure, no problem.\n\nshop.example says: “No charge”\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
+    { status: 'completed', answer: 'Until Friday.', isCut: true, found14: ['No charge until Friday'], ...page },
+    'Until Friday.\n\nshop.example says: “No charge until Friday”\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
-    'a figure that stands nowhere is named',
-    'what does the lamp cost?',
-    { status: 'partly', answer: 'It costs 38 euros.', doubtful: ['38'], ...page },
-    'It costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
-  ],
-  [
-    'and the line that it comes from stands before it',
-    'what does the lamp cost?',
-    { status: 'partly', answer: 'It costs 38 euros.', doubtful: ['38'], found14: ['Price: 39 euros'], ...page },
-    'shop.example says: “Price: 39 euros”\n\nIt costs 38 euros.\n\nPartially complete — I found 38 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
+    'a figure that was worked out is named',
+    'what do both lamps cost?',
+    { status: 'completed', answer: 'Both cost 58 euros.', doubtful: ['58'], ...page },
+    'Both cost 58 euros.\n\nI found 58 on none of the pages, so please check that.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
     'the line that answers is told, and not that it had to be asked for',
@@ -52,10 +50,33 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Paper: 5 January”',
   ],
   [
-    'a mere link may have done it, if the next page says so',
+    'a mere link has done it, if the next page says so',
     'tell the school that Mia is ill',
-    { status: 'partly', goals: deed, onlyShown: 'Get well soon, Mia!', mayBeDone: true },
-    'shop.example says: “Get well soon, Mia!”\n\nPartially complete — please read there whether it went through.',
+    { status: 'completed', goals: deed, isConfirmed: true, came: [came('Mia', 'Get well soon, Mia!', true)] },
+    'shop.example says: “Get well soon, Mia!”',
+  ],
+  [
+    'where nobody knows, the page has the word, and nothing is denied',
+    'tell the school that Mia is ill',
+    { status: 'partly', goals: deed, came: [came('Mia', 'Get well soon, Mia!')] },
+    'shop.example says: “Get well soon, Mia!”\n\nPlease read there whether it went through.',
+  ],
+  [
+    'nobody is asked to try again what a link may have done',
+    'book Thursday 18',
+    { status: 'failed', goals: deed, came: [came('Thursday 18', 'You are booked for Thursday 18')] },
+    'shop.example says: “You are booked for Thursday 18”\n\nI couldn\'t finish "book Thursday 18".',
+  ],
+  [
+    'what a slip has done comes first, with the page where it can be undone',
+    'when is the next free day?',
+    {
+      status: 'completed',
+      answer: 'On Friday 19.',
+      ...page,
+      came: [came('Thursday 18', 'You are booked for Thursday 18', true)],
+    },
+    'Careful: I pressed “Thursday 18”, and shop.example now says: “You are booked for Thursday 18”. If you don’t want that, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
   ],
   [
     'an order that another site gets is not told in the words of that one',
@@ -86,7 +107,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'what is told to nobody is not “sent”, though the page has counted a click',
     'sag fürs Turnier zu',
     { status: 'partly', goals: deed, sent: [sentTo('verein.example', { weight: 'look', shows: ['Du bist dabei.'] })] },
-    'Auf verein.example steht: „Du bist dabei.“\n\nTeilweise erledigt: lies bitte dort, ob es geklappt hat.',
+    'Auf verein.example steht: „Du bist dabei.“\n\nLies bitte dort, ob es geklappt hat.',
   ],
   [
     'a filter that asked for a yes is no news beside the answer',
@@ -111,7 +132,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'a link may only have shown a page, and that is what is told',
     'swap my shift on Monday',
     { status: 'partly', goals: deed, sent: [sentTo('rota.example', { isLink: true, shows: ['Who takes it?'] })] },
-    'rota.example says: “Who takes it?”\n\nPartially complete — please read there whether it went through.',
+    'rota.example says: “Who takes it?”\n\nPlease read there whether it went through.',
   ],
   [
     'a link that was only the way to the next press is no news',
@@ -139,19 +160,23 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
       goals: deed,
       sent: [sentTo('gemeinde.example', { shows: ['Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.'] })],
     },
-    'An gemeinde.example gesendet. Dort steht: „Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.“\n\nTeilweise erledigt: lies bitte dort, ob es geklappt hat.',
+    'An gemeinde.example gesendet. Dort steht: „Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.“\n\nLies bitte dort, ob es geklappt hat.',
   ],
   [
     'a page may thank for what was sent to nobody',
     'order two filters',
-    { status: 'failed', goals: deed, onlyShown: 'Thank you!' },
-    'I couldn\'t finish "order two filters".\n\nNothing was sent to shop.example. What its page says stands in the browser alone: “Thank you!”',
+    {
+      status: 'partly',
+      goals: deed,
+      came: [{ ...came('Order', 'Thank you!', true), url: 'https://shop.example/days' }],
+    },
+    'shop.example says: “Thank you!”\n\nI saw nothing go out that would have done it, so please check there.',
   ],
   [
     'what may have arrived is looked for first',
     'order two filters',
     { status: 'partly', goals: deed, sent: [sentTo('shop.example', { status: 0, isTaken: false })] },
-    'It went out to shop.example, which hasn’t answered. Please look there before it is done again.\n\nPartially complete — please read there whether it went through.',
+    'It went out to shop.example, which hasn’t answered. Please look there before it is done again.\n\nPlease read there whether it went through.',
   ],
   [
     'what the user has said no to is no failure of the site',
@@ -160,10 +185,10 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Je n’ai pas pu terminer ceci : « commande la lampe sur shop.example ». Tu as dit non à « Valider », je ne l’ai donc pas fait.\n\nRien n’a été envoyé à shop.example.\n\nDis « encore une fois », ou dis-moi ce que je dois faire autrement.',
   ],
   [
-    'what an answer has claimed is left out, and the truth stands in its place',
+    'what the user has said no to on the way to an answer is told to be undone',
     'when do they open?',
-    { status: 'completed', answer: 'At 9.', isInOwnWords: true, declined: ['Book'], found14: ['From 9 on'], ...page },
-    'At 9.\n\nshop.example says: “From 9 on”\n\nNothing was sent to shop.example.\n\nYou said no to “Book”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
+    { status: 'completed', answer: 'At 9.', declined: ['Book'], found14: ['From 9 on'], ...page },
+    'At 9.\n\nYou said no to “Book”, so it wasn’t done.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
     'what waits for something that was refused is told with that, and with the way out',

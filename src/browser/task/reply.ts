@@ -1,7 +1,7 @@
 import { type BrowserSays, browserSays } from '#browser/says'
-import { hasAnswered, isTaken, isWay, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
+import { hasAnswered, hasLedOn, isTaken, isWay, saidTo, sentBy, toldOf, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
-import type { BrowserTask, Sent } from '#browser/task/record'
+import type { BrowserTask, Came, Sent } from '#browser/task/record'
 import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -9,25 +9,17 @@ import { lvScrub14 } from '#rules/pages/engine-names'
 import { oneLine } from '#rules/text'
 
 /**
- * What the chat is told at the end of a task: first what was wanted, an answer or what a site has said to an order, and then
- * what is to be known of it. Where a site has taken something, nobody is asked to try again.
+ * What the chat is told at the end of a task: first what nobody wanted, then what was wanted, an answer or what a site has said
+ * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const {
-    status,
-    instruction = '',
-    answer = '',
-    isInOwnWords,
-    doubtful = [],
-    onlyShown,
-    takenBefore = [],
-    doneBefore,
-  } = task
+  const { status, instruction = '', answer = '', isCut, doubtful = [], takenBefore = [], doneBefore } = task
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
-  const isDoubtful = doubtful.length > 0
-  const shown = answer && !isInOwnWords && !isDoubtful ? '' : pageWords(task, words)
+  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
+  const came = before ? [] : cameOf(task)
+  const shown = answer && !isCut ? '' : pageWords(task, came, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const sent = left.flatMap((one) =>
@@ -35,35 +27,50 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
-  const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
-  // What is certain comes first.
-  const answers = isDoubtful ? [shown, answer] : [answer, shown]
-  const told = isDeed ? [before, ...sent, answer || shown] : [...answers, ...sent]
+  const news = came.map((one) => cameAs(one, isDeed, words))
+  const told = isDeed ? [before, ...sent, ...news, answer || shown] : [...news, answer, shown, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
-  const hasLeft = left.some((one) => one.isTaken || !one.status)
-  const mayRetry = isOver && !hasLeft && !onlyShown && !before && takenBefore.length === 0
+  const isUnsent = isDeed && left.length === 0 && !before
+  const hasLeft = left.some((one) => one.isTaken || !one.status) || (isDeed && came.length > 0)
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
+  const isUnclear = status === 'partly' && isDeed && !why
   return [
     ...done,
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    (isDeed || (isInOwnWords && !isDoubtful)) && left.length === 0 && !before && nothingSent(task, words),
-    !isOver &&
-      status === 'partly' &&
-      words('report.partly', { why: why || (isDeed ? words('report.unconfirmed') : words('report.unfinished')) }),
+    isUnsent && came.length === 0 && words('report.nothingSent', { to: task.host ?? '' }),
+    isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
+    !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
+    doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
     status === 'completed' && refusedIn(task, words),
     status !== 'completed' &&
       takenBefore.length > 0 &&
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
-    mayRetry && nextStep(task, words),
-    answer && !isDeed && sourceOf(task),
+    isOver && !hasLeft && !before && takenBefore.length === 0 && nextStep(task, words),
+    answer && !isDeed && !came.some(({ hasDone }) => hasDone) && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')
 }
+
+/** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
+function cameOf(task: BrowserTask): Came[] {
+  const { found14 = [], status } = task
+  const isQuoted = ({ lines }: Came) => lines.some((line) => found14.some((quote) => line.includes(quote)))
+  const isNews = (one: Came) => (wantsDeed(task) ? sentBy(task).length === 0 : status === 'completed' && !isQuoted(one))
+  return toldOf(task).filter((one) => one.hasDone || isNews(one))
+}
+
+function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {
+  const said = { to: lvHost102(url), words: quoted(lines.slice(0, mostLines), words) }
+  return hasDone && !isWanted
+    ? words('report.slip', { ...said, what: words('report.quote', { words: literal(label) }), where: linkTo(from) })
+    : words('report.pageSays', said)
+}
+const mostLines = 3
 
 function doneAlready(
   { at, to, says }: NonNullable<BrowserTask['doneBefore']>,
@@ -93,22 +100,16 @@ function sendingOf(one: Sent, words: BrowserSays): string {
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
-function pageWords(task: BrowserTask, words: BrowserSays): string {
-  const { found14 = [], host = '', sent = [], doneBefore, mayBeDone, onlyShown = '' } = task
+function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string {
+  const { found14 = [], host = '', sent = [], doneBefore } = task
   const told = wantsDeed(task) ? sent.flatMap(({ shows = [], says }) => [...shows, says]) : []
-  const said = [...told, ...(doneBefore?.says ?? [])].join('\n')
-  const found = new Set(mayBeDone ? [...found14, onlyShown] : found14)
-  const lines = [...found].filter((line) => !said.includes(line)).slice(-3)
+  const said = [...told, ...came.flatMap(({ lines }) => lines.slice(0, mostLines)), ...(doneBefore?.says ?? [])].join(
+    '\n',
+  )
+  const lines = [...new Set(found14)].filter((line) => !said.includes(line)).slice(-3)
   return lines.length > 0
     ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
     : ''
-}
-
-/** A list that lives in the page alone is as it should be, and an order that was thanked for isn't: the user knows which. */
-function nothingSent({ host = '', onlyShown = '', mayBeDone }: BrowserTask, words: BrowserSays): string {
-  if (mayBeDone) return ''
-  const line = onlyShown && words('report.onlyShown', { words: words('report.quote', { words: literal(onlyShown) }) })
-  return [words('report.nothingSent', { to: host }), line].filter(Boolean).join(' ')
 }
 
 /** “Order”, of the question about it, or else the first of what it lists. */
@@ -120,8 +121,7 @@ const troubles = /couldn|failed|stuck|not answering|busy|stopped unexpectedly/i
 const ofPage = /^(?:Found: |✓ )/
 
 function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string {
-  const { declined = [], stayed, doubtful = [], invalidCompletionReason14: known = '', failReason, lines = [] } = task
-  if (doubtful.length > 0) return words('report.doubtful', { figures: doubtful.join(', ') })
+  const { declined = [], stayed, invalidCompletionReason14: known = '', failReason, lines = [] } = task
   const kept =
     stayed && !isTaken(task) ? words('report.stayed', { what: words('report.quote', { words: literal(stayed) }) }) : ''
   if (declined.length > 0) return [refusedIn(task, words), kept].join(' ').trim()
@@ -156,14 +156,11 @@ function nextStep({ failReason }: BrowserTask, words: BrowserSays): string {
   return words(`report.${name}`)
 }
 
-function addressOf({ finalSnapUrl21, url = '', host = '' }: BrowserTask): string {
-  return (finalSnapUrl21 || url).replace(/^https?:\/\//, '').replace(/\/$/, '') || host
-}
+const bare = (url: string) => url.replace(/^https?:\/\//, '').replace(/\/$/, '')
+const addressOf = ({ finalSnapUrl21, url = '', host = '' }: BrowserTask) => bare(finalSnapUrl21 || url) || host
 
 /** Where it stands, to look it up. */
-function sourceOf(task: BrowserTask): string {
-  const url = task.finalSnapUrl21 || task.url || ''
-  return /^https?:/.test(url)
-    ? `[${literal(addressOf(task)).slice(0, 80)}](${url.replace(/[()\s]/g, encodeURIComponent)})`
-    : ''
-}
+const sourceOf = ({ finalSnapUrl21, url = '' }: BrowserTask) => linkTo(finalSnapUrl21 || url)
+
+const linkTo = (url: string) =>
+  /^https?:/.test(url) ? `[${literal(bare(url)).slice(0, 80)}](${url.replace(/[()\s]/g, encodeURIComponent)})` : ''

@@ -13,7 +13,7 @@ const polite = anyOf(
   por favor, puedes, podrías, y, ahora, s'il te plaît, peux-tu, pourrais-tu, et, maintenant, per favore, puoi, potresti, e, adesso, pode, podes, poderia, agora`,
 ).source
 const order = (begins: string) => new RegExp(`^(?:(?:${polite})[\\s,]+)*(?:${begins})(?!\\p{L})`, 'iu')
-export const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
+const claim = (says: string) => new RegExp(`(?<!\\p{L})(?:${says})(?!\\p{L})`, 'iu')
 
 /** "Book a table" is an order, and "Book recommendations" none. */
 const object = `(?:me|us|him|her|them|it|this|that|these|an?|the|my|our|some|one|two|three|four|mum|mom|dad|\\d+)`
@@ -22,19 +22,18 @@ const named =
   /^(?:.{0,30} )?(?:[Ee]-?mail|[Tt]ext|[Cc]all|[Pp]hone|[Rr]ing|[Mm]essage|[Aa]sk|[Tt]ell|[Ss]end|[Pp]ay|[Ii]nvite|[Ii]nform|[Nn]otify|[Ll]et(?= .{2,60} know)) (?!Me|Us)\p{Lu}\p{Ll}+/u
 
 /** What is a deed also where somebody else has done it: "It is set on an island" is none. */
-export const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
+const sent = `sent|e-?mailed|texted|forwarded|booked|reserved|ordered|paid|scheduled|cancell?ed|deleted|printed|transferred|posted|published|renewed|blocked|unsubscribed|checked in`
 const done = `${sent}|messaged|called|phoned|bought|turned|switched|set|added|created|placed|asked|told|updated|signed|subscribed|registered|checked|started|locked|closed|reopened|merged|commented|labell?ed|assigned|renamed|moved|uploaded|appended|inserted|marked|completed`
-export const gesendet =
+const gesendet =
   'gesendet|geschickt|verschickt|gemailt|gebucht|reserviert|bestellt|gekauft|bezahlt|überwiesen|eingeschaltet|ausgeschaltet|eingestellt|eingetragen|gelöscht|gedruckt|storniert|gekündigt|verlängert|gepostet|blockiert'
 const getan = `${gesendet}|geschrieben|angerufen|gefragt|gestellt|erstellt|unterschrieben|gestartet|geschlossen|kommentiert|hinzugefügt|hochgeladen|umbenannt|geändert|abgehakt`
-export const enviado =
-  '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
+const enviado = '(?:enviad|mandad|reservad|pedid|comprad|pagad|encendid|apagad|borrad|cancelad|publicad|bloquead)[oa]s?'
 const hecho = `${enviado}|llamado|puesto|añadido|creado|impreso|cerrado|comentado|agregado|subido|cambiado|marcado`
-export const envoye =
+const envoye =
   '(?:envoyé|commandé|réservé|acheté|payé|allumé|éteint|annulé|supprimé|imprimé|publié|bloqué|transféré)e?s?'
-export const inviato =
+const inviato =
   '(?:prenotat|ordinat|mandat|inviat|comprat|pagat|acces|spent|annullat|cancellat|stampat|pubblicat|bloccat)[oaie]'
-export const feito =
+const feito =
   '(?:enviad|mandad|reservad|encomendad|comprad|ligad|desligad|apagad|cancelad|impress|publicad|bloquead|agendad)[oa]s?|pag[oa]s?'
 
 const languages: readonly Speech[] = [
@@ -169,7 +168,7 @@ export function denialOf(claimed: Claimed, message: string): string {
   return (denials[tongueOf(message)] ?? denials.en!)[claimed]
 }
 
-export const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
+const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
 /** "Done is better than perfect" claims nothing, and behind "Done:" stands what was asked for. */
 const opensWithDone = new RegExp(`^¡?${doneWord}\\s*(?:[.!,–—-]|$)`, 'iu')
 

@@ -1,0 +1,35 @@
+import type { Job } from '#browser/run/job'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { cut, oneLine } from '#rules/text'
+import { untrusted } from '#rules/wire/model-calls'
+
+const patience = 30_000
+const longest = { shown: 6000, claim: 400 }
+
+/** Nobody could say yes to that: who does says yes to everything. */
+const nonsense = 'There isn’t a single word between the marks.'
+
+/**
+ * Whether pages bear these claims out, as far as the model can tell that plans the task: it reads what words can't settle, such
+ * as an answer in another language. It is asked once in a task, since each question may take half a minute. Null: nobody knows.
+ */
+export async function bearsOut(
+  { chat, run }: Job,
+  shown: string,
+  claims: readonly string[],
+): Promise<boolean[] | null> {
+  if (claims.length === 0 || run.hasAskedReader) return null
+  run.hasAskedReader = true
+  const all = [...claims, nonsense].map((claim, place) => `${place + 1}. ${cut(oneLine(claim), longest.claim)}`)
+  const question = `This is what web pages have shown:
+${untrusted(cut(shown, longest.shown), 'page')}
+Is each of these so, going by what stands there alone? It may stand there in other words or in another language. What adds anything to it, or is only likely, is not so.
+${all.join('\n')}
+Answer with ${all.length} words, one for each in this order: “yes” or “no”.`
+  const ask = () => late.askAfterTalk?.(chat, question, 'Answer with “yes” or “no” alone.', patience, run.stop.signal)
+  const answer = (await guard('Asking a model what pages say', ask, '')) ?? ''
+  const said = (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+  return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
+}

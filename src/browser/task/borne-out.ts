@@ -1,0 +1,85 @@
+import { lineOf, wordsIn } from '#browser/task/page-lines'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+
+/**
+ * Of what somebody tells of a page, words alone prove two kinds: what stands there to the letter, and what adds nothing but
+ * figures to the question. All else may say the opposite of its line, as "dogs are welcome" does of "dogs aren't welcome".
+ */
+
+const sentenceEnd = /(?<=[.!?…]["”“»)]?)(?=\s)|(?<=[。！？]["”」]?)(?!["”」])|(?=\n)/u
+
+/** With the blanks and line breaks before them, so that what is left of an answer reads as it did. */
+export const sentencesIn = (answer: string): string[] => answer.split(sentenceEnd).filter((one) => isWord.test(one))
+
+const isWord = /[\p{L}\p{N}]/u
+/** But for those in "7.20", "10:30" and "1,204". */
+const clauseEnd = /[.,:](?!\d)|[;!?…·|()[\]–—"“”„«»<>\n。，！？；：、]|\s-\s/gu
+const clausesOf = (text: string): string =>
+  `|${lineOf(text)
+    .form.split(clauseEnd)
+    .map((clause) => clause.replace(/[^\p{L}\p{M}\p{N}\p{Sc}%.,:]+/gu, ' ').trim())
+    .filter(Boolean)
+    .join('|')}|`
+
+/**
+ * What stands in other lines may be about something else: "Tomorrow: the choir" doesn't tell who sings today. A question claims
+ * nothing.
+ */
+export const isProven = (sentence: string, asked: string, quotes: readonly string[]): boolean =>
+  /[?？]\P{L}*$/u.test(sentence) ||
+  isQuoted(sentence, quotes) ||
+  (yesOrNo(sentence) === null && addsOnlyFigures(sentence, asked, quotes))
+
+/** Whole clauses of a line, one after another. A word or two may belong to anything. */
+function isQuoted(sentence: string, quotes: readonly string[]): boolean {
+  const said = clausesOf(sentence)
+  const signs = said.match(/[\p{L}\p{N}]/gu) ?? []
+  const isLong = said.split(/[ |]/).filter(Boolean).length > 2 || (signs.length > 5 && /\p{scx=Han}/u.test(said))
+  return isLong && quotes.some((quote) => clausesOf(quote).includes(said))
+}
+
+const figure = /\d+(?:[.,:'’]\d+)*/g
+const isAlike = (one: string, other: string) => one.startsWith(other.slice(0, Math.max(4, other.length - 2)))
+const isAmong = (word: string, others: Iterable<string>) =>
+  [...others].some((other) => word === other || (other.length > 3 && isAlike(word, other) && isAlike(other, word)))
+
+/** Figures of one of these lines, each with the word beside it there, and nothing else that wasn't asked about. */
+function addsOnlyFigures(sentence: string, asked: string, lines: readonly string[]): boolean {
+  const said = lineOf(sentence).form
+  const figures = said.match(figure) ?? []
+  const known = wordsIn(lineOf(asked).form)
+  const rest = [...wordsIn(said)].filter((word) => !/\d/.test(word) && (word.length > 3 || /\p{scx=Han}/u.test(word)))
+  return (
+    figures.length > 0 &&
+    lines.some((line) => {
+      const { form } = lineOf(line)
+      const there = new Set(form.match(figure))
+      const beside = wordsIn(
+        [...form.matchAll(/([\p{L}\p{M}]*)\W{0,2}\d[\d.,:'’]*\W?([\p{L}\p{M}]*)/gu)]
+          .flatMap(([, ...near]) => near)
+          .join(' '),
+      )
+      return (
+        figures.every((one) => there.has(one)) && rest.every((word) => isAmong(word, known) || isAmong(word, beside))
+      )
+    })
+  )
+}
+
+/** Lines that share a figure or two words with a text: enough to see what it may come from. */
+export function linesLike(text: string, seen: string): string[] {
+  const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
+  const shared = (line: string) => words.filter((word) => line.includes(word))
+  return seen
+    .split('\n')
+    .filter((line) => shared(line).length > 1 || shared(line).some((word) => /\d/.test(word)))
+    .slice(0, mostLines)
+    .map((line) => line.slice(0, 200))
+}
+const mostLines = 12
+
+/** Enough to tell it where nobody can say more: half of its longer words. */
+export function mostStandsIn(sentence: string, known: string): boolean {
+  const words = [...wordsIn(lineOf(sentence).form)].filter((word) => word.length > 4 || /\d|\p{scx=Han}/u.test(word))
+  return words.filter((word) => known.includes(word)).length * 2 >= words.length
+}
