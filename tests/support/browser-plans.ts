@@ -1,11 +1,18 @@
-import type { ScriptedModels } from './model-server'
+import type { Asked, ScriptedModels } from './model-server'
 
 /**
  * Lets the models plan a task in a browser: its goals, and then what is to be done where these words stand on the page.
- * The last rule is asked first.
+ * The last rule is asked first. What it answers in the end, pages bear out.
  */
 export function planTask(models: ScriptedModels, goals: object[]): (words: string, ...steps: object[]) => void {
   models.when(({ system }) => system.includes('You plan browser tasks'), { json: { goals } })
+  // Its answers are true, and it presses nothing by mistake.
+  const reads = ({ question }: Asked) => question.includes('This is what web pages have shown')
+  models.when(reads, ({ question }) =>
+    [...question.matchAll(/^\d+\. (.*)$/gm)]
+      .map(([, claim]) => (/^By “|single word/.test(claim!) ? 'no' : 'yes'))
+      .join(' '),
+  )
   return (words, ...steps) =>
     models.when(
       ({ system, question }) =>

@@ -105,7 +105,7 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-const most = { claims: 8, text: 3000 }
+const most = { claims: 8, text: 3000, before: 12 }
 
 /**
  * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
@@ -119,7 +119,7 @@ async function borneOut(
   claimOf: (sentence: string) => string = (one) => one,
 ): Promise<string[]> {
   const { task, run } = job
-  const seen = seenBy(task, run, page)
+  const before = [...(run.past ?? [])].map((form) => ({ text: form, form }))
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes))
   const asked = open.slice(0, most.claims)
   const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
@@ -131,7 +131,7 @@ async function borneOut(
     ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${lines.join('\n')}`),
     asked.length > 0 &&
       `The page:\n${[...quotes, retrieveFilePassages20(page.text, words, most.text).passages].join('\n')}`,
-    asked.length > 0 && `Pages before:\n${linesLike(words, seen).join('\n')}`,
+    asked.length > 0 && `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
   ]
   const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), [...asked.map(claimOf), ...claims])
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[asked.length + place]!

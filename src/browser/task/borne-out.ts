@@ -1,5 +1,6 @@
-import { lineOf, wordsIn } from '#browser/task/page-lines'
+import { lineOf, type PageLine, wordsIn } from '#browser/task/page-lines'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { cut } from '#rules/text'
 
 /**
  * Of what somebody tells of a page, words alone prove two kinds: what stands there to the letter, and what adds nothing but
@@ -66,17 +67,19 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
   )
 }
 
-/** Lines that share a figure or two words with a text: enough to see what it may come from. */
-export function linesLike(text: string, seen: string): string[] {
+/** The lines that share most with a text, the first of them first: it may come from there. */
+export function linesLike(text: string, lines: readonly PageLine[], count: number): string[] {
   const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
-  const shared = (line: string) => words.filter((word) => line.includes(word))
-  return seen
-    .split('\n')
-    .filter((line) => shared(line).length > 1 || shared(line).some((word) => /\d/.test(word)))
-    .slice(0, mostLines)
-    .map((line) => line.slice(0, 200))
+  const shared = ({ form }: PageLine) =>
+    words.reduce((sum, word) => sum + (form.includes(word) ? (/\d/.test(word) ? 2 : 1) : 0), 0)
+  return lines
+    .map((line) => ({ text: line.text, score: shared(line) }))
+    .filter(({ score }) => score > 1)
+    .sort((one, other) => other.score - one.score)
+    .slice(0, count)
+    .map((line) => cut(line.text, longestLine))
 }
-const mostLines = 12
+const longestLine = 300
 
 /** Enough to tell it where nobody can say more: half of its longer words. */
 export function mostStandsIn(sentence: string, known: string): boolean {

@@ -1,3 +1,4 @@
+import { linesLike } from '#browser/task/borne-out'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Came, Performed, PlannedStep, Run, Sent, Snapshot, TaskGoal } from '#browser/task/record'
 import { literal } from '#rules/language/literal'
@@ -233,10 +234,11 @@ export function confirmationOn(task: BrowserTask, run: Run, page: Snapshot, { pr
 }
 
 /**
- * What the planner quotes, as far as it stands on the page, or else all the lines that the plan was after. A title answers
- * nothing, unless it has come with the latest deed.
+ * What the planner quotes, as far as it stands on the page, or else all the lines that the plan was after, or the one that its
+ * answer is most like. A title answers nothing, unless it has come with the latest deed.
  */
-export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, { proofs = [] }: PlannedStep): string[] {
+export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, step: PlannedStep): string[] {
+  const { proofs = [], answer = '' } = step
   const { form, lines } = linesOf(page, page.text)
   const past = pastOf(run)
   const titles = new Set([page.title, ...(page.headings ?? [])].map(formOf))
@@ -251,7 +253,17 @@ export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, { proofs =
     ({ check }) => (check?.type === 'text' && formOf(check.pattern ?? '')) || [],
   )
   const found = wanted.map((words) => lines.find((line) => line.form.includes(words) && says(line.form))?.text ?? '')
-  const told = quotes.length > 0 ? quotes : found.every(Boolean) ? found : []
+  const isFound = found.length > 0 && found.every(Boolean)
+  const told =
+    quotes.length > 0
+      ? quotes
+      : isFound
+        ? found
+        : linesLike(
+            answer,
+            lines.filter((line) => says(line.form)),
+            1,
+          )
   return [...new Set(told)].map((text) => cut(text, longest.quote))
 }
 
