@@ -26,7 +26,7 @@ test.each([
   ['How humid will it be tonight in Vienna?', /^Vienna, Austria: .*, 80% humidity$/],
   ['wie feucht wird es heute abend in wien', /^Wien, Österreich: .*, 80 % Luftfeuchtigkeit$/],
   ['wie ist das wetter in münchen beim marathon', /^München, Deutschland: \*\*3 °C\*\*, Regen, gefühlt 1 °C/],
-  ['wetter am wochenende in wien', /^Wien, Österreich:(?:\n\n- |\s)Samstag[^\n]*\n- Sonntag[^\n]*$/],
+  ['wetter am wochenende in wien', /^Wien, Österreich:(?:\n\n- |\s)(?:Samstag[^\n]*\n- )?Sonntag[^\n]*$/],
   ['qué tiempo hace en madrid', /^Madrid, España: \*\*3 °C\*\*, lluvia/],
   ['météo paris demain', /^Paris, France: [^\n]*: \*\*de −2 °C à 2 °C\*\*, neige, 75 % de risque de neige/],
   ['明天东京会下雨吗', /^东京, 日本: [^\n]*雪, 降雪概率 75%$/],

@@ -73,10 +73,10 @@ test.each([
 )
 
 test.each([
-  ['draw a cat and then tell me a joke', 'a cat'],
+  ['Draw a cat and tell me the capital of Peru', 'a cat'],
   ['draw a cat. and what is the capital of peru?', 'a cat'],
   ['zeichne eine Katze und erzähl mir einen Witz', 'eine Katze'],
-  ['dibuja un gato y cuéntame un chiste', 'un gato'],
+  ['dibuja un gato y dime la capital de Perú', 'un gato'],
 ])('“%s”: the picture is ordered, and the rest is answered', async (text, what) => {
   around.models.when(
     () => true,

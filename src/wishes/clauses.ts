@@ -1,6 +1,6 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion } from '#wishes/answers'
-import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
@@ -35,21 +35,24 @@ export const asksBeside = (clause: string, message: string) =>
   (isQuestion(clause) && !isToldAsOrder(clause)) || tellsBeside(clause, message)
 
 /**
- * "Set a timer, and tell me what 15% of 80 is". "Read my mails, and tell me who is coming" and "Wake me at 7, and tell me how
- * the weather is" are one wish.
+ * "Set a timer, and tell me what 15% of 80 is", "Draw a cat, and explain the tides". "Read my mails, and tell me who is coming"
+ * and "Wake me at 7, and tell me how the weather is" are one wish.
  */
 function tellsBeside(clause: string, message: string): boolean {
-  const [first, second] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
+  const [first, second, ...others] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
   if (says(message, ...lookedInto)) return false
-  // "Draw a cat, and tell me a joke"
-  if (is(first, 'words') && tale.test(first!.text)) return !says(message, 'time') && !says(clause, 'it')
-  return is(first, 'tell') && is(second, 'asks') && !says(clause, ...oneWish)
+  const isLater = says(message.replace(clause, ''), 'time', 'when', 'alarm')
+  if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish, ...(isLater ? ofItsDay : []))
+  // "La" is an article as well.
+  const isSame = is(second, 'it') && (!is(second, 'article') || others.length === 0)
+  return is(first, 'words') && !isLater && !isSame && !(isWriting(first) && !is(second, 'some', 'toMe'))
 }
-const tale = /^(?:tell me an?$|erzähl|cuénta|raconte|racconta|conta|给我讲)/iu
+const isWriting = (piece: Piece | undefined) => is(piece, 'make')
 const lookedInto: readonly Mark[] = [
   ...(['site', 'mail', 'calendar', 'stored', 'search', 'read', 'page', 'open', 'every', 'watch', 'research'] as const),
 ]
-const oneWish: readonly Mark[] = ['it', 'sky', 'fresh', 'price', 'when', 'time', 'own', 'wrote', 'person']
+const oneWish: readonly Mark[] = ['it', 'when', 'time', 'own', 'wrote', 'person']
+const ofItsDay: readonly Mark[] = ['sky', 'fresh', 'price']
 
 /** The part of a message that holds an order, by the words that the order has taken from it. */
 export function clauseOf(found: Found, message: string): string {
@@ -58,10 +61,18 @@ export function clauseOf(found: Found, message: string): string {
   if (!clauses.some((clause) => asksBeside(clause, message))) return message
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
+  // "Draw a poster and write a big SALE at the top": the picture has that.
+  const isPart = (clause: string) => isWriting(firstOf(said(clause).pieces, 'and')) && isHeld(clause, words)
   // "Zeichne eine Katze" may be ordered as "a cat".
-  const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message))
+  const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message) || isPart(clause))
   if (told.length > 0) return told.join(', ')
   return held.length === 1 ? held[0]! : message
+}
+
+/** Not only the "the" and "with" of it. */
+function isHeld(clause: string, words: readonly string[]): boolean {
+  const own = wordsOf(clause)
+  return own.filter((word) => words.includes(word)).length > own.length / 2
 }
 
 /** "Right?" and "ok for you?" A Chinese sign is a word of its own. */

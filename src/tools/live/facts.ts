@@ -143,10 +143,24 @@ export const namesDay = (question: string): boolean => weekend.test(question) ||
 /** "On Saturday", "tomorrow", "in three days". Without any, all that are known. */
 function daysAsked(question: string, days: readonly Day[]): readonly Day[] {
   const times = timesIn(question).map(({ said }) => said)
-  const weekdays = [...times.flatMap((said) => said.weekdays ?? []), ...(weekend.test(question) ? [6, 7] : [])]
+  const weekdays = times.flatMap((said) => said.weekdays ?? [])
   const away = times.flatMap(({ plusDays, fullDays }) => plusDays ?? fullDays ?? [])
-  const asked = days.filter(({ date }, at) => away.includes(at) || weekdays.includes(weekdayOf(dayOf(date)!)))
+  const free = weekend.test(question) ? weekendOf(days, nextOne.test(question)) : []
+  const asked = days.filter(
+    (day, at) => away.includes(at) || free.includes(day) || weekdays.includes(weekdayOf(dayOf(day.date)!)),
+  )
   return asked.length > 0 ? asked : days
+}
+
+const nextOne = /next|nächst|kommend|próxim|prochain|prossim|下个?周/i
+
+/** On a Sunday, the Saturday after it belongs to the next one. */
+function weekendOf(days: readonly Day[], isNext: boolean): readonly Day[] {
+  const isFree = ({ date }: Day) => weekdayOf(dayOf(date)!) >= 6
+  const start = isNext && isFree(days[0]!) ? days.findIndex((day) => !isFree(day)) : 0
+  const ahead = days.slice(start)
+  const first = ahead.findIndex(isFree)
+  return ahead.slice(first).filter((day, at) => first >= 0 && at < 2 && isFree(day))
 }
 
 /** "This evening" lasts from three hours before its middle until three hours after it. */
