@@ -62,18 +62,22 @@ test.each([
     'draw a poster, write a big SALE at the top',
     '',
   ],
-  ...[
-    ['draw a cat and a dog', 'a cat and a dog'],
-    ['draw a cat and make it blue', 'a cat'],
-    ['draw a cat and write Happy Birthday underneath', 'a cat'],
-    ['draw a cat and give me the picture', 'a cat'],
-    ['zeichne eine Katze und schreib "Alles Gute" drunter', 'Katze'],
-    ['make a note of it and translate it', 'note'],
-  ].map(([message, what]) => [message, what, message, ''] as const),
   ['add milk, eggs and bread to my list', 'milk, eggs, bread', 'add milk, eggs and bread to my list', ''],
   ['Erinner mich um 6 an die Wäsche, ja?', 'Wäsche', 'Erinner mich um 6 an die Wäsche, ja?', ''],
   ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],
 ])('of “%s” the order “%s” stands in “%s”, and “%s” is asked beside it', (message, what, clause, beside) => {
   const found = clauseOf({ what }, message)
   expect([found, askedBeside(message, [found])]).toEqual([clause, beside])
+})
+
+test.each([
+  ['draw a cat and a dog', 'a cat and a dog'],
+  ['draw a cat and make it blue', 'a cat'],
+  ['draw a cat and write Happy Birthday underneath', 'a cat'],
+  ['draw a cat and give me the picture', 'a cat'],
+  ['zeichne eine Katze und schreib "Alles Gute" drunter', 'Katze'],
+  ['make a note of it and translate it', 'note'],
+])('“%s” is all of one picture, note or file', (message, what) => {
+  const found = clauseOf({ what }, message)
+  expect([found, askedBeside(message, [found])]).toEqual([message, ''])
 })
