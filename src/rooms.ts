@@ -16,7 +16,6 @@ export const floors = [
     'studio',
     'voice',
     'documents',
-    'vault',
     'connectors',
     'assistant',
     'settings',

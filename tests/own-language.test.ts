@@ -8,8 +8,8 @@ test.override({ keepsCopy: true })
 
 type Sentences = Record<string, string>
 const told = (rooms: Record<string, Sentences>) => Object.values(rooms).flatMap((one) => Object.values(one))
-const german = told(import.meta.glob<Sentences>('../src/*/says/de.json', { eager: true, import: 'default' }))
-const english = new Set(told(import.meta.glob<Sentences>('../src/*/says/en.json', { eager: true, import: 'default' })))
+const german = told(import.meta.glob<Sentences>('../src/**/says/de.json', { eager: true, import: 'default' }))
+const english = new Set(told(import.meta.glob<Sentences>('../src/**/says/en.json', { eager: true, import: 'default' })))
 for (const sentence of german) english.delete(sentence)
 
 /** What has stood in a chat or a notice in English, for however short a moment. */

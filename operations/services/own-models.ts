@@ -4,7 +4,7 @@ import {
   providerVault87,
   saveVaultModel87,
   verifyVaultModel87,
-} from '#vault/model-leg'
+} from '#assistant/own-models/ask-own-model'
 import {
   type BuiltIn,
   resolveBuiltinCandidates87,
@@ -18,7 +18,7 @@ import {
   vaultModelVerified87,
   vaultProvider87,
   vaultRefOfModel87,
-} from '#vault/own-models'
+} from '#assistant/own-models/own-models'
 
 /** As they are written in host names: "Api.Example." is one too. */
 const plainHost = (host: unknown) =>

@@ -1,4 +1,4 @@
-import { vaultModelGet87, vaultRefOfModel87 } from '#vault/own-models'
+import { vaultModelGet87, vaultRefOfModel87 } from '#assistant/own-models/own-models'
 import './model-picker.late.css'
 import { legName } from '#assistant/chat-model'
 import { knownModels, whyMissing } from '#assistant/known-models'

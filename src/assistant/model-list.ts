@@ -1,4 +1,5 @@
 import { hasOwnRelay, knownModels } from '#assistant/known-models'
+import { vaultModels87List } from '#assistant/own-models/own-models'
 import { providerOf } from '#assistant/routes/config'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
@@ -12,7 +13,6 @@ import {
   shortListState156,
 } from '#models/facts'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
-import { vaultModels87List } from '#vault/own-models'
 
 export interface ModelRow {
   id: string

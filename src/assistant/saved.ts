@@ -1,6 +1,6 @@
 import { choice, emptyText, type Fields, off, rows } from '#core/fields'
 import { text } from '#core/readers'
-import type { Persona, TeamAgent } from '#core/records'
+import type { Persona, TeamAgent, VaultModel } from '#core/records'
 
 interface Saved {
   personas20: Persona[]
@@ -10,6 +10,7 @@ interface Saved {
   preferredModel76: string
   assistantName76: string
   teamAgents129: TeamAgent[]
+  vaultModels87: VaultModel[]
 }
 
 declare module '#core/state' {
@@ -30,4 +31,5 @@ export const fields: Fields<Saved> = {
   preferredModel76: { ...emptyText, reset: true },
   assistantName76: emptyText,
   teamAgents129: { ...rows, rows: (agents) => agents as { id: string }[] },
+  vaultModels87: rows,
 }

@@ -1,5 +1,30 @@
+import { isStillAsked, type Pending, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
+import type { Chat } from '#core/records'
+import { saysNo, saysYes } from '#wishes/answers'
 import { said } from '#wishes/said'
-import type { Wish } from '#wishes/wish'
+import type { Order, Wish } from '#wishes/wish'
+
+function askedIn(chat?: Chat): Pending | null {
+  const pending = chat ? vaultModelWaitForChat87(chat.id) : null
+  return pending && isStillAsked(pending, chat!) ? pending : null
+}
+
+/** The answer to the question whether a model is to be added. */
+function answerIn(text: string, chat?: Chat): 'yes' | 'no' | null {
+  if (!askedIn(chat)) return null
+  return saysYes(text) ? 'yes' : saysNo(text) ? 'no' : null
+}
+
+/** "Which exact model on Groq?" is answered with nothing but its name, such as "llama-3.3-70b". */
+function namedIn(text: string, chat?: Chat): Order | null {
+  const { yesMeans, service = '' } = askedIn(chat) ?? {}
+  const [model] = /^(?=.*[a-z])(?=.*[\d/])[\w.:/-]{4,}$/i.exec(text.trim()) ?? []
+  return yesMeans && model ? { intent: 'chat', modelAsk87: { action: 'use', model, service } } : null
+}
+
+/** "use | my model nova-5 | from Groq", also where a model leaves out the bars. */
+const modelSaid =
+  /^\s*(?:\w+(?:\s+|$))?(?:(?:my|mein|mi)\s+)?(?:(?:model|modell|modelo)\s+)?(.*?)\s*(?:(?<=\s)(?:from|von|de)\s+(?:(?:from|von|de)\s+)?(\S.*?))?\s*$/i
 
 export const wishes: Wish[] = [
   {
@@ -13,5 +38,25 @@ export const wishes: Wish[] = [
     isPossible: ({ name = '' }, message) => name !== '' && message.toLowerCase().includes(name.toLowerCase()),
     offer: 'Take that name',
     order: ({ name }) => ({ intent: 'rename_assistant', rename: { name } }),
+  },
+  {
+    name: 'model',
+    told: { way: 'use or remove', model: 'name of a language model', service: 'who offers it, if that was said' },
+    signs: ['engine'],
+    sure: ['*'],
+    isNear: (chat) => askedIn(chat) !== null,
+    asks: true,
+    offer: ({ way = '' }) => (/remov|delet/i.test(way) ? 'Remove the model' : 'Use the model'),
+    needsNoOrder: () => true,
+    isSure: (_, clause, chat) => answerIn(clause, chat) !== null || namedIn(clause, chat) !== null,
+    order({ way = '', model = '', service = '' }, clause, chat) {
+      const vaultModelAnswer87 = answerIn(clause, chat)
+      if (vaultModelAnswer87) return { intent: 'chat', vaultModelAnswer87 }
+      const answer = namedIn(clause, chat)
+      if (answer) return answer
+      const [, named = '', from = ''] = modelSaid.exec([way, model, service && `from ${service}`].join(' ')) ?? []
+      const action = /remov|delet/i.test(way) ? 'remove' : 'use'
+      return { intent: 'chat', modelAsk87: { action, model: named || null, service: from || null } }
+    },
   },
 ]

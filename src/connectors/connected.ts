@@ -4,11 +4,11 @@ import { connectorView, connFind76, connPermGroup64, noteConnectors } from '#con
 import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { signInPage } from '#connectors/sign-in'
+import { isSendClassPerm125 } from '#connectors/sign-in-scopes'
 import { notify20 } from '#kit/notices'
 import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
 import { appNames } from '#rules/app-names'
-import { isSendClassPerm125 } from '#vault/reads/scopes'
 
 /** A sign-in at a provider has ended well: only the server's word, which this is, makes a connector a connected one. */
 export function accountConnected(account: Partial<Account> & { grantedScopes?: string[] }): void {

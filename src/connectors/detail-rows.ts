@@ -1,11 +1,11 @@
 import { connSignout64 } from '#connectors/grants'
 import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
 import { changeConnector, connectorRecord, customConnectors, keepCustomConnectors } from '#connectors/records'
+import { isSendClassPerm125 } from '#connectors/sign-in-scopes'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { html, type Markup } from '#kit/markup'
 import { choiceRow } from '#kit/setting-rows'
-import { isSendClassPerm125 } from '#vault/reads/scopes'
 
 type Permission = 'allow' | 'ask' | 'deny'
 

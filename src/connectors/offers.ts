@@ -11,6 +11,8 @@ const connectors = {
   ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'servicesCameBack', 'tellOfSignIn'),
   ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
   ...onFirstCall(() => import('#connectors/background'), 'followPermissions'),
+  ...onFirstCall(() => import('#connectors/reads/last-answers'), 'forgetReads'),
+  ...onFirstCall(() => import('#connectors/changes/sent-already'), 'forgetRefusedWrites'),
 }
 type Connectors = typeof connectors
 

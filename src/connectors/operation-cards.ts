@@ -1,4 +1,5 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/call'
+import { saveAnswered } from '#connectors/downloads'
 import { connectorView, serviceName } from '#connectors/lookup'
 import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { openOperations } from '#connectors/operations/leg'
@@ -10,7 +11,6 @@ import { fileFrom } from '#files/blobs'
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { safely, textOf } from '#rules/text'
-import { saveAnswered } from '#vault/writes/downloads'
 
 /** An operation that has been opened. Folded again, it keeps what was typed and what came of it. */
 interface OpenRow {

@@ -1,3 +1,5 @@
+import { routeGoogleNative128, saveConnectorDownload128 } from '#connectors/downloads'
+
 /** What can be done in connected services, for callers from outside. */
 export {
   VexoraConnectors112,
@@ -5,3 +7,6 @@ export {
   VexoraConnectors114,
   VexoraConnectors115,
 } from '#connectors/modules'
+export { ApiVault125 } from '#connectors/sign-in-scopes'
+
+export const ApiVault128 = { routeGoogleNative128, saveConnectorDownload128 }

@@ -1,3 +1,4 @@
+import { vaultModelDisplay87, vaultModelGet87, vaultModels87List } from '#assistant/own-models/own-models'
 import { whyOf } from '#browser/live/worker'
 import { askVault, fetchVaultEntries20, type SavedLogin, vaultProof76 } from '#browser/logins/identity'
 import { late } from '#core/late'
@@ -6,7 +7,6 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
 import { actionRow, settingGroup, textRow } from '#kit/setting-rows'
-import { vaultModelDisplay87, vaultModelGet87, vaultModels87List } from '#vault/own-models'
 
 /** Nothing of it is kept on the device. */
 const view = {

@@ -1,13 +1,16 @@
-import { lastSaid } from '#chats/latest-answer'
+import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
 import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
-import { connState76, isUsable } from '#connectors/records'
+import { type Across, isKnown } from '#connectors/reads/what-is-asked'
+import { connState76, isAnythingConnected, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
+import { parseModelJson } from '#rules/answers/replies'
 import { connectionAsk } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
@@ -15,11 +18,13 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes } from '#rules/time/auto-replies'
 import { partsIn } from '#rules/time/calendar'
+import { spanOfList } from '#schedule/day-of-list'
 import { schedulerMirrorRead20 } from '#schedule/mirror'
-import { saysOnly } from '#wishes/answers'
+import { isQuestion, saysOnly } from '#wishes/answers'
 import { is, said, says } from '#wishes/said'
+import { ordersPlan } from '#wishes/services'
 import { nameIn } from '#wishes/things'
-import { firstWord, isNegated } from '#wishes/told'
+import { firstWord, isNegated, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
@@ -89,6 +94,20 @@ function namesUnconnected(message: string): boolean {
     return at > 0 && !isUsable(id) && isOwned(at)
   })
 }
+
+/** "Who wrote to me today?", "What do I have tomorrow?" and nothing else beside it. */
+function acrossIn(clause: string, chat?: Chat): Across | null {
+  const { marks } = said(clause)
+  if (marks.has('goes')) return latestAnswer(chat)?.across ?? null
+  if ((marks.has('wrote') && marks.has('anyone') && marks.has('toMe')) || marks.has('inbox')) return 'messages'
+  return marks.has('agenda') && spanOfList(clause) ? 'plans' : null
+}
+
+const acrossNamed = ({ way = '' }: Found): Across =>
+  says(way, 'plans', 'plan', 'calendar', 'agenda') ? 'plans' : says(way, 'figures') ? 'figures' : 'messages'
+
+/** `github | addComment | {"number": 12}`, also where a model leaves out the bars. */
+const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
 
 export const wishes: Wish[] = [
   {
@@ -207,5 +226,69 @@ export const wishes: Wish[] = [
       intent: 'connection_action',
       connection105: (!way && !service && connectionAsk(clause)) || { ...wayIn(way, service), service },
     }),
+  },
+  {
+    name: 'everywhere',
+    told: { way: 'messages, plans or figures of all connected services at once', when: 'day or week' },
+    isThere: () => isKnown('messages') || isKnown('plans') || isKnown('figures'),
+    signs: ['wrote toMe asks', 'wrote anyone toMe', 'inbox', 'accounts asks', 'accounts show', 'agenda', 'posts asks'],
+    sure: [
+      '= wrote anyone toMe when time accounts asks ?',
+      '= inbox when time accounts asks show tell read aloud',
+      '= agenda time when accounts ?',
+      'goes when',
+      'goes time',
+    ],
+    isSure(_, clause, chat) {
+      const kind = acrossIn(clause, chat)
+      return kind !== null && isKnown(kind)
+    },
+    reads: () => true,
+    // What it finds takes the place of an answer.
+    isMeant: (_, message) => isQuestion(message) || isToldAsOrder(message),
+    order: (found, clause, chat) => ({
+      intent: 'connection_action',
+      connection105: { action: found.way ? acrossNamed(found) : (acrossIn(clause, chat) ?? 'messages') },
+    }),
+  },
+  {
+    name: 'looked',
+    told: { service: 'service whose record of what you have read there is wanted, or all' },
+    isThere: isAnythingConnected,
+    signs: ['looked accounts', 'looked mail'],
+    sure: ['looked what? when?', '= looked accounts mail when asks ?'],
+    isSure: (_, clause) => says(clause, 'accounts', 'mail'),
+    reads: () => true,
+    order: ({ service }) => ({ intent: 'connection_action', connection105: { action: 'journal', service } }),
+  },
+  {
+    name: 'service',
+    // "Call off Thursday's standup" names no calendar, and no list of words knows all that is said of one.
+    get told() {
+      const [calendar] = calendars()
+      return {
+        service: calendar ? `service, as ${calendar} to change the user's own calendar` : 'service',
+        op: `one of its operations${calendar ? ', there createEvent, updateEvent or deleteEvent' : ''}`,
+        values: `what it takes, as JSON${calendar ? ', there {"event", "start", "attendees", "calendar"}' : ''}`,
+      }
+    },
+    get isCommon() {
+      return calendars().length > 0
+    },
+    isNear: (chat, message) => toChange(message, chat).length > 0,
+    // "Put the dentist in for Wednesday at 2" is no task where there is a calendar.
+    contends: (clause) => calendars().length > 0 && ordersPlan(clause),
+    isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
+    asks: true,
+    offer: 'Change it there',
+    async hint(message, chat) {
+      const { whatCanChange } = await import('#connectors/changes/told-to-models')
+      const meant = toChange(message, chat)
+      return `Its operations, where a star marks what is needed:\n${whatCanChange(meant.length > 0 ? meant : allToChange())}`
+    },
+    order({ service = '', op = '', values = '' }) {
+      const [, id, name, given = ''] = change.exec([serviceCalled(service), op, values].join(' ')) ?? []
+      return { intent: 'connector_write', write: { service: id, op: name, args: recordOf(parseModelJson(given)) } }
+    },
   },
 ]

@@ -1,4 +1,4 @@
-import { existsSync, readdirSync, readFileSync } from 'node:fs'
+import { readdirSync, readFileSync } from 'node:fs'
 import { parse } from '@babel/parser'
 import { expect, test, vi } from 'vitest'
 import { learnTongue, type Sentences, catalogue as sayings } from '#core/says'
@@ -10,7 +10,7 @@ import { savedChat } from '../../tests/support/saved-state'
 import.meta.glob('../**/*.ts')
 
 const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).map((file) => file.replaceAll('\\', '/'))
-const rooms = readdirSync('src').filter((room) => existsSync(`src/${room}/says`))
+const rooms = files.flatMap((file) => /^(.+)\/says\/en\.json$/.exec(file)?.[1] ?? [])
 const read = remembered((file): Sentences => JSON.parse(readFileSync(`src/${file}.json`, 'utf8')))
 const catalogue = (room: string, tongue: string) => read(`${room}/says/${tongue}`)
 const english = new Map(rooms.map((room) => [room, catalogue(room, 'en')]))
@@ -78,7 +78,9 @@ test('each sentence is told somewhere, and given all that it needs', () => {
 
   const lacking: string[] = []
   for (const [file, text] of code) {
-    const said = Array.from(text.matchAll(/'#(\w+)\/says'/g), ([, room]) => room!).filter((room) => english.has(room))
+    const said = Array.from(text.matchAll(/'#([\w/]+)\/says'/g), ([, room]) => room!).filter((room) =>
+      english.has(room),
+    )
     if (said.length === 0) continue
     for (const { key, values } of toldIn(parse(text, { sourceType: 'module', plugins: ['typescript'] }).program)) {
       const rooms = said.filter((room) => key in english.get(room)!)

@@ -44,7 +44,7 @@ interface Catalogue<Key extends string> {
 }
 
 /**
- * What a room says. Each has `says/en.json` and the same for every other language:
+ * What a room says, or a folder in one. Each has `says/en.json` and the same for every other language:
  *
  *     export const sayTo = catalogue('packing', english)
  *     sayTo(text)('packed', { what })

@@ -76,7 +76,6 @@ const lists: readonly (() => Promise<object>)[] = [
   () => import('#browser/hooks'),
   () => import('#browser/hosted-engines'),
   () => import('#connectors/published'),
-  () => import('#vault/published'),
   () => import('#documents/published'),
   () => import('#studio/published'),
   () => import('#voice/published'),

@@ -1,4 +1,5 @@
 import { beforeEach, expect, onTestFinished, test, vi } from 'vitest'
+import { vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { lvActive32 } from '#browser/task/latest'
 import { newChat } from '#chats/new-chat'
 import { failureLog } from '#core/guard'
@@ -8,11 +9,10 @@ import { emptyGoal } from '#rules/records/life-records'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
 import { describeFirstExample, sortingRules, UNDERSTAND_SYS20 } from '#understand/instructions'
 import { understandPrompt, understandPromptText20 } from '#understand/prompt'
-import { vaultModelWaitForChat87 } from '#vault/pending'
 import { INTENT20 } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#vault/pending', { spy: true })
+vi.mock('#assistant/own-models/asked-question', { spy: true })
 
 beforeEach(freshState)
 

@@ -1,3 +1,4 @@
+import { isStillAsked, vaultModelWaitForChat87 } from '#assistant/own-models/asked-question'
 import { myChromeContextLine143 } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { pageOf } from '#browser/live/session'
@@ -16,7 +17,6 @@ import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#model
 import { nowNote } from '#models/context-lines'
 import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
-import { isStillAsked, vaultModelWaitForChat87 } from '#vault/pending'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {

@@ -1,3 +1,3 @@
 import type { Sentences } from '#core/says'
 
-export default import.meta.glob<Sentences>('../../*/says/fr.json', { eager: true, import: 'default' })
+export default import.meta.glob<Sentences>('../../**/says/fr.json', { eager: true, import: 'default' })

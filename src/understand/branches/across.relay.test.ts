@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
-import '#vault/offers'
 import { createChat, switchChat } from '#chats/chat'
 import { changeConnector } from '#connectors/records'
 import { openChat, session } from '#core/state'

@@ -1,5 +1,8 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
+import { askAll, type Connected, connectedFor, type Told } from '#connectors/reads/ask-all-services'
+import type { Entry, Span } from '#connectors/reads/messages-plans-figures'
+import type { Across } from '#connectors/reads/what-is-asked'
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { tongueFor } from '#core/says'
 import { state } from '#core/state'
@@ -18,9 +21,6 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { type UnderstandSays, understandSays } from '#understand/says'
-import { askAll, type Connected, connectedFor, type Told } from '#vault/reads/across'
-import type { Across } from '#vault/reads/kinds'
-import type { Entry, Span } from '#vault/reads/sources'
 
 /** One question, answered from all the services that may know something of it, with what was left out. */
 export async function tellAcross({ chat, text, said, background, generation }: Asked, kind: Across): Promise<Dispatch> {

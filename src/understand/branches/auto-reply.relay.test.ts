@@ -1,7 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
-import '#vault/offers'
 import { changeConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { dueTasks, runOnRelay } from '#schedule/client'

@@ -1,6 +1,9 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
+import { addAccess } from '#connectors/changes/may-change'
+import { correspondents, type Network } from '#connectors/changes/person-meant'
+import { changesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
 import { connFind76 } from '#connectors/lookup'
 import type { MailWish } from '#connectors/mail-wish'
@@ -27,9 +30,6 @@ import { addresseeOf } from '#understand/branches/mail-people'
 import { connectGmail } from '#understand/branches/mail-search'
 import { refuseInTemporary } from '#understand/branches/records'
 import { understandSays } from '#understand/says'
-import { vaultSays } from '#vault/says'
-import { addAccess } from '#vault/writes/access'
-import { correspondents, type Network } from '#vault/writes/talks'
 import { saysOnly } from '#wishes/answers'
 import { servicesMeant } from '#wishes/services'
 
@@ -161,14 +161,14 @@ function refusalFor(place: Inbox, said: string): string {
   const name = connFind76(place)?.name ?? place
   const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
   const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
-  if (denied) return vaultSays(said)('write.off', { permission: denied, service: name })
+  if (denied) return changesSays(said)('write.off', { permission: denied, service: name })
   return connBgSyncAllowed74(place) ? '' : understandSays(said)('auto.mayNot', { place: name })
 }
 
 async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
   if (may?.scope_status === 'not_granted')
-    return say(chat, (await addAccess(chat, 'gmail', vaultSays(tellingOf(said, chat.messages)))).line)
+    return say(chat, (await addAccess(chat, 'gmail', changesSays(tellingOf(said, chat.messages)))).line)
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
   return 'unknown' in person ? null : { who: nameOf(person), id: person.address }

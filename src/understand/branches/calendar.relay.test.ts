@@ -1,7 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
-import '#vault/offers'
 import { openChat } from '#core/state'
 import { userZone } from '#core/zone'
 import { dayText, partsIn } from '#rules/time/calendar'

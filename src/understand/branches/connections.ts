@@ -5,6 +5,7 @@ import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
+import { revokeAlwaysAllow125 } from '#connectors/sign-in-scopes'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
@@ -12,7 +13,6 @@ import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { isSure, offer } from '#understand/branches/records'
-import { revokeAlwaysAllow125 } from '#vault/reads/scopes'
 
 interface Tile {
   id: string

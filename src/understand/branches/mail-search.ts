@@ -1,10 +1,12 @@
 import { askOnce74 } from '#chats/ask-once'
 import { connAccounts74, gmailSearch64 } from '#connectors/accounts'
+import { changesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
 import { connRevalidate64 } from '#connectors/grants'
 import { fewerInMail } from '#connectors/mail-asks'
 import type { MailRef } from '#connectors/mail-wish'
 import { gmail } from '#connectors/operations/gmail'
+import { orRecall } from '#connectors/reads/last-answers'
 import { connectorRecord } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import { guard } from '#core/guard'
@@ -12,8 +14,6 @@ import type { Chat } from '#core/records'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { understandSays } from '#understand/says'
-import { orRecall } from '#vault/reads/saved'
-import { vaultSays } from '#vault/says'
 
 const [, reading] = gmail.ops.searchMessages
 
@@ -121,7 +121,7 @@ export async function mayRead(chat: Chat): Promise<string> {
   const says = understandSays(chat)
   const value = readingValue()
   if (value === 'allow') return ''
-  if (value === 'deny') return vaultSays(chat)('write.off', { permission: reading, service: 'Gmail' })
+  if (value === 'deny') return changesSays(chat)('write.off', { permission: reading, service: 'Gmail' })
   const buttons = [
     { id: 'allow', label: says('look') },
     { id: 'deny', label: says('no') },

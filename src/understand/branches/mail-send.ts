@@ -1,6 +1,8 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
+import { addAccess } from '#connectors/changes/may-change'
+import { changesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
 import { type MailRef, type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
 import { gmail } from '#connectors/operations/gmail'
@@ -30,8 +32,6 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
-import { vaultSays } from '#vault/says'
-import { addAccess } from '#vault/writes/access'
 
 interface Draft {
   to: Person[]
@@ -51,7 +51,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const { chat, generation, background } = asked
   const [, permission] = gmail.ops.send
   if (permissionValue(connectorRecord('gmail'), permission) === 'deny')
-    return say(chat, vaultSays(chat)('write.off', { permission, service: 'Gmail' }))
+    return say(chat, changesSays(chat)('write.off', { permission, service: 'Gmail' }))
   // Also before anything is looked up for it.
   if (background && !connBgSyncAllowed74('gmail')) return notSent(chat, wish, { ok: false, error: 'bg_sync_denied' })
   generation.doing = 'Preparing the mail…'
@@ -295,6 +295,6 @@ function notSent(chat: Chat, wish: MailWish, { error, address }: MailAnswer): Di
 
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */
 async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
-  const { isOpened, line } = await addAccess(chat, 'gmail', vaultSays(chat), 'send')
+  const { isOpened, line } = await addAccess(chat, 'gmail', changesSays(chat), 'send')
   return say(chat, line, isOpened ? { unsent: { mail: wish, needs: 'permission' } } : {})
 }

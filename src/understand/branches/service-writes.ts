@@ -1,8 +1,8 @@
+import { runWrite } from '#connectors/changes/ask-and-change'
+import { quotePrice } from '#connectors/changes/domain-price'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
-import { quotePrice } from '#vault/writes/prices'
-import { runWrite } from '#vault/writes/run'
 
 /** Changes something at a connected service, after a yes. No model says what has come of it. */
 export async function changeService({ chat, text, understanding, generation, files }: Asked): Promise<Dispatch> {

@@ -1,0 +1,261 @@
+import { askOnce74 } from '#chats/ask-once'
+import { whileUnderWay } from '#chats/under-way'
+import { type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
+import { fieldValue126, prove } from '#connectors/changes/has-landed'
+import { valueLines } from '#connectors/changes/lines-on-card'
+import { whyClosed } from '#connectors/changes/may-change'
+import { operationHeard, valuesHeard } from '#connectors/changes/operation-meant'
+import type { Changes, Write } from '#connectors/changes/row'
+import { changesSays, failureIn } from '#connectors/changes/says'
+import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#connectors/changes/sent-already'
+import { askOfChange, serviceCalled } from '#connectors/changes/service-meant'
+import { changesOf } from '#connectors/changes/table'
+import { serviceName } from '#connectors/lookup'
+import { moduleWith } from '#connectors/modules'
+import type { OperationSpec } from '#connectors/registry'
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import type { Attachment } from '#files/attachment'
+import { tellingOf } from '#rules/language/languages'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+
+/** What a model has understood of a change, with its values by their own names. */
+export interface WriteWish {
+  service?: string
+  op?: string
+  args?: Record<string, unknown>
+}
+
+/**
+ * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
+ * it gives is all that is said about it.
+ */
+export async function runWrite(
+  chat: Chat,
+  wish: WriteWish,
+  generation: Generation,
+  files: readonly Attachment[] = [],
+  said = '',
+): Promise<string> {
+  const service = serviceCalled(wish.service ?? '')
+    .trim()
+    .toLowerCase()
+  const changes = changesOf(service)
+  const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
+  const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
+  const module = moduleWith(service, row?.leg ?? op)
+  const label = serviceName(service)
+  const words = changesSays(tellingOf(said, chat.messages))
+  if (!changes || !row || !module) return words('write.unknown', { service: label })
+  const told = module.opSpec(service, row.leg ?? op)!
+  const closed = await whyClosed(service, told.perm, chat, words)
+  // "Go ahead" is said once it is open.
+  if (closed) return askOfChange(chat, service, closed)
+
+  generation.doing = `Looking into ${label}…`
+  const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
+  const write: Write = {
+    chat,
+    files,
+    said,
+    words,
+    service,
+    op,
+    row,
+    values: { ...implied, ...valuesHeard(wish.args ?? {}, told) },
+    target: '',
+    answer: {},
+    read,
+    call: read,
+  }
+  const unclear = await changes.prepare?.(write)
+  // The user was asked something, and has gone on instead.
+  if (unclear === null) return ''
+  const spec = module.opSpec(service, write.row.leg ?? write.op)!
+  const missing = words.retell('card', unclear ?? '') || missingIn(write, spec)
+  if (missing) return askOfChange(chat, service, missing)
+  write.target = changes.target(write)
+  const params = paramsOf(write, spec)
+  const key = ledgerKey127(service, write.op, params)
+  const settled = await settledBefore(key, write, changes)
+  if (settled) return settled
+  const trouble = await noteBefore(write, changes)
+  generation.doing = undefined
+  if (trouble) return trouble
+  const choice = generation.stopped ? 'cancel' : await chosen(write, spec, label, module.paramLabel, changes)
+  if (choice === null) return ''
+  if (choice !== 'do') return words('write.notDone')
+
+  generation.doing = `Changing it on ${label}…`
+  const stuck = await changes.beforeSending?.(write)
+  if (stuck) return words.retell('card', stuck)
+  const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
+  const answer = await whileUnderWay(chat, failureIn(words, 'uncertain_write', write.target), send)
+  // What was corrected on the question is another order.
+  const failure = failureOf(answer, ledgerKey127(service, write.op, paramsOf(write, spec)), write)
+  if (failure) return failure
+  write.answer = recordOf(answer.result)
+  const line = await outcomeOf(write, changes, label)
+  generation.doing = undefined
+  return line
+}
+
+/** What came of the same order before, where it needn't or mustn't be sent again. */
+async function settledBefore(key: string, write: Write, changes: Changes): Promise<string> {
+  const { words, chat } = write
+  const earlier = ledgerGet127(key)
+  // Who orders it anew may have put it right where nobody here sees it.
+  if (earlier?.outcome === 'denied' && earlier.before === orderIn(chat)) return words('write.refused')
+  if (earlier?.outcome !== 'uncertain') return ''
+  const isThere = await hasLanded({ ...write, before: earlier.before }, changes)
+  if (isThere === null) return failureIn(words, 'uncertain_write')
+  if (!isThere) return ''
+  // Whoever orders it once more wants it twice.
+  ledgerSet127(key, 'ok')
+  return words('write.landed')
+}
+
+/** Which message of the user is being answered. */
+const orderIn = ({ messages }: Chat) => messages.findLastIndex(({ role }) => role === 'user')
+
+/** The service has taken it. Whether it is there is looked at. */
+async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
+  const { answer, row, words, target } = write
+  if (answer.merged === false)
+    return words('write.unmerged', { service: label, why: textOf(answer.message).slice(0, 200) })
+  const { isThere, link } = await prove(write, changes)
+  const where = link || (changes.linkTo?.(write) ?? '')
+  if (!isThere) return words('write.unconfirmed', { service: label, where })
+  const own = row.done?.(write) ?? ''
+  const told = words.retell('card', own)
+  const isTold = words.tongue === 'en' || changes.speaksAll || told !== own
+  // A date may end in a dot of its own: "26. Dez."
+  const done =
+    (isTold && told.replace(/\.\.$/, '.')) || words('write.done', { change: words.retell('card', row.name), target })
+  return [done, write.note, row.proof.kind === 'gone' ? '' : where].filter(Boolean).join(' ')
+}
+
+const phrases: Readonly<Record<string, string>> = {
+  owner: 'the repo (owner/repo)',
+  repo: 'the repo (owner/repo)',
+  number: 'the issue or PR number',
+  issue_number: 'the issue or PR number',
+  title: 'a title',
+  body: 'the text',
+  id: 'the document',
+  listId: 'the task list',
+  taskId: 'the task',
+  issueId: 'the issue',
+  parent: 'the page it belongs to',
+  text: 'the text',
+  domain: 'the domain',
+  start: 'its time',
+  eventId: 'the event',
+  containerId: 'the container',
+}
+
+function missingIn({ values, row, words }: Write, { params }: OperationSpec): string {
+  const needed = row.needs ?? params.filter(({ required }) => required).map(({ name }) => name)
+  const missing = needed
+    .filter((name) => isEmpty(values[name]))
+    .map((name) => words.retell('card', phrases[name] ?? name))
+  const isSaid = params.some(({ name }) => !needed.includes(name) && !isEmpty(values[name]))
+  if ((row.edits || row.proof.kind === 'changed') && !isSaid) missing.push(words.retell('card', 'the change itself'))
+  return missing.length > 0 ? words('write.needs', { what: [...new Set(missing)].join(', ') }) : ''
+}
+
+const isEmpty = (value: unknown) => value === undefined || value === null || value === ''
+
+function paramsOf({ values }: Write, { params }: OperationSpec): Parameters {
+  return Object.fromEntries(params.flatMap(({ name }) => (isEmpty(values[name]) ? [] : [[name, values[name]]])))
+}
+
+/** What has to have grown, or a document as it was. What can't be read can't be changed either. */
+async function noteBefore(write: Write, changes: Changes): Promise<string> {
+  const { proof } = write.row
+  if (write.before !== undefined || (proof.kind !== 'increased' && proof.kind !== 'text')) return ''
+  const { ok, result, error, detail } = await write.read(proof.op, changes.place(write))
+  if (!ok) return failureIn(write.words, error, detail)
+  const record = changes.recordIn ? changes.recordIn(result, write) : result
+  write.before = fieldValue126(record, proof.kind === 'text' ? 'text' : proof.field)
+  return ''
+}
+
+/** Null when the service can't be asked: nobody knows then. */
+async function hasLanded(write: Write, changes: Changes): Promise<boolean | null> {
+  const { lookFor, proof } = write.row
+  // It can't be looked up. The user was told to do that, and is asked once more.
+  if (!lookFor && !('op' in proof)) return false
+  let isRead = true
+  const read: Write['read'] = async (...asked) => {
+    const answer = await write.read(...asked)
+    isRead &&= answer.ok || answer.error === 'not_found'
+    return answer
+  }
+  if (!lookFor) {
+    const { isThere } = await prove({ ...write, read }, changes, [0])
+    return isRead ? isThere : null
+  }
+  const { result } = await read(lookFor.op, { ...changes.place(write), state: 'all' })
+  const latest = Object.values(recordOf(result)).find(Array.isArray) ?? []
+  return isRead
+    ? latest.some((one) => textOf(recordOf(one)[lookFor.field]) === textOf(write.values[lookFor.value]))
+    : null
+}
+
+/** What the user says to it; null when they have gone on. */
+async function chosen(
+  write: Write,
+  spec: OperationSpec,
+  label: string,
+  labelOf: (name: string) => string,
+  { unsaid, aside }: Changes,
+): Promise<string | null> {
+  const { chat, row, target, values, words } = write
+  const known = ['owner', 'repo', 'number', 'issue_number', 'id', 'listId', 'taskId', 'domain']
+  const inTarget = [...known, ...(unsaid?.(write) ?? [])]
+  const sent = Object.fromEntries(
+    // What is posted with it is no value of every operation.
+    [
+      ...new Set([...(row.takesMedia ? ['text', 'file', 'mediaUrl'] : []), ...spec.params.map(({ name }) => name)]),
+    ].flatMap((name) => (isEmpty(values[name]) ? [] : [[name, values[name]]])),
+  )
+  const text = [
+    words('write.ask', { change: words.retell('card', row.name), service: label }),
+    target,
+    valueLines(sent, inTarget, labelOf, (text) => words.retell('card', text)).join('\n'),
+    aside?.(write),
+    row.warning && words.retell('card', row.warning),
+    words('write.eachTime'),
+  ]
+  const buttons = [
+    { id: 'do', label: words('write.yes') },
+    { id: 'cancel', label: words('write.no') },
+  ]
+  const question = {
+    kind: 'connector-write',
+    text: text.filter(Boolean).join('\n\n'),
+    buttons,
+    outsideText: true,
+  } as const
+  const { corrects = '' } = row
+  const value = values[corrects]
+  if (typeof value !== 'string' || !value) return askOnce74(chat, question)
+  const field = { id: corrects, label: words.retell('card', labelOf(corrects)), value, multiline: true }
+  const answer = await askOnce74(chat, { ...question, editable: [field] })
+  if (answer === null || typeof answer === 'string') return answer
+  values[corrects] = answer.fields[corrects]?.trim() || value
+  return answer.choice
+}
+
+function failureOf({ ok, error = '', detail }: ConnectorAnswer, key: string, { before, words, chat }: Write): string {
+  if (ok) {
+    ledgerSet127(key, 'ok')
+    return ''
+  }
+  const isUnknown = !error || error === 'no_answer' || error === 'network'
+  if (isUnknown) ledgerSet127(key, 'uncertain', before)
+  else if (error === 'scope_missing') ledgerSet127(key, 'denied', orderIn(chat))
+  return failureIn(words, isUnknown ? 'uncertain_write' : error, detail)
+}

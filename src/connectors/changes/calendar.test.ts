@@ -1,0 +1,221 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { askOnce74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import { connectorCall } from '#connectors/call'
+import { runWrite } from '#connectors/changes/ask-and-change'
+import { endAfter } from '#connectors/changes/times-asked'
+import { whatCanChange } from '#connectors/changes/told-to-models'
+import { changeConnector } from '#connectors/records'
+import type { Generation } from '#core/generation'
+import { offer } from '#core/late'
+import { state } from '#core/state'
+import { freshState } from '../../../tests/support/fresh-state'
+
+vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
+vi.mock('#chats/ask-once', () => ({ askOnce74: vi.fn() }))
+
+const at = (start: string, end: string) => ({ start: { dateTime: start }, end: { dateTime: end } })
+const standup = (day: number) => ({
+  ...{ id: `standup0000000000000000_202612${day}`, summary: 'Standup', recurringEventId: 'standup0000000000000000' },
+  ...at(`2026-12-${day}T09:30:00+01:00`, `2026-12-${day}T09:45:00+01:00`),
+})
+/** A week as people have it, seen in Berlin on a Friday afternoon. */
+const week = [
+  standup(28),
+  standup(29),
+  standup(30),
+  {
+    ...{ id: 'ev0006abcdefghijklmnopqrst', summary: 'Dentist Dr. Frank' },
+    ...at('2027-01-01T10:00:00+01:00', '2027-01-01T10:30:00+01:00'),
+  },
+  {
+    ...{ id: 'ev0007abcdefghijklmnopqrst', summary: 'Budget review' },
+    ...at('2027-01-01T10:30:00+01:00', '2027-01-01T11:30:00+01:00'),
+    attendees: [
+      { email: 'me@lake.example', self: true },
+      { email: 'ben@lake.example', displayName: 'Ben Carter' },
+    ],
+  },
+]
+const series = { ...standup(14), id: 'standup0000000000000000', recurringEventId: undefined, recurrence: ['RRULE:…'] }
+
+beforeEach(() => {
+  freshState()
+  state.longTerm.tz = 'Europe/Berlin'
+  vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-12-25T17:00:00+01:00') })
+  vi.spyOn(navigator, 'languages', 'get').mockReturnValue(['en-GB'])
+  changeConnector('gcal', { state: 'connected' })
+  const made: typeof week = []
+  vi.mocked(connectorCall)
+    .mockReset()
+    .mockImplementation(async (_, op, { q, eventId, timeMin, timeMax, title } = {}) => {
+      const holds = ({ summary, start }: (typeof week)[number]) =>
+        summary.toLowerCase().includes(String(q).toLowerCase()) &&
+        Date.parse(start.dateTime) >= (Date.parse(String(timeMin)) || 0) &&
+        Date.parse(start.dateTime) < (Date.parse(String(timeMax)) || Number.POSITIVE_INFINITY)
+      if (op === 'listEvents') return { ok: true, result: { items: [...week, ...made].filter(holds) } }
+      if (op === 'createEvent') made.push({ id: 'new', summary: String(title), ...at('2026-12-29', '2026-12-30') })
+      if (op === 'createEvent') return { ok: true, result: { id: 'new' } }
+      if (op !== 'getEvent') return { ok: true, result: { id: eventId } }
+      const found = [...week, series].find(({ id }) => id === eventId)
+      return found ? { ok: true, result: found } : { ok: false, error: 'not_found' }
+    })
+  vi.mocked(askOnce74).mockReset().mockResolvedValue('do')
+  offer({
+    addresseeOf: async (_, name) =>
+      name === 'Anna' ? { name: 'Anna Lee', address: 'anna@lake.example' } : { unknown: name },
+  })
+})
+afterEach(() => {
+  vi.useRealTimers()
+})
+
+/** What the last card asked, and what was sent after the yes. */
+async function order(said: string, op: string, args: object) {
+  const line = await runWrite(newChat(), { service: 'gcal', op, args: { ...args } }, {} as Generation, [], said)
+  const sent = vi.mocked(connectorCall).mock.calls.find(([, name]) => name === op)?.[2]
+  return { line, sent, card: vi.mocked(askOnce74).mock.lastCall?.[1]?.text ?? '' }
+}
+
+const frank = 'ev0006abcdefghijklmnopqrst'
+
+test.each<[said: string, op: string, args: object, card: string[], sent: object]>([
+  [
+    'Move the dentist to 3pm',
+    'updateEvent',
+    { eventId: 'dentist', start: '3pm' },
+    ['Dentist Dr. Frank · Fri 1 Jan, 10:00 → 15:00'],
+    { eventId: frank, start: '2027-01-01 15:00' },
+  ],
+  // Nobody has told the model the day, so it takes that of today.
+  [
+    'Move the dentist to 3pm',
+    'updateEvent',
+    { eventId: 'the dentist appointment', start: '2026-12-25 15:00' },
+    ['Fri 1 Jan, 10:00 → 15:00'],
+    { eventId: frank, start: '2027-01-01 15:00' },
+  ],
+  // Some take any day that they have once read.
+  [
+    'Mueve el dentista a las 15',
+    'updateEvent',
+    { eventId: 'dentist', start: '2023-10-05T15:00' },
+    ['→ 15:00'],
+    { eventId: frank, start: '2027-01-01T15:00' },
+  ],
+  [
+    'Move the dentist to monday at 8',
+    'updateEvent',
+    { eventId: frank, start: 'monday at 8' },
+    ['Fri 1 Jan, 10:00 → Mon 28 Dec, 8:00'],
+    { eventId: frank, start: '2026-12-28 08:00' },
+  ],
+  [
+    'Put lunch with Ben tomorrow at noon into my calendar',
+    'createEvent',
+    { title: 'Lunch', start: 'tomorrow at noon' },
+    ['Lunch · Sat 26 Dec, 12:00'],
+    { start: '2026-12-26 12:00' },
+  ],
+  [
+    'Add yoga every Tuesday at 6pm',
+    'createEvent',
+    { title: 'Yoga', start: 'every Tuesday 6pm', end: '1 hour' },
+    ['Yoga · Tue 29 Dec, 18:00', 'Only this once'],
+    { start: '2026-12-29 18:00', end: '2026-12-29 19:00' },
+  ],
+  // It is Friday, at five in the afternoon.
+  [
+    'Move the budget review to Friday',
+    'updateEvent',
+    { eventId: 'budget review', start: 'Friday' },
+    ['→'],
+    { start: '2027-01-01 10:30' },
+  ],
+  [
+    'Move the dentist to today',
+    'updateEvent',
+    { eventId: frank, start: 'today' },
+    ['Fri 1 Jan, 10:00 → Fri 25 Dec, 10:00'],
+    { start: '2026-12-25 10:00' },
+  ],
+  [
+    'Verschieb den Zahnarzt um eine Stunde',
+    'updateEvent',
+    { eventId: 'Dentist', start: 'eine Stunde später' },
+    ['Fr., 1. Jan., 10:00 → 11:00'],
+    { eventId: frank, start: '2027-01-01 11:00' },
+  ],
+  [
+    'push the budget review to 4pm',
+    'updateEvent',
+    { eventId: 'budget review', start: '16:00', end: '5:30pm' },
+    ['Budget review · Fri 1 Jan, 10:30 – 11:30 → 16:00 – 17:30', 'Hears of it by mail: Ben Carter'],
+    { start: '2027-01-01 16:00', end: '2027-01-01 17:30' },
+  ],
+  [
+    'cancel the standup on wednesday',
+    'deleteEvent',
+    { event: 'standup' },
+    ['Standup · Wed 30 Dec, 9:30', 'Only this day is changed'],
+    { eventId: 'standup0000000000000000_20261230' },
+  ],
+  [
+    'cancel it',
+    'deleteEvent',
+    { eventId: 'standup', dayNow: '2026-12-29' },
+    ['Standup · Tue 29 Dec, 9:30'],
+    { eventId: 'standup0000000000000000_20261229' },
+  ],
+  [
+    'put dinner with anna on tuesday at 7 into my calendar and invite her',
+    'createEvent',
+    { title: 'Dinner', start: 'tuesday 7pm', end: '1am', attendees: ['Anna'] },
+    ['Dinner · Tue 29 Dec, 19:00 – Wed 30 Dec, 1:00', 'Invited by mail: Anna Lee (anna@lake.example)'],
+    { start: '2026-12-29 19:00', end: '2026-12-30 01:00', attendees: 'anna@lake.example' },
+  ],
+])('“%s” (%s %j) is shown as %j', async (said, op, args, card, sent) => {
+  const done = await order(said, op, args)
+  for (const line of card) expect(done.card).toContain(line)
+  expect(done.sent).toMatchObject(sent)
+})
+
+test('of a repeated event the day is asked for by its dates, and all of them can be meant', async () => {
+  vi.mocked(askOnce74).mockResolvedValueOnce('all')
+  const { card, sent } = await order('Move the standup to 10', 'updateEvent', { eventId: 'Standup', start: '10:00' })
+  const [{ buttons = [] }] = vi.mocked(askOnce74).mock.calls.map(([, ask]) => ask!) as [{ buttons?: object[] }]
+  expect(buttons).toMatchObject([
+    { label: 'Standup · Mon 28 Dec, 9:30' },
+    { label: 'Standup · Tue 29 Dec, 9:30' },
+    { label: 'Standup · Wed 30 Dec, 9:30' },
+    { id: 'all' },
+    { id: 'none' },
+  ])
+  expect(card).toContain('this holds for all its days')
+  // Its first day stays, or those before would be lost.
+  expect(sent).toEqual({ eventId: 'standup0000000000000000', start: '2026-12-14 10:00' })
+})
+
+test('nobody is left out without a word: an address that isn’t known is asked for', async () => {
+  const args = { title: 'Dinner', start: 'tuesday 7pm', attendees: 'Anna and Ben' }
+  const { line, sent } = await order('Dinner on tuesday at 7, invite Anna and Ben', 'createEvent', args)
+  expect([line, sent]).toEqual(['I have no address for Ben — what is it?', undefined])
+})
+
+test('a model is told of guests, and of the day that a thing has now', () => {
+  const told = whatCanChange(['gcal'])
+  expect(told).toMatch(/createEvent\(title\*, start\*, end, location, attendees, calendarId\)/)
+  expect(told).toMatch(/updateEvent\(eventId\*, dayNow, title, start/)
+})
+
+test('an end that only names the day of the beginning says nothing of how long it is', () => {
+  const start = '2026-12-26 12:00'
+  expect(['2026-12-26', '2026-12-27', '14:00', '30 minutes', '17h', '2h'].map((end) => endAfter(start, end))).toEqual([
+    '',
+    '2026-12-27 12:00',
+    '2026-12-26 14:00',
+    '2026-12-26 12:30',
+    '2026-12-26 17:00',
+    '2026-12-26 14:00',
+  ])
+})

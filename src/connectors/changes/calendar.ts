@@ -1,0 +1,151 @@
+import { calendarNamed } from '#connectors/changes/calendar-meant'
+import { type Event, findEvent } from '#connectors/changes/event-meant'
+import { eventTime } from '#connectors/changes/event-time-in-words'
+import { addressInOutlook } from '#connectors/changes/outlook-people'
+import type { Changes, Write } from '#connectors/changes/row'
+import { asCalendarsTake, endAfter, firstOf, isRepeated, newTime } from '#connectors/changes/times-asked'
+import { late } from '#core/late'
+import { listener } from '#core/when'
+import { tellingOf } from '#rules/language/languages'
+import { listOf, recordOf } from '#rules/record'
+import { nameOf, type Person, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+import type { Listener } from '#rules/time/when-words'
+
+/** Whose days and hours are told. */
+const listenerOf = ({ chat, said }: Write): Listener => listener(tellingOf(said, chat.messages))
+
+/** Calendars invite addresses, and people say names. */
+async function invite(write: Write): Promise<string | undefined> {
+  const { values, chat, service, read, words } = write
+  const given = [values.attendees].flat().flatMap((one) => {
+    const { email, name } = recordOf(one)
+    const text = textOf(email ?? name ?? one)
+    return peopleIn(text).length === 1 ? [text] : text.split(/[,;、，]|\s(?:and|und|y|et|e)\s|和/)
+  })
+  const people: Person[] = []
+  for (const named of given.map((name) => name.trim()).filter(Boolean)) {
+    const inOutlook = service === 'gcal' || named.includes('@') ? null : await addressInOutlook(named, read)
+    const written = inOutlook && typeof inOutlook === 'object' ? inOutlook.written : named
+    const person = peopleIn(written)[0] ?? (await late.addresseeOf?.(chat, named))
+    if (!person) return words('write.notDone')
+    if ('unknown' in person) return words('event.noAddress', { name: named })
+    people.push(person)
+  }
+  if (people.length === 0) return undefined
+  values.attendees = people.map(({ address }) => address).join(', ')
+  values.invited = people.map((one) => (one.name ? `${nameOf(one)} (${one.address})` : one.address))
+  return undefined
+}
+
+const isNew = ({ op }: Write) => op === 'createEvent'
+const eventOf = (write: Write) => (isNew(write) ? undefined : (write.values.found as Event | undefined))
+/** Unless it is the user's own. */
+const calendarOf = (write: Write) =>
+  isNew(write) ? textOf(write.values.calendar) : (eventOf(write)?.calendar.name ?? '')
+const titleOf = (write: Write) => (isNew(write) ? textOf(write.values.title) : (eventOf(write)?.name ?? ''))
+
+/** "Fri 1 Jan, 10:00 → 15:00" */
+function whenOf(write: Write): string {
+  const { start, end } = write.values
+  const reader = listenerOf(write)
+  const event = eventOf(write)
+  const span = (from: string, to: unknown, before = '') =>
+    [eventTime(from, reader, before), to && eventTime(textOf(to), reader, from)].filter(Boolean).join(' – ')
+  if (!event) return span(textOf(start), end)
+  if (!start && !end) return span(event.start, '')
+  return `${span(event.start, end && event.end)} → ${span(textOf(start || event.start), end, event.start)}`
+}
+
+/** Who gets a mail, and how much of a repeated event is changed. */
+function asideOf(write: Write): string {
+  const { words } = write
+  const { guests = [], series, isSeries } = eventOf(write) ?? {}
+  const invited = listOf(write.values.invited).map(textOf)
+  return [
+    isNew(write) && isRepeated(write.said) && words('event.onlyOnce'),
+    isSeries ? words('event.wholeSeries') : series && words('event.onlyThisDay'),
+    invited.length > 0 && words('event.invites', { who: invited.join(', ') }),
+    guests.length > 0 && words('event.tells', { who: guests.join(', ') }),
+  ]
+    .filter(Boolean)
+    .join('\n\n')
+}
+
+export const gcal: Changes = {
+  speaksAll: true,
+  rows: {
+    createEvent: {
+      name: 'Add an event',
+      proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
+      lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
+      done(write) {
+        const when = eventTime(textOf(write.values.start), listenerOf(write))
+        const calendar = calendarOf(write)
+        return write.words('event.added', { name: titleOf(write), when: calendar ? `${when} (${calendar})` : when })
+      },
+    },
+    updateEvent: {
+      name: 'Change an event',
+      edits: true,
+      hears: ['dayNow'],
+      proof: { kind: 'hasField', field: 'id' },
+      done(write) {
+        const { start } = write.values
+        const when = start ? eventTime(textOf(start), listenerOf(write)) : ''
+        return write.words(start ? 'event.moved' : 'event.changed', { name: titleOf(write), when })
+      },
+    },
+    deleteEvent: {
+      name: 'Delete an event',
+      hears: ['dayNow'],
+      warning: 'This cannot be undone.',
+      proof: { kind: 'said' },
+      done: (write) => write.words('event.deleted', { name: titleOf(write), when: whenOf(write) }),
+    },
+  },
+  also: {
+    addevent: { op: 'createEvent' },
+    moveevent: { op: 'updateEvent' },
+    cancelevent: { op: 'deleteEvent' },
+    removeevent: { op: 'deleteEvent' },
+  },
+  async prepare(write) {
+    const { values, said } = write
+    const calendar = await calendarNamed(write)
+    if (typeof calendar === 'string') return calendar
+    Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name })
+    if (isNew(write)) {
+      if (values.start) values.start = asCalendarsTake(values.start) || firstOf(values.start)
+    } else {
+      // Whoever deletes an event says when it is.
+      if (write.op === 'deleteEvent') {
+        values.dayNow ??= values.start ?? values.date ?? values.when
+        for (const name of ['start', 'end']) delete values[name]
+      }
+      const event = await findEvent(write, listenerOf(write), calendar)
+      if (!event || typeof event === 'string') return event
+      Object.assign(values, { found: event, eventId: event.id, calendarId: event.calendar.id })
+      if (values.start) {
+        const start = newTime(values.start, event.start, said)
+        // Without it nothing would be moved, and that be told as done.
+        if (!start) return `When is “${textOf(values.start)}”? Tell me its date, and I will go ahead.`
+        values.start = start
+      }
+    }
+    if (values.end) values.end = endAfter(textOf(values.start || eventOf(write)?.start), values.end)
+    return invite(write)
+  },
+  target: (write) =>
+    [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write), calendarOf(write)]
+      .filter(Boolean)
+      .join(' · '),
+  aside: asideOf,
+  unsaid: (write) => ['eventId', 'calendarId', 'start', 'end', 'attendees', ...(isNew(write) ? ['title'] : [])],
+  place: ({ values }) => ({
+    ...{ q: values.title, timeMin: textOf(values.start).slice(0, 10) },
+    ...(textOf(values.calendarId) && { calendarId: values.calendarId }),
+  }),
+  recordIn: (result, { answer }) => listOf(recordOf(result).items).find((event) => recordOf(event).id === answer.id),
+  linkTo: ({ answer }) => textOf(answer.htmlLink ?? answer.webLink),
+}

@@ -1,0 +1,189 @@
+import { connectorUpload } from '#connectors/call'
+import { earlierFile } from '#connectors/changes/earlier-file-meant'
+import type { Changes, Write } from '#connectors/changes/row'
+import { failureIn } from '#connectors/changes/says'
+import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+
+/** A name or link will do: the server knows the file by it, if there is just one. */
+const fileOf = ({ values }: Write) => textOf(values.id ?? values.fileId)
+
+const placeOf = ({ values }: Write) => (values.folder ? `Drive · folder ${values.folder}` : 'Drive')
+
+/** As one JSON message it may not be larger. */
+const largest = 10_000_000
+
+async function prepareUpload(write: Write): Promise<string | undefined> {
+  const unclear = await takeFile(write)
+  if (unclear) return unclear
+  const { values } = write
+  const attached = attachedTo(write)
+  const text = textOf(values.content)
+  if (attached && !text) {
+    if (attached.size > largest) return 'That file is over the 10 MB cap for a Drive upload — send a smaller one.'
+    Object.assign(values, { content: await base64Of(attached), encoding: 'base64' })
+    values.mimeType ||= attached.type || 'application/octet-stream'
+  }
+  if (!values.content) return noContents
+  values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
+  return undefined
+}
+
+const noContents = 'What should the file contain? Paste the text, or attach the file.'
+
+const attachedTo = ({ files }: Write) => files.flatMap(({ file }) => file ?? [])[0]
+
+/** What is to be uploaded: words of the order, what came with it, or a file of the chat that it means. */
+async function takeFile(write: Write): Promise<string | undefined> {
+  const { chat, values, said } = write
+  const content = textOf(values.content ?? values.text ?? values.body)
+  values.content = content
+  if (attachedTo(write)) return undefined
+  const name = textOf(values.name)
+  const file = await earlierFile(chat, said, { name, content })
+  if (!file || typeof file === 'string') return file
+  values.content = ''
+  if (!/\.\w+$/.test(name)) values.name = file.name
+  write.files = [{ name: file.name, type: file.type, size: file.size, file }]
+  return undefined
+}
+
+export function base64Of(file: Blob): Promise<string> {
+  return new Promise((found, failed) => {
+    const reader = new FileReader()
+    reader.onload = () => found(String(reader.result).replace(/^[^,]*,/, ''))
+    reader.onerror = () => failed(reader.error)
+    reader.readAsDataURL(file)
+  })
+}
+
+/** People name a folder, and Drive has to know which one. */
+async function findFolder({ values, read }: Write): Promise<string | undefined> {
+  const name = textOf(values.parents ?? values.parent ?? values.folder).trim()
+  delete values.parents
+  if (!name) return undefined
+  values.folder = name
+  const quoted = name.replace(/[\\']/g, '\\$&')
+  const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.folder' and trashed = false`
+  const found = listOf(recordOf((await read('searchFiles', { q })).result).files)
+  if (found.length === 0) return `I could not find a folder called "${name}" in Drive.`
+  if (found.length > 1) return `There is more than one folder called "${name}" — tell me which one you mean.`
+  values.parents = [textOf(recordOf(found[0]).id)]
+  return undefined
+}
+
+const named = { kind: 'match', op: 'getFile', field: 'name', value: 'name' } as const
+
+export const gdrive: Changes = {
+  rows: {
+    uploadFile: {
+      name: 'Upload a file to Drive',
+      needs: ['name'],
+      proof: named,
+      done: ({ values }) => `Done — uploaded "${values.name}" to Drive.`,
+    },
+    copyFile: {
+      name: 'Copy a file',
+      proof: named,
+      done: ({ values }) => `Done — copied to "${values.name}" in Drive.`,
+    },
+    renameFile: {
+      name: 'Rename a file',
+      proof: named,
+      done: ({ values }) => `Done — renamed to "${values.name}".`,
+    },
+  },
+  prepare: async (write) =>
+    (write.op === 'uploadFile' ? await prepareUpload(write) : undefined) ??
+    (write.op === 'renameFile' ? undefined : findFolder(write)),
+  target: (write) => (write.op === 'uploadFile' ? placeOf(write) : fileOf(write)),
+  unsaid: ({ values }) => ['mimeType', 'encoding', 'parents', ...(values.encoding ? ['content'] : [])],
+  place: ({ answer, values }) => ({ id: answer.id ?? values.id }),
+  linkTo: ({ answer }) => textOf(answer.webViewLink),
+}
+
+/** Box lists its folders with the files, and says of each what it is. */
+async function findBoxFolder({ values, read, words }: Write): Promise<string | undefined> {
+  const name = textOf(values.parentId ?? values.folder ?? values.parent).trim()
+  delete values.parentId
+  if (!name) return undefined
+  const { ok, result, error, detail } = await read('listFolder')
+  if (!ok) return failureIn(words, error, detail)
+  const folders = listOf(recordOf(result).files)
+    .map(recordOf)
+    .filter(({ mimeType }) => textOf(mimeType).startsWith('folder'))
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const found = thingsNamed(folders, name)
+  const [folder, ...others] = found
+  if (!folder) return words('write.none', { what: 'folder', name })
+  if (others.length > 0) return whichOne(words, 'folder', name, found)
+  Object.assign(values, { parentId: folder.id, folder: folder.name })
+  return undefined
+}
+
+/** "987", or a link to the file with a shared folder before it. */
+const boxLink = /^(?:https?:\/\/)?(?:[\w-]+\.)*box\.com\/(?:s\/\w+\/)?file\/(\d+)/i
+
+/** By its name, its link or its id. */
+async function findBoxFile({ values, read, words }: Write): Promise<string | undefined> {
+  const named = textOf(values.fileId).trim()
+  const [, linked = /^\d+$/.test(named) ? named : ''] = boxLink.exec(named) ?? []
+  if (!named) return undefined
+  const { ok, result, error, detail } = linked
+    ? await read('getFile', { fileId: linked })
+    : await read('searchFiles', { query: named })
+  if (!ok) return failureIn(words, error, detail)
+  const files = (linked ? [result] : listOf(recordOf(result).files))
+    .map(recordOf)
+    .map(({ id, name }) => ({ id: textOf(id), name: textOf(name) }))
+  const found = linked ? files : thingsNamed(files, named)
+  const [file, ...others] = found
+  if (!file) return words('write.none', { what: 'file', name: named })
+  if (others.length > 0) return whichOne(words, 'file', named, found)
+  Object.assign(values, { fileId: file.id, called: file.name })
+  return undefined
+}
+
+export const box: Changes = {
+  rows: {
+    createComment: {
+      name: 'Comment on a file',
+      proof: { kind: 'hasField', field: 'id' },
+      done: () => 'Done — comment added to the Box file.',
+    },
+    createFolder: {
+      name: 'Create a folder',
+      proof: { kind: 'hasField', field: 'id' },
+      done: ({ values }) => `Done — folder "${values.name}" created in Box.`,
+    },
+    uploadFile: {
+      name: 'Upload a file',
+      needs: ['name'],
+      corrects: 'content',
+      proof: { kind: 'hasField', field: 'id' },
+      send(write) {
+        const { name, content, parentId, mimeType } = write.values
+        const type = textOf(mimeType) || 'text/plain'
+        const file = content ? new File([textOf(content)], textOf(name), { type }) : attachedTo(write)!
+        return connectorUpload('box', 'uploadFile', { name, ...(parentId ? { parentId } : {}) }, file)
+      },
+      done: ({ values }) => `Done — uploaded "${values.name}" to Box.`,
+    },
+  },
+  async prepare(write) {
+    const { values, op } = write
+    if (op === 'uploadFile') {
+      const unclear = await takeFile(write)
+      if (unclear) return unclear
+      const attached = attachedTo(write)
+      if (!values.content && !attached) return noContents
+      values.name ||= attached?.name ?? (textOf(values.title) || 'upload.txt')
+    }
+    return op === 'createComment' ? findBoxFile(write) : findBoxFolder(write)
+  },
+  target: ({ values }) => ['Box', values.folder, values.called].filter(Boolean).join(' · '),
+  unsaid: () => ['parentId', 'fileId'],
+  place: ({ answer }) => ({ fileId: answer.id }),
+  linkTo: ({ answer }) => textOf(answer.webViewLink),
+}

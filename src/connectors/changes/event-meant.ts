@@ -1,0 +1,119 @@
+import { askOnce74 } from '#chats/ask-once'
+import { eventTime } from '#connectors/changes/event-time-in-words'
+import type { Write } from '#connectors/changes/row'
+import { failureIn } from '#connectors/changes/says'
+import { askOfChange } from '#connectors/changes/service-meant'
+import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
+import { asCalendarsTake, daysSaid } from '#connectors/changes/times-asked'
+import { userZone } from '#core/zone'
+import { fewerWords } from '#rules/language/words'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { addDays, dayOf, instantIn } from '#rules/time/calendar'
+import type { Listener } from '#rules/time/when-words'
+
+/** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
+export interface Event {
+  id: string
+  name: string
+  start: string
+  end: string
+  /** Whoever hears of each change, as the service does by itself. */
+  guests: string[]
+  /** Of a day of a repeated event: by which all its days are changed. */
+  series: string
+  isSeries: boolean
+  /** The calendar that it lies in. The user's own one has no name. */
+  calendar: Thing
+}
+
+function eventIn(value: unknown): Event {
+  const { id, summary, start, end, attendees, organizer, recurringEventId, recurrence, within } = recordOf(value)
+  const timeOf = (time: unknown) => {
+    const { dateTime, date } = recordOf(time)
+    return textOf(dateTime ?? date)
+      .slice(0, 16)
+      .replace('T', ' ')
+  }
+  const own = textOf(recordOf(recordOf(organizer).emailAddress).address)
+  const guests = listOf(attendees)
+    .map(recordOf)
+    .filter(({ self }) => self !== true)
+    .map((guest) => ({ ...guest, ...recordOf(guest.emailAddress) }) as Record<string, unknown>)
+    .filter(({ address }) => !address || textOf(address) !== own)
+    .map(({ displayName, name, email, address }) => textOf(displayName || name || email || address))
+  return {
+    ...{ id: textOf(id), name: textOf(summary), start: timeOf(start), end: timeOf(end), guests },
+    ...{ series: textOf(recurringEventId), isSeries: listOf(recurrence).length > 0 },
+    calendar: { id: textOf(recordOf(within).id), name: textOf(recordOf(within).name) },
+  }
+}
+
+/** Those that may be meant, by their name and the day on which they are now. */
+async function eventsNamed({ read, words: replies }: Write, name: string, day: string, calendar?: Thing) {
+  const zone = userZone()
+  const from = dayOf(day)
+  const span = from && {
+    timeMin: new Date(instantIn({ ...from, h: 0, mi: 0 }, zone)).toISOString(),
+    timeMax: new Date(instantIn({ ...addDays(from, 1), h: 0, mi: 0 }, zone)).toISOString(),
+  }
+  // "The dentist appointment" may stand there as "Dentist".
+  for (const q of fewerWords(name)) {
+    const asked = { q, ...span, ...(calendar && { calendarId: calendar.id }) }
+    const { ok, result, error, detail } = await read('listEvents', asked)
+    if (!ok) return failureIn(replies, error, detail)
+    const events = listOf(recordOf(result).items)
+      .map(eventIn)
+      .map((event) => (calendar ? { ...event, calendar } : event))
+    const named = thingsNamed(events, q)
+    if (events.length > 0) return named.length > 0 ? named : events
+  }
+  return []
+}
+
+/** A model that has read the calendar names an event by its id. */
+const isId = /^[\w=-]{20,}$/
+
+async function eventById({ read }: Write, eventId: string, calendar?: Thing): Promise<Event | undefined> {
+  const { ok, result } = await read('getEvent', { eventId, ...(calendar?.id && { calendarId: calendar.id }) })
+  return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
+}
+
+const mostOffered = 5
+
+/** The one that is meant, as it stands now. What can't be told apart is shown with its day, to choose from. */
+export async function findEvent(
+  write: Write,
+  reader: Listener,
+  calendar?: Thing,
+): Promise<Event | string | null | undefined> {
+  const { values, said, chat, service, words } = write
+  const name = textOf(values.eventId).trim()
+  if (!name) return undefined
+  const byId = isId.test(name) ? await eventById(write, name, calendar) : undefined
+  if (byId) return byId
+  const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10), calendar)
+  if (typeof named === 'string') return named
+  const days = named.length > 1 ? daysSaid(said) : []
+  const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
+  const found = onDay.length > 0 ? onDay : named
+  const [event, ...others] = found
+  if (!event) return words('event.none', { name })
+  if (others.length === 0) return event
+  const isOneSeries = event.series !== '' && others.every(({ series }) => series === event.series)
+  const answer = await askOnce74(chat, {
+    kind: 'which-event',
+    // It may be answered in words as well, which are then an order.
+    text: askOfChange(chat, service, words('event.which', { name })),
+    outsideText: true,
+    buttons: [
+      ...found
+        .slice(0, mostOffered)
+        .map(({ name, start }, place) => ({ id: String(place), label: `${name} · ${eventTime(start, reader)}` })),
+      ...(isOneSeries ? [{ id: 'all', label: words('event.all') }] : []),
+      { id: 'none', label: words('event.neither') },
+    ],
+  })
+  if (answer === 'all') return (await eventById(write, event.series, event.calendar)) ?? words('event.none', { name })
+  return answer === null ? null : (found[Number(answer)] ?? words('write.notDone'))
+}

@@ -1,0 +1,156 @@
+import type { Parameters } from '#connectors/call'
+import type { Changes, Write, WriteRow } from '#connectors/changes/row'
+import { failureIn } from '#connectors/changes/says'
+import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
+import { asCalendarsTake, isRepeated, newTime } from '#connectors/changes/times-asked'
+import { moduleWith } from '#connectors/modules'
+import { listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+
+/** Services whose lists tell the name and the id of each thing, so that people can call it by its name. */
+interface Table {
+  /** By operation: what it does, what then holds of the thing, and "ends" for what can't be got back. */
+  rows: Readonly<Record<string, readonly [name: string, then: string, kind?: 'ends']>>
+  /** By input: where a name is looked up, and what the thing is called. */
+  named: Readonly<Record<string, { what: string; op: string; by?(name: string): Parameters }>>
+  /** Inputs that are times, by how much of one they take. Some services also read "every Friday" by themselves. */
+  times?: Readonly<Record<string, 'day' | 'moment' | 'words'>>
+  also?: Changes['also']
+}
+
+function changes({ rows, named, times = {}, also }: Table): Changes {
+  return {
+    rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row)])),
+    ...(also && { also }),
+    async prepare(write) {
+      const { values } = write
+      for (const [input, lookUp] of Object.entries(named)) {
+        const trouble = await find(write, input, lookUp)
+        if (trouble) return trouble
+      }
+      for (const [input, much] of Object.entries(times)) {
+        if (!values[input]) continue
+        const time = timeIn(write, input)
+        if (!time && much !== 'words')
+          return `When is “${textOf(values[input])}”? Tell me its date, and I will go ahead.`
+        if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
+        if (much === 'day') values[input] = time.slice(0, 10)
+        if (much === 'moment') values[input] = time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
+        if (much === 'words' && time && !isRepeated(textOf(values[input]))) values[input] = time
+      }
+      return undefined
+    },
+    target: ({ values }) => [values.called, values.title].map(textOf).filter(Boolean).join(' · '),
+    unsaid: () => ['title', ...Object.keys(named)],
+    place: () => ({}),
+    linkTo: ({ answer }) => textOf(answer.url),
+  }
+}
+
+/** Of a thing that has an hour, another day alone changes only the day. */
+function timeIn({ values, said }: Write, input: string): string {
+  const now = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.exec(textOf(values.dueNow))?.[0].replace('T', ' ')
+  return now ? newTime(values[input], now, said) : asCalendarsTake(values[input])
+}
+
+function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow {
+  const isNew = op.startsWith('create')
+  return {
+    name,
+    proof: { kind: 'said' },
+    ...(op.startsWith('update') && { edits: true }),
+    ...(kind && { warning: 'This cannot be undone.' }),
+    done: ({ values }) => `Done — “${textOf(isNew ? values.title : (values.called ?? values.title))}” ${then}.`,
+  }
+}
+
+async function find(write: Write, input: string, { what, op, by }: Table['named'][string]) {
+  const { values, read, service, op: change } = write
+  const name = textOf(values[input]).trim()
+  const { params = [] } = moduleWith(service, change)?.opSpec(service, change) ?? {}
+  const isNeeded = params.some((one) => one.name === input && one.required)
+  if (!isNeeded) return undefined
+  // Of the only team there is nobody speaks.
+  if (!name && by) return `Which ${what} do you mean?`
+  const { ok, result, error, detail } = await read(op, by?.(name))
+  if (!ok) return failureIn(write.words, error, detail)
+  const { records, data } = recordOf(result)
+  const all = listOf(records ?? data).map((one) => {
+    const { title, id, fields = { Title: title, ID: id } } = recordOf(one)
+    const { Title, Name, ID, Due } = recordOf(fields)
+    return { name: textOf(Title ?? Name), id: textOf(ID), due: textOf(Due) }
+  })
+  const found = thingsNamed(all, name)
+  const [one, ...others] = found
+  // A model may know it by its id.
+  if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
+  if (!one) return write.words('write.none', { what, name })
+  if (others.length > 0) return whichOne(write.words, what, name, found)
+  values[input] = one.id
+  if (by) Object.assign(values, { called: one.name, dueNow: one.due })
+  return undefined
+}
+
+const byQuery = (name: string) => ({ query: name })
+
+export const todoist: Changes = changes({
+  rows: {
+    createTask: ['Add a task', 'is in Todoist'],
+    updateTask: ['Change a task', 'is changed'],
+    completeTask: ['Complete a task', 'is completed'],
+    deleteTask: ['Delete a task', 'is deleted', 'ends'],
+  },
+  named: { taskId: { what: 'task', op: 'listTasks', by: (name) => ({ filter: `search: ${name}` }) } },
+  times: { due: 'words' },
+  also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
+})
+
+export const asana: Changes = changes({
+  rows: {
+    createTask: ['Add a task', 'is in Asana'],
+    updateTask: ['Change a task', 'is changed'],
+    completeTask: ['Complete a task', 'is completed'],
+    addComment: ['Comment on a task', 'has your comment'],
+    deleteTask: ['Delete a task', 'is deleted', 'ends'],
+  },
+  named: { taskId: { what: 'task', op: 'searchTasks', by: byQuery } },
+  times: { due: 'day' },
+  also: { removetask: { op: 'deleteTask' }, closetask: { op: 'completeTask' }, finishtask: { op: 'completeTask' } },
+})
+
+export const linear: Changes = changes({
+  rows: {
+    createIssue: ['Create an issue', 'is in Linear'],
+    updateIssue: ['Change an issue', 'is changed'],
+    addComment: ['Comment on an issue', 'has your comment'],
+  },
+  named: {
+    team: { what: 'team', op: 'listTeams' },
+    issueId: { what: 'issue', op: 'searchIssues', by: byQuery },
+  },
+  times: { due: 'day' },
+  also: { closeissue: { op: 'updateIssue', values: { state: 'Done' } } },
+})
+
+export const notion: Changes = changes({
+  rows: {
+    createPage: ['Create a page', 'is in Notion'],
+    appendText: ['Add text to a page', 'has your text'],
+    addComment: ['Comment on a page', 'has your comment'],
+  },
+  named: {
+    parent: { what: 'page', op: 'search', by: byQuery },
+    id: { what: 'page', op: 'search', by: byQuery },
+  },
+})
+
+export const zoom: Changes = changes({
+  rows: {
+    createMeeting: ['Plan a meeting', 'is planned'],
+    updateMeeting: ['Change a meeting', 'is changed'],
+    deleteMeeting: ['Delete a meeting', 'is deleted', 'ends'],
+  },
+  named: { id: { what: 'meeting', op: 'listMeetings', by: () => ({}) } },
+  times: { startTime: 'moment' },
+  also: { cancelmeeting: { op: 'deleteMeeting' }, schedulemeeting: { op: 'createMeeting' } },
+})

@@ -1,0 +1,28 @@
+import type { ChangesSays } from '#connectors/changes/says'
+
+/** What a service has, as people speak of it. */
+export interface Thing {
+  id: string
+  name: string
+}
+
+/** Also by its id, which a model may have seen. */
+export function isCalled({ id, name }: Thing, wanted: string): boolean {
+  return [id, name].some((one) => one.trim().toLowerCase() === wanted.toLowerCase())
+}
+
+/** Those that may be meant: what is called exactly so, else all that have these words in their names. */
+export function thingsNamed<One extends Thing>(all: readonly One[], wanted: string): One[] {
+  const exact = all.filter((thing) => isCalled(thing, wanted))
+  return exact.length > 0 ? exact : all.filter(({ name }) => name.toLowerCase().includes(wanted.toLowerCase()))
+}
+
+/** What is asked when a name may mean several. */
+export function whichOne(words: ChangesSays, what: string, wanted: string, found: readonly Thing[]): string {
+  const either = new Intl.ListFormat(words.tongue, { type: 'disjunction' })
+  const names = [...new Set(found.map(({ name }) => name))]
+  const quoted = names.slice(0, 5).map((name) => words('write.quote', { name }))
+  return names.length > 1
+    ? words('write.which', { what, names: either.format(quoted) })
+    : words('write.several', { what, name: wanted })
+}
