@@ -18,7 +18,8 @@ const sums = listed(`
   ₹480 | ₹1,20,000 | Rs. 480 | Rs 480 | Rs.480/- | 480/- | INR 480 | 480 rupees | 480 roupies | PKR 480
   ¥4800 | 4800円 | 4,800 円 | 48元 | 48 元 | 12.8万元 | 10块钱 | ￥48 | RMB 48 | CNY 48 | 48人民币 | ₩9000 | 9,000원 | 5만원 | NT$480 | 480 บาท | ฿480 | 480.000 đ | 480.000₫ | Rp 480.000 | Rp480.000 | RM48.90 | 48 yen | 48 yuan
   R$ 9,90 | 48 reais | 48 pesos | MXN 480 | 480 COP | S/ 48.00 | R 499.00 | R1 299 | KSh 480 | KES 480 | ₦480 | AED 48 | 48 dirhams
-  SEK 1 299 | AED 1,200 | LKR 2,500 | Php 480.00 | TSh 15,000 | 250 ر.س | 35 bucks | then 9.99/month | 4,99 pro Monat | fifty euros | zwanzig Franken | veinte dólares`)
+  SEK 1 299 | AED 1,200 | LKR 2,500 | Php 480.00 | TSh 15,000 | 250 ر.س | 35 bucks | then 9.99/month | 4,99 pro Monat | fifty euros | zwanzig Franken | veinte dólares
+  ٣٥٠ ر.س | ٣٥٠٫٥٠ ر.س. | ١٬٢٠٠ د.إ | د.ك ١٢ | ٣٥٠ ريال | ریال ۱٬۳۵۱ | ۳۵۰٬۰۰۰ تومان | ₹१,३५० | १३५० रु | ১,৩৫০৳ | ١٢٠ € | \u200f1,350.50 \u200f₪ | １２００円 | 48 ευρώ | 1.350 RSD`)
 
 const others = listed(`
   Fr. 8 | Fr. 24.12., 19 Uhr | Fr. 24.12. | Fr. 8.00–12.00 Uhr | Fr. 8.00 - 12.00 | Fr. 9.30 Uhr | Mo–Fr 8–18 Uhr | Fr 8–12 | Do 7 Fr 8 Sa 9 | Mo Di Mi Do Fr 5 6 7 | Fr., 8. Mai | Fr. 24.–So. 26. Mai | Fr 18:30
@@ -45,6 +46,7 @@ test.each([
   ['inkl. MwSt. 19,90'],
   ['CHF\n48.50', 'CHF 48.50'],
   ['Row 3\n38.00\nFranken\nYour name', '38.00 Franken'],
+  ['تذكرة\n٣٥٠\nر.س\nالاسم', '٣٥٠ ر.س'],
   ['Preise in CHF\nSaal 38.00\nGalerie 24.00\nBeginn um 19 Uhr', 'Saal 38.00\nGalerie 24.00'],
   ['Total 12.30 km\nTotal time 12.30 h\nGesamt 4.5 von 5\nRow\n12\n8\nMay\nSaal 38.00', ''],
 ])('what a page costs: %s', (text, lines = text) => expect(pricesOn(text)).toEqual(lines ? lines.split('\n') : []))
@@ -56,6 +58,7 @@ test.each([
   ['nur 49,- Euro', '49,- Euro'],
   ['Fr. 48.50', 'Fr. 48.50'],
   ['4 990 Ft', '4 990 Ft'],
+  ['التذكرة ٣٥٠ ر.س للشخص', '٣٥٠ ر.س'],
 ])('a sum is given as it is written: %s', (text, sum) => expect(sumIn(text)).toBe(sum))
 
 test('takes no long time for any page', () => {

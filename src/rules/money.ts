@@ -1,4 +1,5 @@
 import { numberWords } from '#rules/records/amounts'
+import { inPlainDigits } from '#rules/text'
 
 /**
  * Sums of money as people and pages write them, in whatever language. What is missed here is missing from what the user is
@@ -17,13 +18,14 @@ const whole = String.raw`(?!\p{L}|-\p{L})`
 /** Two digits at least, or cents: below that, most of what is called so counts something else. */
 const large = String.raw`(?=\d\d|\d[.,]\d\d|\d\s\d{3})`
 
-const codes = 'eur|usd|chf|gbp|jpy|cny|rmb|krw|pln|czk|nok|dkk|huf|[ktu]sh|د\\.إ|ر\\.س'
+const codes =
+  'eur|usd|chf|gbp|jpy|cny|rmb|krw|pln|czk|nok|dkk|huf|[ktu]sh|[دجرل]\\.[ء-ي]|درهم|ريال|ریال|دينار|جنيه|تومان|रुपये|रू|रु|টাকা|ብር'
 const rarer =
-  'SEK|AUD|CAD|NZD|SGD|HKD|TWD|THB|IDR|MYR|VND|BRL|MXN|ARS|CLP|ZAR|ILS|AED|SAR|QAR|EGP|MAD|NGN|KES|GHS|UGX|PKR|BDT|LKR|UAH|RUB|BGN|RON|ISK|INR'
+  'SEK|AUD|CAD|NZD|SGD|HKD|TWD|THB|IDR|MYR|VND|BRL|MXN|ARS|CLP|ZAR|ILS|AED|SAR|QAR|EGP|MAD|NGN|KES|GHS|UGX|PKR|BDT|LKR|UAH|RUB|BGN|RON|RSD|ISK|INR'
 const words =
   `euros?|[eé]vro|dollar[si]?|bucks|d[oó]lar(?:es|ów)?|francs?|franken|franchi|francos|kron(?:en|er|or)|korun|z[łl]|z[łl]ot(?:ych|ys?|e)|kč|rupees?|rupien|roupies?|rupias?
   |yen(?:es)?|yuan(?:es)?|renminbi|liras?|rubel|ro?ubles?|рубл(?:ей|я|ь)|руб|грн|лв|pesos|reais|forint(?:s|ov)?|cents?|centimes?|rappen|pence|sterline|dirhams?|baht|ringgit|rupiah
-  |naira|shillings?|rand|đ|đồng|דולר|ש"ח|درهم|ريال|دينار|جنيه`.replace(/\s+/g, '')
+  |naira|shillings?|rand|đ|đồng|דולר|ש"ח|שקל(?:ים)?|ευρώ`.replace(/\s+/g, '')
 
 /** "Fifty euros", but "one euro" may be any. */
 const spelt = Array.from(numberWords)
@@ -33,8 +35,9 @@ const spelt = Array.from(numberWords)
 const inAnyCase = new RegExp(
   [
     String.raw`(?:${alone}[a-z]{1,3})?\p{Sc}\s?${sum}${end}`,
-    String.raw`${start}${sum}\s?(?:[a-z]{1,2}\p{Sc}|\p{Sc}(?!\d))`,
-    String.raw`${alone}(?:${codes}|s\.?fr\.)\s?${sum}${end}`,
+    // Between Arabic or Hebrew and its sign stands a mark for the direction.
+    String.raw`${start}${sum}\s?\u200f?(?:[a-z]{1,2}\p{Sc}|\p{Sc}(?!\d))`,
+    String.raw`${alone}(?:${codes}|රු\.|s\.?fr\.)\s?${sum}${end}`,
     String.raw`${alone}euro ${digits}(?:,-|(?<=[.,]\d\d))${end}`,
     String.raw`${start}${sum}\s?(?:${codes}|${words})${whole}`,
     String.raw`${alone}(?:${spelt})\s(?:${words})${whole}`,
@@ -67,9 +70,15 @@ const asWritten = new RegExp(
 
 /** The first sum in a text, as it is written there. Empty where there is none. */
 export function sumIn(text: string): string {
-  const [one, other] = [inAnyCase.exec(text), asWritten.exec(text)]
-  return (one && other && other.index < one.index ? other : (one ?? other))?.[0] ?? ''
+  const plain = inLatinNumbers(text)
+  const [one, other] = [inAnyCase.exec(plain), asWritten.exec(plain)]
+  const found = one && other && other.index < one.index ? other : (one ?? other)
+  return found ? text.slice(found.index, found.index + found[0].length) : ''
 }
+
+/** "٣٥٠٫٥٠" is 350.50, sign by sign. */
+const inLatinNumbers = (text: string) =>
+  /(?![0-9])\p{Nd}/u.test(text) ? inPlainDigits(text).replaceAll('٫', '.').replaceAll('٬', ',') : text
 
 const amount = String.raw`\d[\d.,'’]{0,12}[.,]\d\d(?![\d:.]|\s?(?:%|[kcm]?[mgl]|uhr|std|h|min)(?!\p{L}))`
 /** "Total 61.00" */
@@ -89,8 +98,8 @@ export function pricesOn(text: string): string[] {
 }
 
 /** Many pages set a sum and its currency below one another. */
-const apart = /^([^\d\n]{1,8})\n(\d[\d.,'’]*)$/gm
-const apartToo = /^(\d[\d.,'’]*)\n([^\d\n]{1,8})$/gm
+const apart = /^([^\p{Nd}\n]{1,8})\n(\p{Nd}[\p{Nd}.,'’٫٬]*)$/gmu
+const apartToo = /^(\p{Nd}[\p{Nd}.,'’٫٬]*)\n([^\p{Nd}\n]{1,8})$/gmu
 const joined = (lines: string) => {
   const line = lines.replace('\n', ' ')
   return sumIn(line) ? line : lines

@@ -3,7 +3,7 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import type { Press } from '#rules/pages/deeds'
 import type { Sending } from '#rules/pages/sending'
 import { named, plain } from '#rules/pages/site-words'
-import { oneLine } from '#rules/text'
+import { inPlainDigits, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
 
@@ -105,7 +105,10 @@ export function holdsPrice({ values }: Sending, page: Press['page']): boolean {
 }
 /** Filters go up to the dearest thing that is there. */
 export const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
-const wholeOf = (sum: string) => sum.replace(/[.,]\d\d(?!\d)/, '').replace(/\D/g, '')
+const wholeOf = (sum: string) =>
+  inPlainDigits(sum)
+    .replace(/[.,٫]\d\d(?!\d)/, '')
+    .replace(/\D/g, '')
 
 /** Many count in cents: 4850 stands for the "CHF 48.50" of the page. */
 export function asPaid(
