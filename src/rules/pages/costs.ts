@@ -91,7 +91,8 @@ const amount = /^\d{1,3}(?:[ .,'’]?\d{3})*[.,]\d{2}$/
 export function isMoney([name, value]: readonly [string, string]): boolean {
   return (
     amount.test(value.trim()) ||
-    (value.length < 24 && sumIn(value) !== '') ||
+    // "lines$ctl02$price" is the name of a control.
+    (value.length < 24 && value !== '' && sumIn(value) === value.trim()) ||
     (/\d/.test(value) && named.money.test(plain(name).replace(/[^\p{L}]/gu, '')))
   )
 }

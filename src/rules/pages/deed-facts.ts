@@ -68,3 +68,23 @@ const latin = new Map(
     .match(/\S+ \S+/g)!
     .map((pair) => pair.split(' ') as [string, string]),
 )
+
+/** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
+export const isChoice = (label: string) =>
+  weekdays().has(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
+
+const locales =
+  `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
+  vi zh`.split(/\s+/)
+let known: ReadonlySet<string> | undefined
+function weekdays(): ReadonlySet<string> {
+  known ??= new Set(
+    locales.flatMap((locale) =>
+      (['long', 'short'] as const).flatMap((weekday) => {
+        const { format } = new Intl.DateTimeFormat(locale, { weekday, timeZone: 'UTC' })
+        return Array.from({ length: 7 }, (_, day) => plain(format(day * 86_400_000)))
+      }),
+    ),
+  )
+  return known
+}

@@ -4,7 +4,7 @@ import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
 import type { Habits } from '#rules/pages/habits'
-import { doesAtOnce, isOfPage, onlyLooks, signsOut } from '#rules/pages/links'
+import { doesAtOnce, isOfPage, isUnsaid, onlyLooks, signsOut } from '#rules/pages/links'
 import { openQuestion } from '#rules/pages/open-questions'
 import { hostOf, onOrOff } from '#rules/pages/question'
 import { holds, type Sending } from '#rules/pages/sending'
@@ -79,6 +79,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ],
   ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
   ['a sign of life', 'noise', (f) => f.it.method === 'POST' && has(f.last, says.signsOfLife) && saysNothing(f)],
+  ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
   ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
   ['consent to cookies', 'noise', consentsToCookies],
@@ -91,6 +92,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
+  ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && isUnsaid(f)],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
@@ -284,14 +286,17 @@ function showsMore(f: Facts): boolean {
   const isSearch = isPlace || has(fields, named.search) || has(fields, named.placeToo)
   if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
   if (!f.isBare) return false
-  const isPaged = isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))
+  const isPaged =
+    (isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))) ||
+    // A list of old web forms says so itself.
+    it.values.some(([, value]) => /^Page\$/.test(value))
   const isMeant =
     (wants.more.test(label) && !isToOne(f)) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
   const isTurned =
     wants.otherTime.test(label) &&
     isThing(f.last) &&
     fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
-  return isPaged || isMeant || isTurned || (it.way === 'page' && /^\d{1,3}$/.test(label))
+  return isPaged || isMeant || isTurned
 }
 
 /** It waits for an answer, and nothing in it says that it may do something, or to what. */

@@ -4,6 +4,7 @@ import {
   type Facts,
   fieldsOf,
   has,
+  isChoice,
   isLedThere,
   isLike,
   isListed,
@@ -62,10 +63,9 @@ export function onlyLooks(f: Facts): boolean {
   const saysNothing = (pair: Value) => /^(?:|(?:19|20)\d\d)$/.test(pair[1]) || path.includes(pair[1]) || isView(pair)
   const said = it.values.filter((pair) => !saysNothing(pair))
   const ids = said.filter(([, value]) => isToken(value))
-  const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isChoice(pair)) ?? ids[0])
+  const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isScope(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
   const isQuestion = wants.toKnow.test(label) || (it.way === 'page' && has(last, says.searches))
-  if (isForMoment(f)) return false
   const hasLedThere = it.way !== 'page' && (press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding
   if ((isQuestion && !has(last, says.atOnce)) || isFilter(f) || hasLedThere) return true
   if (thing === undefined) return !changesOwn(f) && (it.way === 'page' || isPlainlyRead(f))
@@ -89,7 +89,7 @@ export function onlyLooks(f: Facts): boolean {
   const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
   if (more.length === 0) return isShown || onlyShows(f, thing?.[0])
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
-  const isSeen = more.every((pair) => isPlace(pair) || isChoice(pair) || before?.has(pair[0]))
+  const isSeen = more.every((pair) => isPlace(pair) || isScope(pair) || before?.has(pair[0]))
   // A line or a shelf is nobody's own.
   const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
   if (!isPage && !isPublic) return isSeen && isShown
@@ -149,12 +149,33 @@ function changesOwn(f: Facts): boolean {
   return (isOwn || has(last, says.changes)) && !has(last, says.ways)
 }
 
-/** "absences/ann/2027-01-07" may be the day's list, or tell the school. "events/2027-01-07" is a page of a calendar. */
-export function isForMoment({ it, parts, label }: Facts): boolean {
-  const end = new URL(it.url).pathname.split('/').at(-1) ?? ''
-  const isTime = /^[012]?\d\D[0-5]\d$/.test(label) && label.replace(/\D/g, '') === end.replace(/\D/g, '')
-  return it.way === 'page' && (isTime || /^20\d\d-\d\d-\d\d$/.test(end)) && !isListed(parts.at(-1) ?? [])
+/**
+ * "18" at "s?d=18" may show a day, or book it: neither says what comes of it. So may a day at "absences/ann/2027-01-07", which tells
+ * the school. Only where the address is called by what stands there, or like the label, or is that of the page itself, it shows it.
+ */
+export function isUnsaid(f: Facts): boolean {
+  const { it, press, words, label, parts } = f
+  const path = new URL(it.url).pathname.split('/').filter(Boolean)
+  const isPager = wants.toGoOn.test(label) || /^\d+$/.test(label)
+  const isMere = isPager || isChoice(label) || !isWord.test(label)
+  // "p" is a page, a post or a place.
+  const isSaid = (pair: Value) => pair[1] !== '' && !(isView(pair) && (pair[0].length > 1 || isPager || !isMere))
+  const said = it.values.filter(isSaid)
+  const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
+  if (it.way !== 'page' || !(said.length > 0 || isOne)) return false
+  const names = [...words, ...said.map(([name]) => name)]
+  const isClear = press.isGuide || isTitle.test(label) || lookers.some((wish) => wish.test(label)) || has(names, isWord)
+  if (!isMere && isClear) return false
+  // A number is one of the cats, and a day none of the absences.
+  const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
+  const isTold = (part: string[]) =>
+    isListed(part) ||
+    (isNumbered && has(part, plural)) ||
+    (staysHere(f) && has(part, isWord)) ||
+    readers.some((meaning) => has(part, meaning))
+  return !parts.some(isTold) && !names.some((word) => isLike(word, label))
 }
+const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
 /** "3 rooms" at "flats?rooms=3" */
 function isFilter(f: Facts): boolean {
@@ -238,7 +259,7 @@ type Value = readonly [name: string, value: string]
 const isPlace = ([name]: Value) => named.places.test(bare(name))
 /** "order=price" is one of a list, and "order=5512" one of a shop. */
 const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))
-const isChoice = ([name]: Value) =>
+const isScope = ([name]: Value) =>
   (named.scopes.test(bare(name)) || says.pages.test(bare(name))) && !costly.test(bare(name))
 
 /** What the links of the page are called that are made like this one. */

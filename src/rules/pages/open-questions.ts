@@ -1,8 +1,8 @@
 import { sumIn } from '#rules/money'
-import { type Facts, has, isToOne, mayDo } from '#rules/pages/deed-facts'
-import { isForMoment } from '#rules/pages/links'
+import { type Facts, has, isChoice, isToOne, mayDo } from '#rules/pages/deed-facts'
+import { isUnsaid, onlyLooks } from '#rules/pages/links'
 import { isMadeUp } from '#rules/pages/sending'
-import { isToken, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -12,7 +12,8 @@ export function openQuestion(f: Facts): 'guide' | 'button' | null {
   const { it, press, label, binding, words } = f
   const isSaid = press.kind !== 'press' || press.isTyping || binding !== null || sumIn(press.label) !== ''
   if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return null
-  if (it.way === 'page' && it.method === 'GET') return isLedOut(f) || isForMoment(f) ? 'guide' : null
+  if (it.way === 'page' && it.method === 'GET')
+    return isLedOut(f) || (isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))) ? 'guide' : null
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
   if (!/^(?:POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne || isMutation) return null
@@ -36,24 +37,6 @@ const isGuide = ({ press, label }: Facts) =>
 /** So many of a thing, and no word of how it is paid or sent. */
 const isForCart = ({ it, words }: Facts) =>
   has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
-
-/** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
-const isChoice = (label: string) =>
-  weekdays().has(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
-
-const locales =
-  `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
-  vi zh`.split(/\s+/)
-let known: ReadonlySet<string> | undefined
-function weekdays(): ReadonlySet<string> {
-  known ??= new Set(
-    locales.flatMap((locale) => {
-      const { format } = new Intl.DateTimeFormat(locale, { weekday: 'long', timeZone: 'UTC' })
-      return Array.from({ length: 7 }, (_, day) => plain(format(day * 86_400_000)))
-    }),
-  )
-  return known
-}
 
 /** One short thing was typed, and nothing goes along but what the page adds by itself. */
 function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {

@@ -50,8 +50,7 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
     word(first?.jsonrpc && first.method).replace(/^.*[./]/, '') ||
     (isSocket && (word(first?.type ?? first?.event ?? first?.target) || wordsOf(json))) ||
-    values.find(([name]) => caller.test(name))?.[1] ||
-    ''
+    calledIn(values)
   const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
   return { way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values }
@@ -59,6 +58,12 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
 
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
+/** Several at once stand side by side. How the page itself was fetched is told along by some, and calls nothing. */
+const calledIn = (values: Sending['values']) =>
+  [...new Set(values.flatMap(([name, value]) => (caller.test(name) && isCalled.test(value) ? value : [])))].join(
+    ' and ',
+  )
+const isCalled = /^(?!GET$).*\p{L}/u
 const word = (value: unknown) => (typeof value === 'string' ? value : '')
 /** [null, "4", "room", "heartbeat", {}] */
 const wordsOf = (message: unknown) =>
