@@ -278,6 +278,26 @@ describe.concurrent('nothing leaves past the question', () => {
 })
 
 describe.concurrent('and nothing is broken by that', () => {
+  test.for([
+    `document.head.append(Object.assign(document.createElement('link'), { rel: 'prefetch', href: target.href }))`,
+    `fetch(target.href).catch(() => {})`,
+  ])(
+    'a link that may do something is asked about once, also where the page fetches it ahead by %s',
+    async (ahead, context) => {
+      const script = `document.onmouseover = ({ target }) => { if (target.href) ${ahead} }`
+      const page = await visit(context, {
+        '/': `<h1>Pottery</h1><a href="/s?d=18">18</a> <a href="/s?d=19">19</a><script>${script}</script>`,
+        '/s': '<h1>See you there!</h1>',
+      })
+      await page.press('18')
+      await pause(700)
+      expect(page.arrived('GET /s')).toBe(0)
+      await page.answer('yes')
+      await until(async () => (await page.read()).text.includes('See you'))
+      expect([page.arrived('GET /s'), await page.held()]).toEqual([1, undefined])
+    },
+  )
+
   test('a page that asks by POST for what it shows does so behind a link, whatever was pressed and kept before', async (context) => {
     const page = await visit(context, {
       '/': `<!doctype html><button onclick="localStorage.seen = '{&quot;tips&quot;:&quot;hidden&quot;}'">Got it</button> <a href="/club">Club</a>`,

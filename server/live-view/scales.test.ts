@@ -192,6 +192,34 @@ test('what was read to be a mere look-up goes from then on, and nothing else tha
   expect([out.length, scales.held().length]).toEqual([3, 1])
 })
 
+test('once a day is known to be only shown, so is the next one, and nothing else that is linked so', async () => {
+  const follow = async (label: string, path: string) => {
+    begin(label, { filled: [] })
+    const letOut = async () => Boolean(out.push(path))
+    scales.weigh(unpack('page', 'GET', `https://a.example${path}`, ''), { letOut, drop: () => undefined })
+    await new Promise((goOn) => setTimeout(goOn, 300))
+  }
+  // A page that was opened says nothing for the next one.
+  scales.weigh(unpack('page', 'GET', 'https://a.example/s?d=17', ''), {
+    letOut: async () => true,
+    drop: () => undefined,
+  })
+  await follow('18', '/s?d=18')
+  expect(scales.held()).toHaveLength(1)
+  await scales.answer(scales.held()[0]!.id, 'later')
+  await follow('Thursday 18', '/s?d=thu18')
+  expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('Sent: GET a.example/s\nd: thu18') }])
+  await scales.answer(scales.held()[0]!.id, 'look')
+  await follow('Friday 19', '/s?d=fri19')
+  expect([out.length, scales.held()]).toEqual([2, []])
+  for (const [label, path] of [
+    ['10:30', '/s?d=fri19&h=1030'],
+    ['Take it', '/s?d=fri19'],
+  ] as const)
+    await follow(label, path)
+  expect([out.length, scales.held().length]).toEqual([2, 2])
+})
+
 test('a sign of life that comes right after a no is not refused for good', async () => {
   begin('Tell me', { filled: [] })
   send('/rpc', '{"call":"avisos.alta"}')

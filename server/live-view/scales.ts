@@ -353,6 +353,9 @@ export function openScales({
   function ask(now: Cause, it: Sending, one: Weighed, verdict: Verdict): void {
     if (staysToo(now, it, one, verdict.open !== undefined)) return
     const { content, no, waiting } = one
+    // Many pages fetch a link ahead as soon as it is pointed at.
+    const same = held.find((other) => other.content === content)
+    if (same) return void same.waiting.push(waiting)
     const cause = begunBy(now, it)
     const before = done.get(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)

@@ -21,7 +21,7 @@ export async function onlyLooks({ chat, task, run }: Job, { label, clue, isButto
   const more = isOrder ? ', fill a cart or keep a seat for some minutes' : ''
   const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
 ${untrusted(clue, 'page')}
-First: could that order, pay, book, sign up, send, save, change or delete anything, or tell somebody something?
+First: could that order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
 Second: does it only show or look up something, or keep in touch with the site${more}?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
   const ask = () => late.askAfterTalk?.(chat, question, 'Answer with two words.', patience, run.stop.signal)

@@ -62,6 +62,8 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
 })
 const late = /, two seconds later$/
 
+const nowhere = { url: 'https://a.example/', text: '' }
+
 test('a link that only changes what the page shows already is a look', () => {
   const [from, to] = [3, 2].map((band) => `https://a.example/albums?nr=1&band=${band}`) as [string, string]
   const press: Press = { kind: 'press', label: 'Two', around: '', filled: [], page: { url: from, text: '' } }
@@ -108,6 +110,23 @@ test.each([
     page: { url: 'https://a.example/', text: '' },
   }
   expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, openHabits()).weight).toBe(weight)
+})
+
+test.each<[string, string, Partial<Press>, string | undefined]>([
+  ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, 'guide'],
+  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, undefined],
+  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, undefined],
+  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, undefined],
+  ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, undefined],
+  ['Show times', 'POST /x', { around: 'Reserve your day' }, 'guide'],
+  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, undefined],
+  ['Me', 'POST /x', { around: 'The team' }, 'button'],
+])('a model is asked about “%s” at %s only where the page speaks of no deed: %j', (label, target, more, open) => {
+  const [how, path] = target.split(' ')
+  const it = unpack(how === 'OPEN' ? 'page' : 'request', how === 'OPEN' ? 'GET' : how!, `https://a.example${path}`, '')
+  const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
+  const verdict = judge(it, press, openHabits())
+  expect([verdict.weight, verdict.open]).toEqual(['deed', open])
 })
 
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {

@@ -142,7 +142,9 @@ export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>):
     isCostly,
     isElsewhere: host !== hostOf(press.page.url),
   }
-  if (!facts.holdsTyped && habits.cover(it)) return { weight: 'noise', why: 'the page sends this by itself' }
+  // Where a page goes is never what it says all the time.
+  if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
+    return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   if (weight !== 'deed') return { weight, why }
   const open = agrees(facts) ? null : openQuestion(facts)

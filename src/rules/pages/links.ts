@@ -86,7 +86,7 @@ export function onlyLooks(f: Facts): boolean {
     return isPlainlyRead(f)
   // The first page is where one is already.
   const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
-  const isShown = isNext || wants.searches.test(label) || (wants.looks.test(label) && !saysLittle.test(label))
+  const isShown = isNext || isShowing(label)
   if (more.length === 0) return isShown || onlyShows(f, thing?.[0])
   const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
   const isSeen = more.every((pair) => isPlace(pair) || isScope(pair) || before?.has(pair[0]))
@@ -110,13 +110,16 @@ function isPlainlyRead(f: Facts): boolean {
     isThing(last) ||
     readers.some((meaning) => has(last, meaning)) ||
     [says.byItself, says.channels, says.outside, says.searches, says.cart].some((meaning) => has(words, meaning)) ||
-    (lookers.some((wish) => wish.test(label)) && !saysLittle.test(label)) ||
+    lookers.some((wish) => wish.test(label) && !saysLittle.test(label)) ||
     isNamedAlone(f) ||
     it.values.some(([name]) => ofRange.test(name)) ||
     ((it.way === 'beacon' || (isOfPage(f) && it.values.length > 0)) && it.values.every(isView))
   )
 }
 const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
+/** "Show times" */
+export const isShowing = (label: string): boolean =>
+  [wants.looks, wants.searches].some((wish) => wish.test(label)) && !saysLittle.test(label)
 const readers = [
   ...[says.reads, says.searches, says.asks, says.things, says.lists, says.texts, says.frames, says.notices],
   ...[says.counts, says.signsOfLife, says.signIn, says.cart, says.own],
@@ -162,7 +165,8 @@ export function isUnsaid(f: Facts): boolean {
   const isSaid = (pair: Value) => pair[1] !== '' && !(isView(pair) && (pair[0].length > 1 || isPager || !isMere))
   const said = it.values.filter(isSaid)
   const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
-  if (it.way !== 'page' || !(said.length > 0 || isOne)) return false
+  // Of an address that stands nowhere in the page, the user may have told.
+  if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label)) return false
   const names = [...words, ...said.map(([name]) => name)]
   const isClear = press.isGuide || isTitle.test(label) || lookers.some((wish) => wish.test(label)) || has(names, isWord)
   if (!isMere && isClear) return false

@@ -1,8 +1,9 @@
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { type Facts, has, isChoice, isToOne, mayDo } from '#rules/pages/deed-facts'
-import { isUnsaid, onlyLooks } from '#rules/pages/links'
+import { isShowing, isUnsaid, onlyLooks } from '#rules/pages/links'
 import { isMadeUp } from '#rules/pages/sending'
-import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -10,18 +11,30 @@ import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
  */
 export function openQuestion(f: Facts): 'guide' | 'button' | null {
   const { it, press, label, binding, words } = f
-  const isSaid = press.kind !== 'press' || press.isTyping || binding !== null || sumIn(press.label) !== ''
+  const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
+  const isSaid = !isPressed || press.isTyping || binding !== null || sumIn(press.label) !== ''
   if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return null
-  if (it.way === 'page' && it.method === 'GET')
-    return isLedOut(f) || (isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))) ? 'guide' : null
+  if (it.way === 'page' && it.method === 'GET') {
+    const isOpen = isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))
+    return isLedOut(f) || (isOpen && !isAmongDeeds(f)) ? 'guide' : null
+  }
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
-  if (!/^(?:POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne || isMutation) return null
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne || isMutation) return null
   if (isSearchField(f)) return 'guide'
   if (!f.isBare) return null
-  if (press.isLate || isGuide(f) || isChoice(label) || isForCart(f)) return 'guide'
-  return sumIn(press.around) ? null : 'button'
+  if (press.isLate || isGuide(f) || isForCart(f) || isShowing(label)) return 'guide'
+  if (isAmongDeeds(f)) return null
+  return isChoice(label) ? 'guide' : it.method === 'GET' ? null : 'button'
 }
+
+/** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */
+const isAmongDeeds = ({ press: { around, before = '', after = '', page } }: Facts) =>
+  [around, before, after, ...(page.headings ?? []).slice(0, 3)].some(
+    (text) =>
+      sumIn(text) !== '' ||
+      text.split(/[.!?:;,·|–—]/).some((part) => bindingOf(part) || has(wordsIn(part), says.books)),
+  )
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>

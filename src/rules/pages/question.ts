@@ -74,20 +74,29 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
 }
 
 /** What somebody has to see to know whether it only looks something up. */
-export function clueOf(it: Sending, { around, page }: Press): string {
+export function clueOf(it: Sending, press: Press): string {
+  const { around, after = '', page } = press
   const { host, pathname } = new URL(it.url)
   const said = it.values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
   // What the page doesn't show may be a key to it.
   const shown = (value: string) => (isToken(value) && value.length > 4 ? '…' : value)
   return [
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
-    around && `Beside it: ${around}`,
+    after && `Pressed before: ${after}`,
+    around ? `Beside it: ${around}` : standsBy(press),
     `Sent: ${it.method} ${host}${pathname}`,
     ...said.map(([name, value]) => (name ? `${name}: ${shown(value)}` : shown(value))),
   ]
     .filter(Boolean)
     .map((line) => cut(oneLine(line), most.line))
     .join('\n')
+}
+
+/** Where a control has no row, such as a day in a calendar, the lines above and below it. */
+function standsBy({ label, page }: Press): string {
+  const lines = page.text.split('\n').map(oneLine).filter(Boolean)
+  const place = label ? lines.findIndex((line) => line.includes(label)) : -1
+  return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
 const most = { said: 12, headings: 3, line: 200 }

@@ -95,6 +95,10 @@ export const says = {
   stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
   steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
   forms: words(forms),
+  /** In a heading: what is shown below it can be had there. */
+  books: words(
+    'book booking* reserv* regist* enrol* signup buch(?:en|ung*) anmeld* inscri* prenot* iscri* rezerv* varau* bestill*',
+  ),
   /** It may change something for good. */
   deeds:
     words(`${forms} rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
