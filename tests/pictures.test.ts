@@ -1,7 +1,7 @@
 import { readFileSync } from 'node:fs'
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { sizeInFile } from '#files/picture-size'
+import { sizeInFile } from '#photos/size-in-file'
 import { test } from './support/app'
 import type { Asked } from './support/model-server'
 import { answer, ask, asksFor } from './support/talk'

@@ -1,4 +1,4 @@
-import { fitInto, loadPicture, redraw } from '#files/pictures'
+import { fitInto, loadPicture, redraw } from '#photos/pictures'
 
 const side = 480
 

@@ -1,7 +1,7 @@
-import { recalcWorkbook116 } from '#files/office-writer/formulas'
-import * as decks from '#files/office-writer/slides'
-import * as letters from '#files/office-writer/word'
-import * as workbooks from '#files/office-writer/workbook'
+import { recalcWorkbook116 } from '#documents/office/formulas'
+import * as decks from '#documents/office/slides'
+import * as letters from '#documents/office/word'
+import * as workbooks from '#documents/office/workbook'
 import { messageOf } from '#rules/text'
 
 const judges = {

@@ -1,7 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
-import { firstShown, type Given, picturesIn } from '#files/office-pictures'
+import { firstShown, type Given, picturesIn } from '#documents/pictures'
 import { fileNameOf } from '#rules/builds/names'
 import { textOf } from '#rules/text'
 

@@ -1,18 +1,18 @@
 import * as destinations from '#documents/destinations'
-import * as cells from '#files/office-writer/cell-names'
-import { chartXml } from '#files/office-writer/chart'
-import { evalFormula116, recalcWorkbook116 } from '#files/office-writer/formulas'
-import { notesXml116, slideXml116 } from '#files/office-writer/slide'
-import * as decks from '#files/office-writer/slides'
-import * as documents from '#files/office-writer/word'
-import * as workbooks from '#files/office-writer/workbook'
-import { xmlEscape116 } from '#files/office-writer/xml'
-import { isWellFormed } from '#files/office-writer/xml-check'
-import { fillForm116 } from '#files/pdf/form'
-import { parsePdfObjects116 } from '#files/pdf/objects'
-import { parseCss116, parseHtmlBlocks116 } from '#files/pdf/page-blocks'
-import type { PageOptions, PagesResult } from '#files/pdf/page-layout'
-import { extractPdf116, mergePdfs116, splitPdf116 } from '#files/pdf/tools'
+import * as cells from '#documents/office/cell-names'
+import { chartXml } from '#documents/office/chart'
+import { evalFormula116, recalcWorkbook116 } from '#documents/office/formulas'
+import { notesXml116, slideXml116 } from '#documents/office/slide'
+import * as decks from '#documents/office/slides'
+import * as documents from '#documents/office/word'
+import * as workbooks from '#documents/office/workbook'
+import { xmlEscape116 } from '#documents/office/xml'
+import { isWellFormed } from '#documents/office/xml-check'
+import { fillForm116 } from '#documents/pdf/form'
+import { parsePdfObjects116 } from '#documents/pdf/objects'
+import { parseCss116, parseHtmlBlocks116 } from '#documents/pdf/page-blocks'
+import type { PageOptions, PagesResult } from '#documents/pdf/page-layout'
+import { extractPdf116, mergePdfs116, splitPdf116 } from '#documents/pdf/tools'
 import { textOf } from '#rules/text'
 
 /** The writers of documents, for callers from outside. */
@@ -53,7 +53,7 @@ export const Pdf116 = {
   parseCss116,
   /** Its writer is large. */
   async buildPdfFromHtml116(html: string, css: string, options?: PageOptions): Promise<PagesResult> {
-    return (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options)
+    return (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options)
   },
   parsePdfObjects116,
   mergePdfs116,

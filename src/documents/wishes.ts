@@ -1,6 +1,6 @@
 import { answeredNow } from '#chats/message'
 import type { Chat } from '#core/records'
-import { isOfThis, kindOf, paperIn } from '#documents/paper-words'
+import { isOfThis, kindOf, paperIn } from '#documents/ordered-document'
 import { says } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 

@@ -1,5 +1,5 @@
 import type { Told } from '#core/says'
-import type { FigureCheck } from '#files/figures'
+import type { FigureCheck } from '#files/check-figures'
 import { filesSays } from '#files/says'
 
 /** The note, for whoever asked. */

@@ -1,8 +1,8 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { type Listed, madeIn, wasJustChanged } from '#files/edit-target'
-import { canUndoPhoto } from '#files/photo-versions'
 import { filesSays } from '#files/says'
+import { canUndoPhoto } from '#photos/versions'
 
 declare module '#core/records' {
   interface Message {

@@ -1,8 +1,8 @@
 import type { Chat, Message } from '#core/records'
 import { isTemporary } from '#core/temporary'
+import { storePdfDurable185 } from '#documents/keep-pdf'
 import { trackBlob } from '#files/blobs'
 import { keepMade } from '#files/edits'
-import { storePdfDurable185 } from '#files/keep-pdf'
 
 /** Hangs a file on the message that tells of it. It can still be saved after a reload. */
 export async function hangOn(message: Message, chat: Chat, blob: Blob, name: string): Promise<void> {

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { nameFor } from '#documents/make-document'
 import { fmtBytes } from '#files/byte-size'
-import { nameFor } from '#files/manuscripts'
 import { zipMemberName76 } from '#files/member-name'
 
 test.each([

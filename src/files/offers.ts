@@ -1,7 +1,5 @@
 import { maybeShowSharedBanner159 } from '#chats/shared-chat'
-import { readDeviceText } from '#core/device-store'
 import { offer, onFirstCall } from '#core/late'
-import { whenMainTab } from '#core/main-tab'
 import { handleFiles } from '#files/intake'
 import { nowDoes } from '#models/abilities'
 
@@ -30,47 +28,11 @@ export const fileStore20: FileStore = onFirstCall(
   'fileOf',
 )
 
-const { watchVisionQueue } = onFirstCall(() => import('#files/vision-queue'), 'watchVisionQueue')
-
-/** Nothing is loaded for it while nobody waits. */
-const visionQueueActive61 = () => (readDeviceText('vexora_vision_queue61') ?? '[]').length > 2
-
-/** Pictures that nobody could look at are shown again, by the tab that does such work. */
-function resumeLooking(): void {
-  const watch = () => {
-    if (!visionQueueActive61()) return
-    window.removeEventListener('storage', watch)
-    void watchVisionQueue()
-  }
-  whenMainTab(() => {
-    window.addEventListener('storage', watch)
-    watch()
-  })
-}
-
-/** What pictures show, and the questions about them that wait until somebody can look. */
-export const vision = {
-  ...onFirstCall(() => import('#files/vision'), 'answerWithVision', 'isBudgetShaped65'),
-  ...onFirstCall(
-    () => import('#files/vision-queue'),
-    'enqueueVision61',
-    'readVisionQueue61',
-    'tickVisionQueue61',
-    'visionQueueHasOnlineFail61',
-  ),
-  visionQueueActive61,
-}
-
 const files = {
   maybeShowSharedBanner159,
   fileStore20,
-  resumeLooking,
   handleFiles,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
-  ...onFirstCall(() => import('#files/pdf-out'), 'makePdf'),
-  ...onFirstCall(() => import('#files/remade'), 'remakeFile'),
-  ...onFirstCall(() => import('#files/device-vision/answer'), 'visionOnDevice'),
-  ...vision,
   ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),

@@ -1,7 +1,7 @@
 import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { NotLoaded } from '#core/late'
-import { type Box, labelOf } from '#files/pdf/field-labels'
-import { withDistinctFields } from '#files/pdf/form'
+import { type Box, labelOf } from '#documents/pdf/field-labels'
+import { withDistinctFields } from '#documents/pdf/form'
 import { withPdf } from '#files/pdf-desk'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 

@@ -1,4 +1,4 @@
-import { anyNumber, readingsOf } from '#files/figures'
+import { anyNumber, readingsOf } from '#files/check-figures'
 import { areaOf } from '#files/office/cells'
 import type { SheetEdit, TableChange } from '#files/office/table-change'
 import { is, said } from '#wishes/said'

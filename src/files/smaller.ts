@@ -1,11 +1,11 @@
 import { guard } from '#core/guard'
+import type { PicturePage } from '#documents/pdf/picture-pages'
 import { fileFrom } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { blobToDataUrl } from '#files/downloads'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
 import { zipMemberName76 } from '#files/member-name'
-import type { PicturePage } from '#files/pdf/picture-pages'
-import { loadPicture, redraw } from '#files/pictures'
+import { loadPicture, redraw } from '#photos/pictures'
 import { collisionName } from '#rules/safety/paths'
 
 /** What a file in the composer brings along, as far as it matters here. */

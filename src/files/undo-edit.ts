@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
+import { makePaper, paperKindOf } from '#documents/make-document'
 import { fileEditDeliver51, wholeFile } from '#files/edits'
 import { versionsIn } from '#files/file-versions'
-import { makePaper, paperKindOf } from '#files/manuscripts'
 import { filesSays } from '#files/says'
 import { literal } from '#rules/language/literal'
 import { shorten } from '#rules/text'

@@ -1,4 +1,4 @@
-import { fitInto, redraw } from '#files/pictures'
+import { fitInto, redraw } from '#photos/pictures'
 
 export interface Frames {
   /** In seconds; 0 when it can't be told. */

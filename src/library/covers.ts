@@ -1,8 +1,8 @@
 import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
-import { fitInto } from '#files/pictures'
 import type { LibraryEntry } from '#library/entries'
 import { fileInStore } from '#memory/stored-file'
+import { fitInto } from '#photos/pictures'
 
 /** In pixels: sharp on a phone, and no more than a tile shows. */
 const side = 360

@@ -33,7 +33,7 @@ const saveToDrive = withFile(async (file) => {
 })
 
 const asPdf = withFile(async (file) => {
-  const { makePdf } = await import('#files/pdf-out')
+  const { makePdf } = await import('#documents/make-pdf')
   const name = file.name.replace(/\.[^.]+$/, '')
   const isPicture = file.type.startsWith('image/')
   const pictures = isPicture ? [dataUrlOf(new Uint8Array(await file.arrayBuffer()), file.type)] : []

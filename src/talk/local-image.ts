@@ -2,11 +2,11 @@ import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
-import type { MadePicture } from '#documents/offers'
 import { trackBlob } from '#files/blobs'
 import { blobToDataUrl } from '#files/downloads'
-import { keepOriginal } from '#files/originals'
-import { downscaleImageDataUrl76 } from '#files/pictures'
+import type { MadePicture } from '#photos/offers'
+import { keepOriginal } from '#photos/originals'
+import { downscaleImageDataUrl76 } from '#photos/pictures'
 
 /** The caption never stands there without its picture, which is therefore stored first. */
 export async function postLocalImage724(

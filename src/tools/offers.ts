@@ -4,6 +4,7 @@ import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
 import type { ToolInputs } from '#tools/kinds'
+import { Password40 } from '#tools/made-here/shown-passwords'
 
 /** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
@@ -32,6 +33,7 @@ nowDoes('search')
 const aside = onFirstCall(() => import('#tools/side-question'), 'askAside')
 
 const tools = {
+  Password40,
   ...site,
   ...pages,
   ...links,

@@ -17,10 +17,10 @@ import { leadWithKnown } from '#turn/known-lines'
 import { lookUp, takeFindings } from '#turn/look-ups'
 import { askModel } from '#turn/model-call'
 import { answerNote, obey } from '#turn/obey'
-import { haveWritten } from '#turn/papers'
 import { checkReply } from '#turn/reply-checks'
 import { answerSum } from '#turn/sum'
 import { useTools } from '#turn/tool-calls'
+import { haveWritten } from '#turn/write-document'
 
 interface Road {
   name: string

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#chats/message-actions'
 import '#documents/offers'
+import '#photos/offers'
 import '#schedule/offers'
 import { newChat } from '#chats/new-chat'
 import { type Press, rowControls, rowPieces } from '#chats/row-parts'

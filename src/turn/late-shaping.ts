@@ -2,8 +2,8 @@ import { builderSays } from '#builder/says'
 import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import { paperIn } from '#documents/paper-words'
-import type { PaperKind } from '#files/office-writer/of-answer'
+import type { PaperKind } from '#documents/office/of-answer'
+import { paperIn } from '#documents/ordered-document'
 import { zipWorkspaces } from '#files/zip'
 import { parseZipName, zipRequested76, zipScanText76 } from '#models/naming'
 import { usableRecoveryAnswer724 } from '#models/recovery'
@@ -62,11 +62,14 @@ function checkDownloads({ answer }: AnsweringTurn): void {
 async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
   const { dispatch, answer, text, chat, readable: files, generation } = turn
   if (turn.answered || answer.failure || answer.options104) return
-  const papers = () => import('#turn/papers')
+  const papers = () => import('#turn/write-document')
   if (dispatch.makes) return (await papers()).attachAnswer(turn, dispatch.makes)
   const kind = chat.build ? null : paperIn(text)
   if (!kind) return
-  const there = await (await import('#understand/branches/papers')).paperOfThis({ chat, text, files, generation }, kind)
+  const there = await (await import('#understand/branches/documents')).paperOfThis(
+    { chat, text, files, generation },
+    kind,
+  )
   if (there?.content) {
     answer.content = there.content
     answer.bareText = there.bareText

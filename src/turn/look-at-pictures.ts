@@ -2,12 +2,15 @@ import { DEVICE_VISION } from '#core/config'
 import type { Told } from '#core/says'
 import { type Attachment, pagesToShow } from '#files/attachment'
 import { dataUrlOf } from '#files/data-url'
-import { copyToLookAt } from '#files/large-copy'
-import { lastImage } from '#files/last-image'
-import { answerFromOcrEvidence63, answerFromPdfEvidence35, extractImageOnlyPdf35, ocrMedia34 } from '#files/ocr'
-import { downscaleImageDataUrl76 } from '#files/pictures'
 import { filesSays } from '#files/says'
 import { transcribeMediaAudio65 } from '#files/transcripts'
+import { pinnedModel76 } from '#models/catalogue'
+import { pickedModel76 } from '#models/picked-model'
+import { usableRecoveryAnswer724 } from '#models/recovery'
+import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/seen-pictures'
+import { seesPictures } from '#models/sight'
+import { readsLittle } from '#models/talk-room'
+import type { Picture } from '#models/types'
 import {
   answerWithVision,
   lastVisionFails52,
@@ -17,15 +20,17 @@ import {
   startLooking,
   type VisionImage,
   type VisionResult,
-} from '#files/vision'
-import { enqueueVision61, visionQueueHasOnlineFail61, visionQueueWaitingLine61 } from '#files/vision-queue'
-import { pinnedModel76 } from '#models/catalogue'
-import { pickedModel76 } from '#models/picked-model'
-import { usableRecoveryAnswer724 } from '#models/recovery'
-import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/seen-pictures'
-import { seesPictures } from '#models/sight'
-import { readsLittle } from '#models/talk-room'
-import type { Picture } from '#models/types'
+} from '#photos/ask-a-model'
+import { enqueueVision61, visionQueueHasOnlineFail61, visionQueueWaitingLine61 } from '#photos/ask-again-later'
+import { copyToLookAt } from '#photos/copy-to-look-at'
+import { lastImage } from '#photos/latest-picture'
+import { downscaleImageDataUrl76 } from '#photos/pictures'
+import {
+  answerFromOcrEvidence63,
+  answerFromPdfEvidence35,
+  extractImageOnlyPdf35,
+  ocrMedia34,
+} from '#photos/scanned-pages'
 import { deadline } from '#relay/deadline'
 import { detectVideoExplain } from '#rules/asks/video-asks'
 import { untrusted } from '#rules/wire/model-calls'

@@ -22,8 +22,8 @@ vi.mock('#files/desk/call', async (whole) => {
 })
 
 // No picture is ever loaded here.
-vi.mock('#files/pictures', async (whole) => ({
-  ...(await whole<typeof import('#files/pictures')>()),
+vi.mock('#photos/pictures', async (whole) => ({
+  ...(await whole<typeof import('#photos/pictures')>()),
   downscaleImageDataUrl76: async () => null,
 }))
 

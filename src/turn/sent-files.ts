@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { onFirstCall } from '#core/late'
 import type { Message } from '#core/records'
 import { type Attachment, type FileNote, vxFileRead20 } from '#files/attachment'
-import { downscaleImageDataUrl76 } from '#files/pictures'
+import { downscaleImageDataUrl76 } from '#photos/pictures'
 
 declare module '#core/records' {
   interface Message {
@@ -11,7 +11,7 @@ declare module '#core/records' {
   }
 }
 
-const { keepOriginal } = onFirstCall(() => import('#files/originals'), 'keepOriginal')
+const { keepOriginal } = onFirstCall(() => import('#photos/originals'), 'keepOriginal')
 
 /**
  * Puts on a record what stays of a message's files: small copies, and notes of what could be read. Pictures are full

@@ -3,7 +3,7 @@ import { canBuild } from '#builder/wishes'
 import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
-import { beginsWithThis } from '#documents/paper-words'
+import { beginsWithThis } from '#documents/ordered-document'
 import { latestUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { type Asked, type Branch, is } from '#talk/asked'
@@ -42,7 +42,7 @@ const mail = part(() => import('#understand/branches/mail'))
 const buildIntake = part(() => import('#understand/branches/build-intake'))
 const seeded = part(() => import('#understand/branches/seeded-build'))
 const buildApproval = part(() => import('#understand/branches/build-approval'))
-const papers = part(() => import('#understand/branches/papers'))
+const papers = part(() => import('#understand/branches/documents'))
 const voice = part(() => import('#understand/branches/voice'))
 const questions = part(() => import('#understand/branches/question'))
 

@@ -12,7 +12,7 @@ addPresses({
 
 /** Whose address is meant by a name. */
 const people = onFirstCall(() => import('#understand/branches/mail-people'), 'addresseeOf')
-const photos = onFirstCall(() => import('#understand/photo-changes'), 'editByHand')
+const photos = onFirstCall(() => import('#understand/branches/photos'), 'editByHand')
 type Understanding = typeof people & typeof photos
 declare module '#core/late' {
   interface Offers extends Understanding {}

@@ -3,7 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { isNamedIn } from '#files/asked-names'
 import { madeIn } from '#files/edit-target'
 import { type Content, contentOf } from '#files/whole-text'
-import { docLabel100, extractDocSegment100 } from '#understand/document-actions'
+import { docLabel100, extractDocSegment100 } from '#understand/document-orders'
 import { is, said } from '#wishes/said'
 
 /** A text in the chat that a file can be made of. */

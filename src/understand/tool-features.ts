@@ -2,10 +2,9 @@ import { postAssistant20 } from '#chats/post'
 import { failureLog } from '#core/guard'
 import type { Message } from '#core/records'
 import { save } from '#core/storage'
-import { Password40 } from '#documents/password-store'
-import { earlierPhoto, photosAsked } from '#files/photo-versions'
 import { chatWithFallbacksFor } from '#models/ask'
 import { usableRecoveryAnswer724 } from '#models/recovery'
+import { earlierPhoto, photosAsked } from '#photos/versions'
 import {
   isForEditor,
   type PhotoChange,
@@ -21,6 +20,7 @@ import type { Asked } from '#talk/asked'
 import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'
+import { Password40 } from '#tools/made-here/shown-passwords'
 import { understandSays } from '#understand/says'
 import type { Intent } from '#wishes/intents'
 
@@ -55,7 +55,7 @@ export async function runToolFeature724(asked: Asked): Promise<boolean> {
 }
 
 async function editPhoto(asked: Asked): Promise<unknown> {
-  const { changePhotos, drawAnew, openEditor } = await import('#understand/photo-changes')
+  const { changePhotos, drawAnew, openEditor } = await import('#understand/branches/photos')
   const way = wayOf(asked)
   return way === 'editor' ? openEditor(asked) : way === 'anew' ? drawAnew(asked) : changePhotos(asked, way)
 }
@@ -98,7 +98,7 @@ async function drawCode({ text, said, chat, understanding, files }: Asked): Prom
   const code = told || inFence.trim() || (named.length > 1 ? '' : file?.text)
   const says = understandSays(said)
   if (!code) return say(chat, says(attached.length > 1 ? 'code.which' : 'code.missing'))
-  const { render } = await import('#documents/code-image')
+  const { render } = await import('#tools/made-here/picture-of-code')
   const language = inFence ? tag : (codeFile.exec(file?.name ?? '')?.[1] ?? '')
   const { blob, filename } = await render({ code, language })
   return postLocalImage724(chat, { blob, name: filename }, says('code.drawn'))
@@ -108,14 +108,14 @@ async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> 
   const content = understanding.tool?.content?.trim()
   const says = understandSays(said)
   if (!content) return say(chat, says('qr.what'))
-  const { generate } = await import('#documents/qr')
+  const { generate } = await import('#tools/made-here/qr-code')
   const { blob, filename } = await generate({ content })
   return postLocalImage724(chat, { blob, name: filename }, says('qr.here', { content: cut(content, 200) }))
 }
 
 async function makePassword({ chat, said, understanding }: Asked): Promise<Message> {
   const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
-  const { generate } = await import('#documents/passwords')
+  const { generate } = await import('#tools/made-here/password')
   const password = generate({ length, lowercase, uppercase, numbers, symbols })
   const message = await postAssistant20(chat, understandSays(said)('password'), {
     sensitive40: { kind: 'password' },

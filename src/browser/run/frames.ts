@@ -5,7 +5,7 @@ import { markHealthy } from '#browser/status'
 import { newId } from '#core/ids'
 import { late } from '#core/late'
 import { openChat } from '#core/state'
-import { fitInto, loadPicture, redraw } from '#files/pictures'
+import { fitInto, loadPicture, redraw } from '#photos/pictures'
 
 /** Pictures of pages that can be asked about later. They last as long as this page, and travel by their key alone. */
 export interface Frame {

@@ -13,10 +13,10 @@ import {
   googleDestination116,
   overleafDestination116,
 } from '#documents/destinations'
-import { constantOf, recalcWorkbook116 } from '#files/office-writer/formulas'
-import type { DeckSpec } from '#files/office-writer/slides'
-import type { DocumentSpec } from '#files/office-writer/word'
-import type { WorkbookSpec } from '#files/office-writer/workbook'
+import { constantOf, recalcWorkbook116 } from '#documents/office/formulas'
+import type { DeckSpec } from '#documents/office/slides'
+import type { DocumentSpec } from '#documents/office/word'
+import type { WorkbookSpec } from '#documents/office/workbook'
 import { textOf } from '#rules/text'
 
 /** A document that waits on the screen of its service for the user's yes. */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { compileDocumentSpecs116, documentSpecPaths116 } from '#builder/delivery/documents'
 import { type BuildJob, emptyJob } from '#builder/job-record'
-import { budget, deck, letter } from '#files/office-writer/samples.fixture'
+import { budget, deck, letter } from '#documents/office/samples.fixture'
 
 const jobWith = (files: Record<string, unknown>): BuildJob => ({
   ...emptyJob(),

@@ -1,9 +1,9 @@
 import type { BuildJob } from '#builder/job-record'
+import type { DeckSpec, Manifest } from '#documents/office/slides'
+import type { DocumentSpec } from '#documents/office/word'
+import type { WorkbookSpec } from '#documents/office/workbook'
+import { asOfficeShows } from '#documents/pictures'
 import { atDesk } from '#files/desk/call'
-import { asOfficeShows } from '#files/office-pictures'
-import type { DeckSpec, Manifest } from '#files/office-writer/slides'
-import type { DocumentSpec } from '#files/office-writer/word'
-import type { WorkbookSpec } from '#files/office-writer/workbook'
 import { messageOf, textOf } from '#rules/text'
 
 type Kind = 'workbook' | 'deck' | 'document' | 'pdf'

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { type Candidate, FILE_EDIT_TEXT_EXT51, fileEditCandidates51, fileEditNamed51 } from '#files/edit-target'
-import { photosMeant } from '#files/photos-meant'
 import { fileInStore } from '#memory/stored-file'
+import { photosMeant } from '#photos/photos-meant'
 import { says } from '#wishes/said'
 
 /**

@@ -1,16 +1,16 @@
+import type { Frame, OfficeKind } from '#documents/office/of-answer'
+import type { DeckSpec, Manifest } from '#documents/office/slides'
+import type { DocumentSpec } from '#documents/office/word'
+import type { WorkbookSpec } from '#documents/office/workbook'
+import type { PageOptions } from '#documents/pdf/page-layout'
+import type { PicturePage } from '#documents/pdf/picture-pages'
+import type { Manuscript } from '#documents/pdf/sheet'
+import { verifyCalc65 } from '#files/check-figures'
 import { csvToTableText65 } from '#files/csv'
-import { verifyCalc65 } from '#files/figures'
 import type { LineEdit } from '#files/line-edits'
 import type { SheetEdit, TableChange } from '#files/office/table-change'
-import type { Frame, OfficeKind } from '#files/office-writer/of-answer'
-import type { DeckSpec, Manifest } from '#files/office-writer/slides'
-import type { DocumentSpec } from '#files/office-writer/word'
-import type { WorkbookSpec } from '#files/office-writer/workbook'
 import type { Packing } from '#files/pack'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
-import type { PageOptions } from '#files/pdf/page-layout'
-import type { PicturePage } from '#files/pdf/picture-pages'
-import type { Manuscript } from '#files/pdf/sheet'
 import type { PdfLimits } from '#files/pdf-text'
 import { fileStore20 } from '#files/store'
 import { vxReadTextAttachment20 } from '#files/text'
@@ -26,7 +26,7 @@ export type Tell = (stage: string) => void
  */
 export const work = {
   async lookAtPicture(tell: Tell, base: string, picture: string, question: string) {
-    return (await import('#files/device-vision/look')).lookAtPicture(tell, base, picture, question)
+    return (await import('#photos/on-device/look')).lookAtPicture(tell, base, picture, question)
   },
   readText: (_tell: Tell, file: File) => vxReadTextAttachment20(file),
   async readTable(_tell: Tell, file: File) {
@@ -95,31 +95,32 @@ export const work = {
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
     (await import('#files/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
-    (await import('#files/office-writer/of-answer')).officeOf(kind, markdown, frame),
+    (await import('#documents/office/of-answer')).officeOf(kind, markdown, frame),
   slideStarts: async (_: Tell, markdown: string) =>
-    (await import('#files/office-writer/from-markdown')).slideStarts(markdown),
+    (await import('#documents/office/from-markdown')).slideStarts(markdown),
   makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>
-    (await import('#files/office-writer/word')).compileDocument116(spec, null, extension),
+    (await import('#documents/office/word')).compileDocument116(spec, null, extension),
   makeDeck: async (_: Tell, spec: DeckSpec, previous: Manifest | null) =>
-    (await import('#files/office-writer/slides')).compileDeck116(spec, null, previous),
+    (await import('#documents/office/slides')).compileDeck116(spec, null, previous),
   makeWorkbook: async (_: Tell, spec: WorkbookSpec) =>
-    (await import('#files/office-writer/workbook')).compileWorkbook116(spec),
+    (await import('#documents/office/workbook')).compileWorkbook116(spec),
   bindPictures: async (_tell: Tell, pages: PicturePage[]) =>
-    (await import('#files/pdf/picture-pages')).bindPictures(pages),
-  writePdf: async (_tell: Tell, manuscript: Manuscript) => (await import('#files/pdf/sheet')).writeSheet(manuscript),
+    (await import('#documents/pdf/picture-pages')).bindPictures(pages),
+  writePdf: async (_tell: Tell, manuscript: Manuscript) =>
+    (await import('#documents/pdf/sheet')).writeSheet(manuscript),
   joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf-in-place')).joinPdfs(files),
   lightenPdf: async (_: Tell, file: Blob, limit: number) =>
-    (await import('#files/pdf/lighter')).lightened(await bytesIn(file), limit),
+    (await import('#documents/pdf/lighter')).lightened(await bytesIn(file), limit),
   partsOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf-in-place')).partsOfPdf(file),
   keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
     (await import('#files/pdf-in-place')).keepPages(file, wanted),
   fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
     (await import('#files/pdf-in-place')).fillForm(file, values),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
-    (await import('#files/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
-  preparePicture: async (_: Tell, file: File) => (await import('#files/picture-desk')).preparePicture(file),
+    (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
+  preparePicture: async (_: Tell, file: File) => (await import('#photos/prepare-picture')).preparePicture(file),
   changePhoto: async (_: Tell, picture: Blob, change: PhotoChange) =>
-    (await import('#files/photo-desk')).changePhoto(picture, change),
+    (await import('#photos/change-photo')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
   readPrintedWord: async (_: Tell, file: File) => (await import('#files/office/word')).readPrintedWord(file),
   readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),

@@ -1,11 +1,11 @@
 import { readFileSync } from 'node:fs'
 import { strToU8, unzipSync, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
+import { officeOf } from '#documents/office/of-answer'
 import { listCells } from '#files/office/change'
 import { columnFormula, Shift } from '#files/office/shift'
 import { changeTable } from '#files/office/table'
 import type { Strip } from '#files/office/table-change'
-import { officeOf } from '#files/office-writer/of-answer'
 
 /** Made by LibreOffice. */
 const costs = () => new File([readFileSync('tests/support/files/costs.xlsx')], 'costs.xlsx')

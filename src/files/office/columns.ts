@@ -1,3 +1,4 @@
+import { dayCalls, givesDay } from '#documents/office/formula-days'
 import {
   attributeOf,
   type Bases,
@@ -20,7 +21,6 @@ import { rowXml } from '#files/office/rows'
 import { builtInForms, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxNumberFormats20 } from '#files/office/sheets'
 import { columnFormula, isOfColumn, isOfRow, Lost, Shift } from '#files/office/shift'
 import type { SheetEdit, Strip } from '#files/office/table-change'
-import { dayCalls, givesDay } from '#files/office-writer/formula-days'
 import { isFigure } from '#files/tables/table'
 import { safely } from '#rules/text'
 

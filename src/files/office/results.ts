@@ -1,3 +1,8 @@
+import { parseCellRef116 } from '#documents/office/cell-names'
+import { numberOfToday } from '#documents/office/formula-days'
+import { excelSigns, overLists, parsed } from '#documents/office/formula-parser'
+import type { CellReader, Value } from '#documents/office/formula-values'
+import { resultOf } from '#documents/office/formulas'
 import {
   attributeOf,
   type Bases,
@@ -15,11 +20,6 @@ import {
 import { type NamedAreas, withAreas } from '#files/office/named-areas'
 import { decode, encode } from '#files/office/paragraphs'
 import { withSheetsApart } from '#files/office/spans'
-import { parseCellRef116 } from '#files/office-writer/cell-names'
-import { numberOfToday } from '#files/office-writer/formula-days'
-import { excelSigns, overLists, parsed } from '#files/office-writer/formula-parser'
-import type { CellReader, Value } from '#files/office-writer/formula-values'
-import { resultOf } from '#files/office-writer/formulas'
 import { safely } from '#rules/text'
 
 /**

@@ -1,3 +1,4 @@
+import { letterToCol116 } from '#documents/office/cell-names'
 import { ArchiveError } from '#files/archive'
 import type { Tell } from '#files/desk/work'
 import { builtInNumber, printed } from '#files/office/number-format'
@@ -10,7 +11,6 @@ import {
   readOffice,
   Unreadable,
 } from '#files/office/package'
-import { letterToCol116 } from '#files/office-writer/cell-names'
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
 

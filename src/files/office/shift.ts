@@ -1,6 +1,6 @@
+import { letterToCol116 } from '#documents/office/cell-names'
 import { lettersOf } from '#files/office/letters'
 import type { Strip } from '#files/office/table-change'
-import { letterToCol116 } from '#files/office-writer/cell-names'
 import { isFigure } from '#files/tables/table'
 
 /** Where each row of a sheet stands once others were put in or taken out, or each of its columns. They count from 1. */

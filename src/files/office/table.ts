@@ -1,10 +1,10 @@
+import { cellRef116, parseCellRef116 } from '#documents/office/cell-names'
 import { changeWorkbook, open, sheetsOf } from '#files/office/change'
 import { changeColumns, withColumns } from '#files/office/columns'
 import { changeLooks } from '#files/office/looks'
 import { changeRows } from '#files/office/rows'
 import { Shift } from '#files/office/shift'
 import type { SheetEdit, Strip, TableChange } from '#files/office/table-change'
-import { cellRef116, parseCellRef116 } from '#files/office-writer/cell-names'
 
 /**
  * Changes what stands in cells, then how they look, then where they stand: all of it goes by the names that they had at

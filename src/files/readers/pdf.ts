@@ -2,7 +2,7 @@ import type { Found } from '#files/attachment'
 import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf'
 import type { DrawnPage } from '#files/pdf-desk'
 import type { ReadOrder } from '#files/readers/reader'
-import { textInPictures } from '#files/recognition'
+import { textInPictures } from '#photos/text-in-pictures'
 import { nameInPrompt } from '#rules/safety/paths'
 
 type Draw = (pages: readonly number[], most: number) => Promise<DrawnPage[]>

@@ -1,9 +1,9 @@
 import type { Found } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
-import type { Prepared } from '#files/picture-desk'
-import { fitInto, loadPicture, redraw, visionSide } from '#files/pictures'
 import type { ReadOrder } from '#files/readers/reader'
-import { ocrImage } from '#files/recognition'
+import { fitInto, loadPicture, redraw, visionSide } from '#photos/pictures'
+import type { Prepared } from '#photos/prepare-picture'
+import { ocrImage } from '#photos/text-in-pictures'
 
 const patienceMs = 8000
 

@@ -1,0 +1,53 @@
+import { sha256 } from '@noble/hashes/sha2.js'
+import { bytesToHex } from '@noble/hashes/utils.js'
+import { dataUrlOf } from '#files/data-url'
+import { fitInto, type Size, visionSide } from '#photos/pictures'
+import { sizeInFile } from '#photos/size-in-file'
+
+/** The camera of a phone makes up to so many pixels. Unpacked, each takes four bytes. */
+const mostPixels = 125_000_000
+
+export interface Prepared extends Size {
+  dataUrl: string
+  isScaled: boolean
+}
+
+export interface PictureRead {
+  /** Tells this picture from all others, by its bytes. */
+  id: string
+  /** Null when it can't be drawn here. */
+  picture: Prepared | null
+  /** It has more pixels than can be unpacked without harm. */
+  tooLarge?: Size
+}
+
+/** Makes a picture upright and small enough for a model. What the camera has noted, such as the place, stays behind. */
+export async function preparePicture(file: File): Promise<PictureRead> {
+  const bytes = new Uint8Array(await file.arrayBuffer())
+  const id = `sha256:${bytesToHex(sha256(bytes))}`
+  const claimed = sizeInFile(bytes)
+  if (claimed && claimed.width * claimed.height > mostPixels) return { id, picture: null, tooLarge: claimed }
+  try {
+    const picture = await createImageBitmap(file, { imageOrientation: 'from-image' })
+    return { id, picture: await draw(picture, /png/i.test(file.type) ? 'image/png' : 'image/jpeg') }
+  } catch {
+    return { id, picture: null }
+  }
+}
+
+async function draw(picture: ImageBitmap, type: 'image/png' | 'image/jpeg'): Promise<Prepared> {
+  const size = fitInto(picture, visionSide)
+  const surface = new OffscreenCanvas(size.width, size.height)
+  const pen = surface.getContext('2d')!
+  pen.imageSmoothingQuality = 'high'
+  if (type === 'image/jpeg') {
+    // JPEG has no transparency: what shows through would turn black.
+    pen.fillStyle = '#fff'
+    pen.fillRect(0, 0, size.width, size.height)
+  }
+  pen.drawImage(picture, 0, 0, size.width, size.height)
+  const isScaled = size.width < picture.width
+  picture.close()
+  const drawn = await surface.convertToBlob({ type, quality: 0.9 })
+  return { dataUrl: dataUrlOf(new Uint8Array(await drawn.arrayBuffer()), type), isScaled, ...size }
+}

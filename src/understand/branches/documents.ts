@@ -1,0 +1,189 @@
+import { askOnce74 } from '#chats/ask-once'
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { save } from '#core/storage'
+import { notMade } from '#documents/faults'
+import { makePaper, nameFor, paperKinds } from '#documents/make-document'
+import { makePdf } from '#documents/make-pdf'
+import type { PaperKind } from '#documents/office/of-answer'
+import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#documents/ordered-document'
+import { verifyPdf100 } from '#documents/pdf/check'
+import { parseNamedFile } from '#files/asked-names'
+import type { Attachment } from '#files/attachment'
+import { type FileMade, workOnFiles } from '#files/file-work'
+import { hangOn } from '#files/hang-on'
+import { filesSays } from '#files/says'
+import { asMarkdown, type Content, contentOf } from '#files/whole-text'
+import { askAfterTalk } from '#models/small-calls'
+import { photosMeant } from '#photos/photos-meant'
+import { yesOrNo } from '#rules/answers/yes-or-no'
+import { pointsBack } from '#rules/asks/pointing'
+import { safeFilename } from '#rules/safety/paths'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { textGiven } from '#understand/document-orders'
+import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
+
+type Wanted = Pick<Asked, 'chat' | 'text' | 'files' | 'generation'> & Partial<Pick<Asked, 'understanding'>>
+
+export interface MadePaper extends FileMade {
+  /** Kept with it, so that it can be changed by talking. */
+  bareText?: string
+}
+
+/** A file of what is there is made at once, and no model takes part. All else has yet to be written. */
+export async function tendPaper(asked: Asked): Promise<Dispatch> {
+  const { chat, text, understanding } = asked
+  const kind = understanding.office ?? paperIn(text) ?? 'word'
+  const made = await paperOfThis(asked, kind)
+  return made ? handOver(chat, made) : { handled: false, makes: kind }
+}
+
+/** "Merge them", "This is too big to email" */
+export async function tendFiles(asked: Asked): Promise<Dispatch> {
+  return handOver(asked.chat, await workOnFiles(asked, asked.understanding.fileWork ?? {}))
+}
+
+async function handOver(chat: Chat, { content, file, bareText }: MadePaper): Promise<Dispatch> {
+  // The user has gone on to something else.
+  if (!content) return { handled: true }
+  const message = await postAssistant20(chat, content, bareText ? { bareText } : {})
+  if (file) await hangOn(message, chat, file.blob, file.name)
+  save(chat)
+  return { handled: true }
+}
+
+/** Null where something is to be written anew. */
+export async function paperOfThis(wanted: Wanted, kind: PaperKind): Promise<MadePaper | null> {
+  const { chat, text, files, generation } = wanted
+  // Slides hold the points of a text, never all of it.
+  if (kind === 'slides' || !(await isAsItStands(wanted))) return null
+  const plan = await buildTurnPlan100(chat, text, files, kind)
+  if (!plan || generation.stopped) return null
+  if ('clarifyText' in plan) return { content: plan.clarifyText }
+  return 'whole' in plan ? workOnFiles(wanted, { way: 'join' }, 1) : make(plan, kind, chat)
+}
+
+const patience = 30_000
+
+/** Whether the file is to hold what is there, word for word. Where neither words nor the order tell, a model does. */
+async function isAsItStands({ text, chat, files, generation, understanding }: Wanted): Promise<boolean> {
+  if (isOfThis(text) || textGiven(chat, text) !== null) return true
+  if (writesAnew(text)) return false
+  const { isAsItStands: isSaid, what_user_wants: what = '' } = understanding ?? {}
+  if (isSaid !== undefined || pointsBack(what)) return isSaid ?? true
+  const [there] = files.length > 0 ? files.map(({ name }) => `“${name}”`) : resolveDoc100(chat, text).map(called)
+  if (!there) return false
+  const question = `The user has written: “${text}”\n[Is the file to hold all of ${there} just as it stands, with nothing left out, added or rewritten? Answer yes or no.]`
+  const ask = () => askAfterTalk(chat, question, 'Answer with one word.', patience, generation.controller.signal)
+  return yesOrNo(await guard('Asking a model what a file is to hold', ask, '')) ?? beginsWithThis(text)
+}
+
+const called = ({ kind, label }: TextThere) => (kind === 'assistant' ? `your answer “${label}”` : `“${label}”`)
+
+/** Which text becomes the file, that files go into it as they are, or what is said where there is none. */
+export type DocumentPlan = (Content & { filename: string }) | { whole: true } | { clarifyText: string }
+
+const longest = 500_000
+
+/** What "this" means in “this as a PDF”. Asks the user where it may mean several texts. Null where it can't become such a file. */
+export async function buildTurnPlan100(
+  chat: Chat,
+  text: string,
+  files: readonly Attachment[],
+  kind: PaperKind = 'pdf',
+): Promise<DocumentPlan | null> {
+  const words = filesSays(chat)
+  const { ending } = paperKinds[kind]
+  const asked = nameGiven(text) || parseNamedFile(text, ending)
+  const named = (name: string) => {
+    const bare = (asked || name).replace(/\.[^./]{1,5}$/, '')
+    return `${bare ? safeFilename(bare) : 'Vexora-Document'}.${ending}`
+  }
+  const given = textGiven(chat, text)
+  const waiting = chat.pendingOp100
+  chat.pendingOp100 = null
+  const planFor = (content: Content, filename: string): DocumentPlan | null => {
+    if (kind === 'sheet' && !/^\|.*\|/m.test(content.text)) return null
+    return content.text.length > longest
+      ? { clarifyText: words('paper.tooLong', { length: content.text.length }) }
+      : { ...content, filename }
+  }
+  if (given) {
+    const content = { text: given, isMarkdown: looksLikeMarkdown(given) }
+    return planFor(content, (!asked && waiting?.filename) || named(nameFor(given)))
+  }
+  const isPicture = ({ type = '' }: Attachment) => type.startsWith('image/')
+  const isOfKind = (name: string) => name.toLowerCase().endsWith(`.${ending}`)
+  if (files.length === 1 && isOfKind(files[0]!.name)) return { whole: true }
+  if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }
+  if (files.length > 0) {
+    const contents = await Promise.all(files.map(contentOf))
+    const [only, ...others] = contents
+    const text = contents.map(asMarkdown).join('\n\n')
+    const content = others.length > 0 ? { text, isMarkdown: true, isRemade: true } : only!
+    return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
+  }
+  // The app's own question for a text is none.
+  const question = waiting ? words('noText', { name: waiting.filename }) : ''
+  const texts = resolveDoc100(chat, text).filter(({ label }) => !question.startsWith(label))
+  const [first] = texts
+  // They came with one message.
+  const areTogether = texts.length > 1 && texts.every((one) => one.isSent && one.msgIndex === first!.msgIndex)
+  if (areTogether && kind === 'pdf') return { whole: true }
+  const isOpen = texts.length > 1 && !areTogether && kind === 'pdf'
+  const meant = isOpen ? await chosen(chat, texts.slice(-mostOffered), named('')) : texts.at(-1)
+  // "Make a PDF of them", behind photos and a line about them
+  const isOfPhotos = kind === 'pdf' && photosMeant(chat, []).isAtHand && (meant?.length ?? 0) < leastPage
+  if (isOfPhotos || (meant?.isSent && isOfKind(meant.label))) return { whole: true }
+  if (meant) {
+    const content = await meant.read()
+    return planFor(content, named(meant.kind === 'attachment' ? meant.label : nameFor(content.text)))
+  }
+  if (kind !== 'pdf') return null
+  if (texts.length > 0) return { clarifyText: '' }
+  chat.pendingOp100 = { filename: named(''), at: Date.now() }
+  return { clarifyText: words('noText', { name: named('') }) }
+}
+
+const mostOffered = 3
+
+/** Undefined where the user has gone on to something else. */
+async function chosen(chat: Chat, texts: readonly TextThere[], filename: string): Promise<TextThere | undefined> {
+  const list = texts.map(({ label, length }, place) => `${place + 1}. ${label} (${length} chars)`).join('\n')
+  const buttons = texts.map(({ label }, place) => ({ id: `${place + 1}`, label }))
+  const choice = await askOnce74(chat, {
+    kind: 'which-text',
+    text: filesSays(chat)('which', { name: filename, list }),
+    buttons,
+  })
+  return texts[Number(choice) - 1]
+}
+
+/** In characters. A shorter text is kept with its file, so that it can be changed by talking. */
+const longestKept = 100_000
+
+async function make(plan: Content & { filename: string }, kind: PaperKind, chat: Chat): Promise<MadePaper> {
+  const { text, isMarkdown, isRemade, filename } = plan
+  const words = filesSays(chat)
+  const isLaidOut = isMarkdown || kind !== 'pdf'
+  const made = isLaidOut
+    ? await makePaper(kind, asMarkdown(plan), filename, chat, { isOurs: false, isRemade })
+    : await makePdf(filename.replace(/\.pdf$/i, ''), text)
+  if (!made) return { content: words('noFile') }
+  if ('error' in made) return { content: notMade(chat, kind, made.fault) }
+  const here = `${words('here', { name: filename })}${isRemade ? ` ${words('remade')}` : ''}`
+  const file = { blob: made.blob, name: filename }
+  const kept = isLaidOut && text.length < longestKept ? { bareText: text } : {}
+  if (kind !== 'pdf') return { content: here, file, ...kept }
+  const check = await verifyPdf100({ blob: made.blob, filename }, text, filename, isMarkdown)
+  const isUnread = check.percent === undefined
+  if (!check.ok)
+    return { content: isUnread ? words('noFile') : words('notMade', { kind: 'pdf', why: words('mismatch') }) }
+  return {
+    content: `${here}\n\n${isUnread ? words('unread') : words('verified', { percent: check.percent! })}`,
+    file,
+    ...kept,
+  }
+}

@@ -1,0 +1,115 @@
+import type { Chat } from '#core/records'
+import type { PaperKind } from '#documents/office/of-answer'
+import { isOfThis, nameGiven, paperIn } from '#documents/ordered-document'
+import { anyOf } from '#rules/phrases'
+import { cut, textOf } from '#rules/text'
+import type { Order } from '#wishes/wish'
+
+declare module '#core/records' {
+  interface Chat {
+    /** A file that is to be made as soon as its text is there. */
+    pendingOp100?: { filename: string; at: number } | null
+  }
+}
+
+/** An order to make a PDF of a text that is already there. */
+export interface DocumentAction {
+  /** "notes.pdf", or null when no name was given. */
+  filename: string | null
+  /** "Don't make a pdf." */
+  negated: boolean
+}
+
+export interface DocumentSegment {
+  content: string
+  kind: PaperKind
+  /** The words that order the file. */
+  order: string
+}
+
+const refusal = /\b(?:don['’]?t|do not|never|no)\b(?=[^.\n]{0,60}\bpdf\b)/gi
+
+/** Reads a short text as an order to make a PDF. Null when it is none. */
+export function parseDocAction100(text: string): DocumentAction | null {
+  const words = textOf(text)
+  const order = words.replace(refusal, '')
+  if (words.length > 600 || paperIn(order) !== 'pdf') return null
+  const name = nameGiven(words)
+  return { filename: name && `${name}.pdf`, negated: order !== words }
+}
+
+/** What stands elsewhere is no document: neither is the sentence that points to it. */
+const pointsElsewhere = anyOf('previous message, i pasted, pasted above, your report, file i uploaded', 'i')
+const shortContent = 600
+
+/**
+ * Parts a message into a document and the order to make a file of it, at whichever end the order stands. Null when there
+ * is no such document; whoever asked then asks for the text, since an order must never end up inside a file.
+ */
+export function extractDocSegment100(text: string): DocumentSegment | null {
+  const message = textOf(text).trim()
+  if (message.length < 40) return null
+  for (const { end, words } of placesOfOrders(message)) {
+    const order = words.trim()
+    const kind = order && order.length <= 400 && isOfThis(order) ? paperIn(order) : null
+    if (!kind) continue
+    const at = end === 'tail' ? message.lastIndexOf(order) : message.indexOf(order)
+    const content = withoutJoints(end === 'tail' ? message.slice(0, at) : message.slice(at + order.length))
+    if (isDocument(content)) return { content, kind, order }
+  }
+  return null
+}
+
+function isDocument(content: string): boolean {
+  if (content.length < 20 || /[\w-]+\.pdf(?!\w)/i.test(content)) return false
+  return content.length > shortContent || (!pointsElsewhere.test(content) && !paperIn(content))
+}
+
+type Place = { end: 'tail' | 'head'; words: string }
+
+function placesOfOrders(message: string): Place[] {
+  const places: Place[] = []
+  for (const separator of [/\n\s*\n/, /\n/]) {
+    const parts = message.split(separator)
+    if (parts.length > 1) places.push({ end: 'tail', words: parts.at(-1)! }, { end: 'head', words: parts[0]! })
+  }
+  const last = message.slice(-320)
+  const lastStop = Math.max(...['. ', '! ', '? '].map((stop) => last.lastIndexOf(stop)))
+  if (lastStop > 0) places.push({ end: 'tail', words: last.slice(lastStop + 2) })
+  const first = message.slice(0, 320)
+  const firstStop = first.indexOf('. ')
+  if (firstStop > 0) places.push({ end: 'head', words: first.slice(0, firstStop + 1) })
+  return places
+}
+
+/** Takes off what joined the document to the order. Sign by sign: a pattern would crawl through a long row of dashes. */
+function withoutJoints(text: string): string {
+  let start = 0
+  let end = text.length
+  while (start < end && /[\s:;,.!?–—-]/.test(text[start]!)) start += 1
+  while (end > start && /[\s:;,–—-]/.test(text[end - 1]!)) end -= 1
+  return text.slice(start, end)
+}
+
+/** In characters. What is pasted after the app has asked for a text is that text. */
+const leastPasted = 1000
+const patienceForText = 900_000
+
+/** The text that came with the order, or after it. */
+export function textGiven({ pendingOp100: waiting }: Chat, text: string): string | null {
+  const isAnswer = waiting && Date.now() - waiting.at < patienceForText && text.trim().length >= leastPasted
+  return extractDocSegment100(text)?.content ?? (isAnswer ? text : null)
+}
+
+/** A document with the words that want it as a file. It is long, and no model has to read it for that. */
+export function pastedForFile(text: string, chat: Chat): Order | null {
+  const isAsItStands = textGiven(chat, text) !== null
+  return isAsItStands
+    ? { intent: 'office_file', office: extractDocSegment100(text)?.kind ?? 'pdf', isAsItStands }
+    : null
+}
+
+export function docLabel100(content: string, fallback?: string): string {
+  const line = textOf(content).trimStart().split('\n', 1)[0]!.trim()
+  return cut(line || fallback || 'Document', 60)
+}
