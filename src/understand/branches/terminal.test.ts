@@ -244,6 +244,27 @@ test.each<[message: string, command: string | null]>([
   ['echo hallo > test.txt && cat test.txt', 'echo hallo > test.txt && cat test.txt'],
   ['curl http://shop.example/feed', 'curl http://shop.example/feed'],
   ['sleep 3; echo done', 'sleep 3; echo done'],
+  ['top', 'top -b -n 1'],
+  ['run htop', 'top -b -n 1'],
+  ['cat /etc/passwd', 'cat /etc/passwd'],
+  ['ps aux', 'ps aux'],
+  ['uname -a', 'uname -a'],
+  ['mkdir test', 'mkdir test'],
+  ['find . -name "*.log"', 'find . -name "*.log"'],
+  ['free -h', 'free -h'],
+  ['docker ps', 'docker ps'],
+  ['cd .. && ls', 'cd .. && ls'],
+  ['./run.sh fast', './run.sh fast'],
+  ['for i in 1 2 3; do echo $i; done', 'for i in 1 2 3; do echo $i; done'],
+  ['kill -9 1234', 'kill -9 1234'],
+  ...`Top|Top!|top of the morning|top 10 songs|free|date|date night ideas|free pizza|find example.com|find flights to rome|kill the lights
+    go home|go to example.com|less sugar please|cd player|mkdir fails|rm command|docker vs podman|docker compose explained|docker question
+    make it faster|make a cake|history of rome|who|id|tree|echo dot|echo dot price|python snake game|node question|java developer salary
+    ip address|ip rating 67|mv meaning|ls is slow|ps5 price|ps: bring milk|ps call me|brew coffee|brew a beer|shutdown my pc|export to pdf
+    printf debugging|tar pit|apt description|apt|for a while; do nothing|while i sleep|if it rains, do we go|sh, quiet|touch wood|cat food
+    top notch|sort by date|watch example.com|ping me at 6|ping example.com when it is back`
+    .split(/[|\n]/)
+    .map((text): [string, null] => [text.trim(), null]),
   ['sleep 8 hours a night', null],
   ['head to example.com', null],
   ['sort my photos', null],
@@ -263,6 +284,28 @@ test.each<[message: string, command: string | null]>([
   nowDoes('commands')
   const found = commandTurn({ text, chat, files: [], messageId: 'm' })
   expect(found?.terminal?.command ?? null).toBe(command)
+})
+
+test.each([
+  ['top', false],
+  ['Top!', false],
+  ['date', false],
+  ['free', false],
+  ['date', true],
+  ['free', true],
+  ['echo hello', true],
+  ['more', false],
+  ['who wrote that', false],
+])('“%s” after an answer is a command where a shell has given it: %s', (text, isCommand) => {
+  nowDoes('commands')
+  const terminal = [{ cmd: 'ls', out: 'a.txt', code: 0 }]
+  chat.messages.push({ role: 'assistant', content: 'a.txt', ts: 1, ...(isCommand && { terminal }) })
+  expect(Boolean(commandTurn({ text, chat, files: [], messageId: 'm' }))).toBe(isCommand)
+})
+
+test('what a shell has no screen for runs once, without a question', async () => {
+  await show('top', { command: 'top -b -n 1' })
+  expect(ran).toEqual(['top -b -n 1'])
 })
 
 test.each([

@@ -21,7 +21,7 @@ import { isLive, sessionGet84 } from '#tools/exec/record'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/fenced'
 import { type ToolsSays, toolsSays } from '#tools/says'
 import { skillKey } from '#tools/skill-names'
-import { quotedCommand, sentScript } from '#understand/commands'
+import { commandIn } from '#understand/commands'
 
 const validMs = 90_000
 
@@ -95,9 +95,8 @@ function isTyped({ text, files, chat }: Asked, command: string): boolean {
   return (
     detectRunIntent(text, own, files)?.cmd === command ||
     inlineCommand23(text, own) === command ||
-    quotedCommand(text) === command ||
-    sentScript({ text, files }) === command ||
     fence?.trim() === command ||
+    commandIn({ text, files, chat }) === command ||
     ([whole, ordered].includes(command) && isRealCommandToken20(command.split(/\s/, 1)[0]!))
   )
 }
