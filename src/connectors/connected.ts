@@ -5,6 +5,7 @@ import { serviceTile112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
 import { signInPage } from '#connectors/sign-in'
 import { isSendClassPerm125 } from '#connectors/sign-in-scopes'
+import { late } from '#core/late'
 import { notify20 } from '#kit/notices'
 import { isScreenShown } from '#kit/screen'
 import type { Account } from '#relay/sign-in'
@@ -26,6 +27,7 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
     markConnected(id, account)
     noteConnectors('')
     if (!isSeen()) notify20('done', `${connFind76(id)?.name ?? id} is connected.`)
+    if (account.isHere && account.scopeLevel === 'write') void late.goOnWithAccess?.(id)
   }
 }
 

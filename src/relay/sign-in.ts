@@ -19,6 +19,8 @@ export interface Account {
   /** False when the provider has skipped the question for the service. */
   serviceGranted?: boolean
   reason: string
+  /** Its provider has led back to this page, so the user is looking at it. Other tabs hear of it as well. */
+  isHere?: boolean
 }
 
 export interface SignInOptions {
@@ -122,7 +124,7 @@ async function handleCallback(address: string): Promise<Finished> {
   }
   removeDevice(pendingKey)
   const confirmed = readAccount(account)
-  announce(confirmed)
+  announce({ ...confirmed, isHere: true })
   writeDevice(doneKey, { ...confirmed, at: Date.now() })
   return { ok: true, account }
 }

@@ -27,6 +27,7 @@ const turn = {
   sendWaiting,
   showCapBanner156,
   showTyping,
+  ...onFirstCall(() => import('#turn/after-access'), 'goOnWithAccess'),
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),

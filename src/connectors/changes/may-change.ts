@@ -1,4 +1,5 @@
 import { askOnce74 } from '#chats/ask-once'
+import { lastSaid } from '#chats/latest-answer'
 import type { ChangesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
 import { connRequestWrite64 } from '#connectors/grants'
@@ -8,7 +9,8 @@ import { connectorRecord, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
+import type { Understanding } from '#wishes/intents'
 
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */
 export async function whyClosed(
@@ -32,6 +34,22 @@ export async function whyClosed(
   return isChange && mayOnlyRead ? (await addAccess(chat, service, words)).line : ''
 }
 
+declare module '#core/records' {
+  interface Message {
+    /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. */
+    untilAccess?: { tile: string; text: string; understanding: Understanding }
+  }
+}
+
+/** For the line that is said right after the user has agreed to add a permission; nothing for any other. */
+export function untilAccess(chat: Chat, service: string, text: string, understanding: Understanding): Partial<Message> {
+  const { kind, resolved } = lastSaid(chat)?.confirm74 ?? {}
+  const tile = serviceTile112(service) || service
+  return kind === cardKind && resolved === 'add' ? { untilAccess: { tile, text, understanding } } : {}
+}
+
+const cardKind = 'service-add-access'
+
 /** For a sign-in that may only read: asks whether it is to get the right to change things, and says what came of that. */
 export async function addAccess(
   chat: Chat,
@@ -45,7 +63,7 @@ export async function addAccess(
     { id: 'cancel', label: words('write.cancel') },
   ]
   const answer = await askOnce74(chat, {
-    kind: 'service-add-access',
+    kind: cardKind,
     text: words(`readOnly.${wish}`, { service: name }),
     buttons,
   })

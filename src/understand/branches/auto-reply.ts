@@ -1,7 +1,7 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { gmailPermissionProbe119 } from '#connectors/accounts'
 import { connectorCall } from '#connectors/call'
-import { addAccess } from '#connectors/changes/may-change'
+import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { correspondents, type Network } from '#connectors/changes/person-meant'
 import { changesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
@@ -165,10 +165,16 @@ function refusalFor(place: Inbox, said: string): string {
   return connBgSyncAllowed74(place) ? '' : understandSays(said)('auto.mayNot', { place: name })
 }
 
-async function byMail({ chat, said }: Asked, wish: MailWish, named: string): Promise<Person | Dispatch | null> {
+async function byMail(
+  { chat, said, text, understanding }: Asked,
+  wish: MailWish,
+  named: string,
+): Promise<Person | Dispatch | null> {
   const may = await gmailPermissionProbe119('send', wish.account)
-  if (may?.scope_status === 'not_granted')
-    return say(chat, (await addAccess(chat, 'gmail', changesSays(tellingOf(said, chat.messages)))).line)
+  if (may?.scope_status === 'not_granted') {
+    const { line } = await addAccess(chat, 'gmail', changesSays(tellingOf(said, chat.messages)))
+    return say(chat, line, untilAccess(chat, 'gmail', text, understanding))
+  }
   const person = await addresseeOf(chat, named)
   if (!person) return { handled: true }
   return 'unknown' in person ? null : { who: nameOf(person), id: person.address }

@@ -1,6 +1,7 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import '#schedule/offers'
+import { changeConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { userZone } from '#core/zone'
 import { dayText, partsIn } from '#rules/time/calendar'
@@ -39,6 +40,23 @@ test('an event is put into the calendar, moved and deleted, each after a yes', a
   // A small model likes to please.
   around.models.when(({ question }) => question.includes('keep it'), "OK, I've put it back in your calendar.")
   expect((await around.say('Actually, keep it', openChat()!.id)).content).toContain('nothing has been done')
+})
+
+test('where Google only lets it read, the order goes on by itself once it allows more', async () => {
+  changeConnector('gcal', { scopeLevel: 'read' })
+  const opened = vi.spyOn(window, 'open').mockReturnValue({} as Window)
+  const made = { title: 'Zahnarzt', start: '2099-05-03 15:00' }
+  const { said } = await order('Trag Zahnarzt am 3.5.2099 um 15 Uhr ein', 'createEvent', made, 'add')
+  expect(said).toContain('dann mache ich damit weiter')
+  expect(opened).toHaveBeenCalledTimes(1)
+  const detail = { provider: 'google', service: 'gcal', scopeLevel: 'write' }
+  const allow = (more = {}) =>
+    document.dispatchEvent(new CustomEvent('vexora:account-connected', { detail: { ...detail, ...more } }))
+  allow({ isHere: true })
+  const { content } = await around.press('do')
+  expect(content).toMatch(/^Google Calendar: Termin eintragen\?/)
+  await expect.poll(() => openChat()!.messages.at(-1)!.content).toMatch(/^Erledigt: „Zahnarzt“ steht/)
+  expect(accounts.events).toHaveLength(1)
 })
 
 test('what a family plans stands in its own calendar, and is found, moved and told there', async () => {

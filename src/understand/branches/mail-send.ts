@@ -1,7 +1,7 @@
 import { askOnce74, type Edited } from '#chats/ask-once'
 import { whileUnderWay } from '#chats/under-way'
 import { connAccounts74, gmailPermissionProbe119, gmailSend74, type MailAnswer } from '#connectors/accounts'
-import { addAccess } from '#connectors/changes/may-change'
+import { addAccess, untilAccess } from '#connectors/changes/may-change'
 import { changesSays } from '#connectors/changes/says'
 import { permissionValue } from '#connectors/gate'
 import { type MailRef, type MailWish, ordersMail, subjectFor } from '#connectors/mail-wish'
@@ -32,6 +32,7 @@ import {
   troubleLine,
 } from '#understand/branches/mail-search'
 import { understandSays } from '#understand/says'
+import type { Understanding } from '#wishes/intents'
 
 interface Draft {
   to: Person[]
@@ -296,5 +297,7 @@ function notSent(chat: Chat, wish: MailWish, { error, address }: MailAnswer): Di
 /** Whoever has let Vexora only read their mail is asked whether it may send as well. */
 async function needAdd74(chat: Chat, wish: MailWish): Promise<Dispatch> {
   const { isOpened, line } = await addAccess(chat, 'gmail', changesSays(chat), 'send')
-  return say(chat, line, isOpened ? { unsent: { mail: wish, needs: 'permission' } } : {})
+  const understanding: Understanding = { intent: 'gmail', what_user_wants: '', requirements: [], mail: wish }
+  const waiting = untilAccess(chat, 'gmail', '', understanding)
+  return say(chat, line, isOpened ? { unsent: { mail: wish, needs: 'permission' }, ...waiting } : {})
 }

@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import type { Reading } from '#talk/reading'
+import { goOnWithAccess } from '#turn/after-access'
 import { understandTurn20 } from '#understand/call'
 import { applyUnderstanding20 } from '#understand/dispatch'
 import type { Understanding } from '#wishes/intents'
@@ -320,6 +321,28 @@ test('where Google lets Vexora only read, the permission is offered before anyth
   expect(await say('Mail Ben', wish, 'add')).toContain('I opened the Google sign-in')
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
   expect(await say('Send it', undefined, 'send')).toBe('Sent to ben@lake.example.')
+})
+
+test('a mail that waited for a permission is asked about as soon as that is there, and only then', async () => {
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
+  state.connectors76.gmail!.alwaysAllow = { 'ben@lake.example': true }
+  await say('Mail Ben hello', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'add')
+  await goOnWithAccess('gcal')
+  const before = chat.messages.length
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
+  const going = goOnWithAccess('gmail')
+  const card = await vi.waitUntil(() => chat.messages.slice(before).find(({ confirm74 }) => confirm74)?.confirm74)
+  expect(sent()).toEqual([])
+  resolveAsk74(card.id, 'send')
+  await going
+  expect([sent().length, chat.messages.at(-1)!.content]).toEqual([1, 'Sent to ben@lake.example.'])
+  // Once, and not where something else was said since.
+  await goOnWithAccess('gmail')
+  says['gmail/permission'] = () => ({ ok: true, scope_status: 'not_granted' })
+  await say('Mail Ben hello', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'add')
+  chat.messages.push({ role: 'user', content: 'Never mind', ts: Date.now() })
+  await goOnWithAccess('gmail')
+  expect([sent().length, chat.messages.at(-1)!.content]).toEqual([1, 'Never mind'])
 })
 
 test('nothing is sent twice, and nobody is told that a mail went out when nobody knows', async () => {

@@ -1,5 +1,7 @@
 import { runWrite } from '#connectors/changes/ask-and-change'
 import { quotePrice } from '#connectors/changes/domain-price'
+import { untilAccess } from '#connectors/changes/may-change'
+import { serviceCalled } from '#connectors/changes/service-meant'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
@@ -11,5 +13,6 @@ export async function changeService({ chat, text, understanding, generation, fil
   const line = await (write.op === 'getDomainPrice'
     ? quotePrice(chat, write.args)
     : runWrite(chat, write, generation, files, text))
-  return line ? say(chat, line) : { handled: true }
+  const waiting = untilAccess(chat, serviceCalled(write.service ?? ''), text, understanding)
+  return line ? say(chat, line, waiting) : { handled: true }
 }
