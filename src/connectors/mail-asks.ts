@@ -171,14 +171,14 @@ export function mailQuery({ from, about, isUnread, hasFiles, period }: MailAsk, 
 }
 
 /** What a mailbox's own search field takes besides words: `from:(anna lee)`, `-is:unread`. */
-const operators = /(?<!\S)-?\w+:(?:"[^"]*"|\([^)]*\)|\S+)/g
+export const mailOperators: RegExp = /(?<!\S)-?\w+:(?:"[^"]*"|\([^)]*\)|\S+)/g
 
 /**
  * The same search with fewer words each time, since a mailbox finds only what holds all of them. Whose mail it is and of
  * when stays as it was.
  */
 export function fewerInMail(query: string): { about: string; q: string }[] {
-  const [kept, words] = [query.match(operators) ?? [], oneLine(query.replace(operators, ' '))]
+  const [kept, words] = [query.match(mailOperators) ?? [], oneLine(query.replace(mailOperators, ' '))]
   const isPlain = words !== '' && !/[{}]/.test(query)
   return isPlain
     ? fewerWords(words).map((about) => ({ about, q: [...kept, about].join(' ') }))

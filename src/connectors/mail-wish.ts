@@ -16,6 +16,8 @@ export interface MailRef {
   from: string
   subject: string
   account?: string
+  /** Where that isn't Gmail: the mail is named as it is there. */
+  mailbox?: 'outlook-mail'
 }
 
 interface Unsent {

@@ -111,6 +111,20 @@ test.each<Row>([
     '',
   ],
   [
+    'outlook-mail.send',
+    { to: 'ann@lake.example', subject: 'Re: Lake', body: 'Yes.', replyTo: 'm1' },
+    { 'POST /v1.0/me/messages/m1/reply': { status: 202, text: '' } },
+    { body: { comment: 'Yes.', message: { toRecipients: [{ emailAddress: { address: 'ann@lake.example' } }] } } },
+    '',
+  ],
+  [
+    'outlook-mail.searchMessages',
+    { q: 'in:sent' },
+    { 'GET /v1.0/me/mailFolders/sentitems/messages': { value: [mail] } },
+    { query: { $orderby: 'receivedDateTime desc' } },
+    { messages: [{ subject: 'Lake' }] },
+  ],
+  [
     'outlook-contacts.searchContacts',
     { query: 'LEE' },
     {

@@ -212,27 +212,25 @@ export const outlookMail: Service<typeof mailLeg> = {
       const { unreadItemCount } = recordOf(await api.get(at`/me/mailFolders/inbox`, { $select: 'unreadItemCount' }))
       return { count: Number(unreadItemCount) || 0 }
     },
-    send: (api, { to, cc, bcc, subject, body }) =>
-      api.post(at`/me/sendMail`, {
-        message: {
-          subject: textOf(subject),
-          body: { contentType: 'Text', content: body },
-          toRecipients: recipients(to),
-          ccRecipients: recipients(cc),
-          bccRecipients: recipients(bcc),
-        },
-      }),
+    send(api, { to, cc, bcc, subject, body, replyTo }) {
+      const people = { toRecipients: recipients(to), ccRecipients: recipients(cc), bccRecipients: recipients(bcc) }
+      // Microsoft puts the mail that is answered below it.
+      if (replyTo) return api.post(at`/me/messages/${replyTo}/reply`, { message: people, comment: textOf(body) })
+      const message = { subject: textOf(subject), body: { contentType: 'Text', content: body }, ...people }
+      return api.post(at`/me/sendMail`, { message })
+    },
   },
 }
 
 /** Those that hold the words, or the latest of the inbox. */
 function mails(api: Api, q: unknown, most: number): Promise<unknown[]> {
   const words = textOf(q).replace(/["\\]/g, ' ').trim()
+  const folder = words === 'in:sent' ? 'sentitems' : 'inbox'
   const query = { ...mailShown, $top: most }
   // Microsoft can't put what it finds into another order than its own.
-  return words
+  return words && folder === 'inbox'
     ? allValues(api, at`/me/messages`, { ...query, $search: `"${words}"` }, most)
-    : allValues(api, at`/me/mailFolders/inbox/messages`, { ...query, $orderby: 'receivedDateTime desc' }, most)
+    : allValues(api, at`/me/mailFolders/${folder}/messages`, { ...query, $orderby: 'receivedDateTime desc' }, most)
 }
 
 function recipients(value: unknown) {

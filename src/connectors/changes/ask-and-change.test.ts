@@ -162,7 +162,13 @@ test('of a mail whose answer was lost nobody says that it went out, and it goes 
   expect(card()).toContain('The key is under the mat.')
   vi.mocked(askOnce74).mockResolvedValue('cancel')
   expect(await run('outlook-mail', 'send', order)).toBe('Not done — nothing was changed.')
-  expect(called()).toEqual(['outlook-mail send'])
+  expect(called()).toEqual(['outlook-mail send', 'outlook-mail searchMessages'])
+  // An earlier one of the same subject is another mail.
+  const sent = (at: number) => () => ({ result: { messages: [{ subject: 'Ice holds', at }] } })
+  answers.searchMessages = sent(Date.now() - 3_600_000)
+  expect(await run('outlook-mail', 'send', order)).toBe('Not done — nothing was changed.')
+  answers.searchMessages = sent(Date.now())
+  expect(await run('outlook-mail', 'send', order)).toContain('That change already landed')
 })
 
 test('an attached file goes to Drive, into the folder that is named', async () => {

@@ -199,9 +199,10 @@ async function hasLanded(write: Write, changes: Changes): Promise<boolean | null
   }
   const { result } = await read(lookFor.op, { ...changes.place(write), state: 'all' })
   const latest = Object.values(recordOf(result)).find(Array.isArray) ?? []
-  return isRead
-    ? latest.some((one) => textOf(recordOf(one)[lookFor.field]) === textOf(write.values[lookFor.value]))
-    : null
+  const isIt = (one: Record<string, unknown>) =>
+    textOf(one[lookFor.field]) === textOf(write.values[lookFor.value]) &&
+    (!lookFor.since || Number(one[lookFor.since]) >= Number(write.before))
+  return isRead ? latest.map(recordOf).some(isIt) : null
 }
 
 /** What the user says to it; null when they have gone on. */

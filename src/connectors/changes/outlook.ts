@@ -21,11 +21,14 @@ export const outlookMail: Changes = {
     send: {
       name: 'Send a mail',
       proof: { kind: 'said' },
+      lookFor: { op: 'searchMessages', field: 'subject', value: 'subject', since: 'at' },
       done: ({ values }) => `Sent to ${peopleIn(textOf(values.to)).map(nameOf).join(', ')}.`,
     },
   },
   prepare(write) {
     const { values } = write
+    // Clocks differ.
+    write.before = Date.now() - 60_000
     values.subject ||= subjectFor(textOf(values.body))
     return findAddress(write)
   },
@@ -33,6 +36,6 @@ export const outlookMail: Changes = {
     peopleIn(textOf(values.to))
       .map(({ name, address }) => (name ? `${name} (${address})` : address))
       .join(', '),
-  unsaid: () => ['to'],
-  place: () => ({}),
+  unsaid: () => ['to', 'replyTo'],
+  place: () => ({ q: 'in:sent' }),
 }

@@ -41,8 +41,11 @@ export interface WriteRow {
   edits?: true
   /** What a model may say besides, to tell which thing is meant. It isn't sent. */
   hears?: readonly string[]
-  /** Finds it among the latest of its kind, when nobody knows whether the order has arrived. */
-  lookFor?: { op: string; field: string; value: string }
+  /**
+   * Finds it among the latest of its kind, when nobody knows whether the order has arrived. `since` names a time in
+   * milliseconds, for what may well be called the same as an earlier one: it has to be later than `before`.
+   */
+  lookFor?: { op: string; field: string; value: string; since?: string }
   /** The text that can be put right on the question itself. What stands there at the yes is sent. */
   corrects?: string
   /** What is said when it is done. */

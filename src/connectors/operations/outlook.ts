@@ -43,7 +43,7 @@ export const outlookMail = {
     /** By its id, or by words that find it. */
     getMessage: ['r', 'Search and read your mail', 'id*'],
     countUnread: ['r', 'Search and read your mail'],
-    send: ['w', 'Send mail', 'to*', 'subject*', 'body*', 'cc', 'bcc'],
+    send: ['w', 'Send mail', 'to*', 'subject*', 'body*', 'cc', 'bcc', 'replyTo'],
   },
 } as const satisfies Leg
 

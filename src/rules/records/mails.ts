@@ -25,6 +25,8 @@ export interface Mail {
   references: string
   /** In which of the user's accounts it lies, when it isn't the usual one. */
   account?: string
+  /** Where that isn't Gmail. */
+  mailbox?: 'outlook-mail'
 }
 
 export interface Person {

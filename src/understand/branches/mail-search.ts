@@ -13,6 +13,7 @@ import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
+import { mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
 import { understandSays } from '#understand/says'
 
 const [, reading] = gmail.ops.searchMessages
@@ -35,10 +36,12 @@ export function listedMails({ messages }: Chat): MailRef[][] {
 export const countedList = (lists: readonly MailRef[][]): MailRef[] | undefined =>
   lists.findLast(({ length }) => length > 1) ?? lists.at(-1)
 
-export function theMail({ messageId, account }: MailRef, isBackground: boolean): Promise<Found> {
+export async function theMail(mail: MailRef, isBackground: boolean): Promise<Found> {
+  const { messageId, account, mailbox } = mail
+  if (mailbox) return { ok: true, messages: await mailInOutlook(mail) }
   const id = messageId.replace(/[<>\s]/g, '')
   // Some mails have none, and Gmail would give whatever came last.
-  if (!id) return Promise.resolve({ ok: true, messages: [] })
+  if (!id) return { ok: true, messages: [] }
   return searchOnce125(`rfc822msgid:${id}`, account, isBackground)
 }
 
@@ -66,12 +69,27 @@ export function lookAgain(): void {
   void guard('Looking whether Gmail is still signed in', () => connRevalidate64('gmail'), undefined)
 }
 
-/** In every account that is signed in, or in the one that was named. A failure in one hides nothing of the others. */
+/** In every mailbox that is connected, or in the account that was named. A failure in one hides nothing of the others. */
 export async function searchAllOnce125(
   query: string,
   account: string = '',
   isBackground: boolean = false,
   includeDrafts: boolean = false,
+): Promise<Found> {
+  const [found, others] = await Promise.all([
+    searchGmail(query, account, isBackground, includeDrafts),
+    account ? [] : searchOutlook(query),
+  ])
+  if (others.length === 0) return found
+  const messages = [...(found.ok ? found.messages : []), ...others].sort((one, other) => other.at - one.at)
+  return { ...found, ok: true, messages }
+}
+
+async function searchGmail(
+  query: string,
+  account: string,
+  isBackground: boolean,
+  includeDrafts: boolean,
 ): Promise<Found> {
   const accounts = (await connAccounts74('gmail')).map(({ email }) => email)
   const named = account && accounts.filter((email) => email.toLowerCase().includes(account.toLowerCase()))

@@ -20,6 +20,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { asksAlways } from '#tools/permission-store'
+import { answerTo, looksInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
 import { addresseeOf } from '#understand/branches/mail-people'
 import {
   connectGmail,
@@ -27,10 +28,11 @@ import {
   listedMails,
   lookAgain,
   mayRead,
-  searchAllOnce125,
+  searchInFewerWords,
   theMail,
   troubleLine,
 } from '#understand/branches/mail-search'
+import { hasLeft, hasLeftBefore } from '#understand/branches/mail-sent'
 import { understandSays } from '#understand/says'
 import type { Understanding } from '#wishes/intents'
 
@@ -58,6 +60,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   generation.doing = 'Preparing the mail…'
   const source = wish.action === 'reply' ? await answered(asked, wish) : undefined
   if (source && 'handled' in source) return source
+  if (source?.mailbox) return sendByOutlook(asked, wish, source)
   const draft = await drafted(chat, wish, source)
   generation.doing = undefined
   if (generation.stopped) return silent
@@ -66,6 +69,10 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   const may = await gmailPermissionProbe119('send', draft.account)
   if (may?.scope_status === 'not_granted') return needAdd74(chat, wish)
   const everyone = [...draft.to, ...draft.cc, ...draft.bcc]
+  const who = listOfNames(everyone)
+  const says = understandSays(chat)
+  const before = await hasLeftBefore(draft, asked.text)
+  if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
   const isSteered = chat.fileTainted || chat.messages.slice(-6).some(isOfOthers)
@@ -76,13 +83,12 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (!final) return silent
   if (typeof final === 'string') return say(chat, final)
   generation.doing = 'Sending the mail…'
-  const answer = await whileUnderWay(chat, understandSays(chat)('mail.refused.other'), () =>
-    sendOnce125(final, background),
-  )
+  const since = Date.now()
+  const answer = await whileUnderWay(chat, says('mail.refused.other'), () => sendOnce125(final, background))
+  const isLost = !answer.ok && !refusals.includes(textOf(answer.error))
+  const isSent = answer.ok || (isLost && (await hasLeft(final, asked.text, since)))
   generation.doing = undefined
-  if (!answer.ok) return notSent(chat, wish, answer)
-  const who = listOfNames(everyone)
-  const says = understandSays(chat)
+  if (!isSent) return notSent(chat, wish, answer)
   return say(chat, isSure ? `${says('mail.sentText', { who })}\n\n${quoted(final.body)}` : says('mail.sent', { who }))
 }
 
@@ -123,7 +129,7 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
     })
   }
   const subject = source
-    ? `Re: ${source.subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
+    ? answerTo(source.subject)
     : // Without one, people see whom a mail is from and nothing of why.
       oneLine(wish.subject ?? '') || subjectFor(body)
   return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
@@ -190,13 +196,18 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
   if (refusal) return say(chat, refusal)
   const words = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
   const ref = shownMail(listedMails(chat), wish.message ?? '', words)
-  const found = ref
+  const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
     ? await theMail(ref, background)
-    : await searchAllOnce125(words || 'in:inbox', wish.account, background)
+    : await searchInFewerWords([words || 'in:inbox'], wish.account, background)
   if (!found.ok) return say(chat, troubleLine(found.error, tellingOf('', chat.messages)))
-  // Others may speak of whoever is to be answered.
-  const mail = found.messages.find(({ from }) => words && folded(from).includes(folded(words))) ?? found.messages[0]
-  return mail ?? say(chat, understandSays(chat)('mail.noMail', { words: cut(words, 80) }))
+  const isFrom = (named: string) => found.messages.find(({ from }) => named && folded(from).includes(folded(named)))
+  // Others may speak of whoever is to be answered. With fewer words, only who is named among them is meant.
+  const mail =
+    isFrom(words) ?? (found.about ? (words.match(/\p{L}{3,}/gu) ?? []).map(isFrom).find(Boolean) : found.messages[0])
+  if (mail) return mail
+  const says = understandSays(chat)
+  const places = new Intl.ListFormat(says.tongue).format(['Gmail', ...(looksInOutlook() ? ['Outlook'] : [])])
+  return say(chat, says('mail.noMail', { words: cut(words, 80), places }))
 }
 
 function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
@@ -278,6 +289,12 @@ async function sendOnce125(draft: Draft, isBackground: boolean): Promise<MailAns
   const options = { ...(isBackground && { isBackground }), ...(account && { account }) }
   return guard('Sending a mail', () => gmailSend74(mail, options), { ok: false, error: 'network' })
 }
+
+/** After these it is certain that nothing has left. */
+const refusals = [
+  ...['not_connected', 'token_invalid', 'scope_missing', 'bg_sync_denied', 'provider_rate_limited'],
+  ...['provider_refused', 'invalid_request'],
+]
 
 function notSent(chat: Chat, wish: MailWish, { error, address }: MailAnswer): Dispatch | Promise<Dispatch> {
   if (error === 'scope_missing') return needAdd74(chat, wish)

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
+import { changeConnector } from '#connectors/records'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
@@ -268,6 +269,36 @@ test('a mail leaves from the account that was named, or not at all', async () =>
   expect(sent()[1]).not.toHaveProperty('account')
 })
 
+test('a mail that lies in Outlook is found, read and answered there, also beside Gmail', async () => {
+  changeConnector('outlook', { state: 'connected' })
+  const offer = { id: 'o1', subject: 'Printer offer', from: 'Chen Wei <chen@print.example>', snippet: '420 eu', at: 1 }
+  says['gmail/search'] = () => ({ ok: true, messages: [] })
+  says['connectors/call'] = ({ op, params }) => {
+    const { q = '', id } = params as unknown as Body
+    const result =
+      op === 'getMessage'
+        ? `Printer offer\nFrom ${id}, now\n\n420 euros.`
+        : { messages: q.includes('Chen') ? [offer] : [] }
+    return { ok: true, result }
+  }
+  expect(await say('Show me the mails from Chen')).toContain('420 euros.')
+  const searched = asked.findLast(({ path, body }) => path === 'connectors/call' && body.op === 'searchMessages')
+  expect(searched!.body.params).toMatchObject({ q: 'from:Chen' })
+  chat.messages = []
+  await say(
+    'Reply to Chen that we take it',
+    { action: 'reply', message: 'Chen', to: 'Chen', body: 'We take it.' },
+    'do',
+  )
+  expect(asked.findLast(({ path }) => path === 'connectors/call')!.body).toMatchObject({
+    ...{ service: 'outlook-mail', op: 'send' },
+    params: { to: 'Chen Wei <chen@print.example>', subject: 'Re: Printer offer', replyTo: 'o1', body: 'We take it.' },
+  })
+  expect(await say('Reply to Kim: yes', { action: 'reply', message: 'Kim', body: 'Yes.' })).toBe(
+    'I found no mail for “Kim” in Gmail and Outlook to answer.',
+  )
+})
+
 test('what is missing is asked for, and the next message completes the mail without a model', async () => {
   says['gmail/search'] = () => ({ ok: true, messages: [] })
   const question = await say('Write to my boss', { action: 'send', to: 'my boss' })
@@ -354,6 +385,27 @@ test('nothing is sent twice, and nobody is told that a mail went out when nobody
   const answer = await say('Mail Ben', { action: 'send', to: 'ben@lake.example', body: 'Hello' }, 'send')
   expect(answer).toContain('I cannot tell whether the mail went out')
   expect(sent()).toHaveLength(1)
+})
+
+test('a mail whose answer was lost is looked for under Sent, at once and before the same order sends it again', async () => {
+  const wish = { action: 'send', to: 'ben@lake.example', body: 'The offer is fine.' } as const
+  const out = mail('9', 'me@lake.example', 'Offer is fine', { body: 'The offer is fine.\r\n' })
+  let isListed = false
+  says['gmail/send'] = () => ({ ok: false, error: 'timeout' })
+  says['gmail/search'] = ({ q = '' }) => ({
+    ok: true,
+    messages: isListed && q.startsWith('in:sent to:ben@lake.example after:') ? [out] : [],
+  })
+  expect(await say('Mail Ben that the offer is fine', wish, 'send')).toContain('I cannot tell')
+  isListed = true
+  const reworded = { ...wish, body: 'Hi Ben, the offer is fine.' }
+  expect(await say('Mail Ben that the offer is fine', reworded)).toMatch(
+    /^That mail to ben@lake.example already went out/,
+  )
+  expect(sent()).toHaveLength(1)
+  // Once more, it is wanted twice.
+  expect(await say('Mail Ben that the offer is fine', wish, 'send')).toBe('Sent to ben@lake.example.')
+  expect(sent()).toHaveLength(2)
 })
 
 test('without Gmail a search offers to connect it, and a mail is written to be copied', async () => {

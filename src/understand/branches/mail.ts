@@ -17,6 +17,7 @@ import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
+import { mailInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
 import {
   countedList,
   listedMails,
@@ -47,7 +48,7 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
 function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispatch> {
   const { chat, said, understanding } = asked
   // In Outlook the answer can look with a tool, which sends nothing.
-  if (connState76('outlook') === 'connected') return isToSend ? sendByOutlook(asked) : { handled: false }
+  if (connState76('outlook') === 'connected') return isToSend ? throughOutlook(asked) : { handled: false }
   if (!understanding.mail) return nothingDone
   if (!isToSend) {
     return say(chat, troubleLine(connState76('gmail') === 'attention' ? 'token_invalid' : 'not_connected', said))
@@ -57,14 +58,10 @@ function withoutGmail(asked: Asked, isToSend: boolean): Dispatch | Promise<Dispa
   return { handled: false, note: `[Nothing has been done for this message, and no mail was sent. ${offer}]` }
 }
 
-async function sendByOutlook(asked: Asked): Promise<Dispatch> {
+async function throughOutlook(asked: Asked): Promise<Dispatch> {
   const wish = asked.understanding.mail ?? {}
   if (wish.later) return (await import('#understand/branches/mail-send')).holdMail(asked.chat, wish)
-  const { to, message, cc, bcc, subject, body } = wish
-  const args = { to: [to ?? []].flat().join(', ') || message, cc, bcc, subject, body }
-  const { changeService } = await import('#understand/branches/service-writes')
-  const write = { service: 'outlook-mail', op: 'send', args }
-  return changeService({ ...asked, understanding: { ...asked.understanding, write } })
+  return sendByOutlook(asked, wish)
 }
 
 async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
@@ -99,6 +96,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   const sought = wish.query && !wish.query.includes(':') ? { about: wish.query } : null
   if (!first) return say(chat, `${amount(0, ask ?? sought, says)}.`)
   const isOne = mails.length === 1
+  const [whole = first] = isOne && first.mailbox && !first.body ? await mailInOutlook(refOf(first)) : []
   const list = () =>
     [
       `${amount(mails.length, found.about ? { ...ask, about: found.about } : ask, says)}:`,
@@ -106,7 +104,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
     ].join('\n')
   const next = isOne ? (ref ? others : found.messages.slice(1).map(refOf)) : undefined
   const age = found.savedAt ? `${says('mail.away', { ago: agoOf(found.savedAt, said) })}\n\n` : ''
-  return show(chat, age + (isOne ? mailText(first, said) : list()), mails, next)
+  return show(chat, age + (isOne ? mailText(whole, said) : list()), mails, next)
 }
 
 /** Of the mails that were shown the one that is meant, with those behind it; or why it isn't there. */
@@ -138,11 +136,12 @@ async function show(chat: Chat, text: string, shown: readonly Mail[], nextMails?
   return { handled: true }
 }
 
-const refOf = ({ messageId, from, subject, account }: Mail): MailRef => ({
+const refOf = ({ messageId, from, subject, account, mailbox }: Mail): MailRef => ({
   messageId,
   from,
   subject,
   ...(account && { account }),
+  ...(mailbox && { mailbox }),
 })
 
 /** "3 unread mails from Anna", "No mail about the trip". */

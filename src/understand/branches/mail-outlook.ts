@@ -1,0 +1,79 @@
+import type { Parameters } from '#connectors/call'
+import { permissionValue } from '#connectors/gate'
+import { mailOperators } from '#connectors/mail-asks'
+import type { MailRef, MailWish } from '#connectors/mail-wish'
+import { outlookMail } from '#connectors/operations/outlook'
+import { readOrRecall } from '#connectors/reads/last-answers'
+import { connectorRecord, connState76 } from '#connectors/records'
+import { recordOf } from '#rules/record'
+import { type Mail, mailsIn } from '#rules/records/mails'
+import { oneLine, textOf } from '#rules/text'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+
+/** Who has two mailboxes doesn't say in which a mail lies. */
+
+const [, reading] = outlookMail.ops.searchMessages
+const mostAsked = 25
+
+/** Where it may be read without a question. */
+export const looksInOutlook = (): boolean =>
+  connState76('outlook') === 'connected' && permissionValue(connectorRecord('outlook'), reading) === 'allow'
+
+/** What Outlook has for a search that is written as Gmail takes it. */
+export async function searchOutlook(query: string): Promise<Mail[]> {
+  const params = paramsOf(query)
+  if (!looksInOutlook() || !params) return []
+  const { ok, result } = await readOrRecall('outlook-mail', 'searchMessages', params, { isLook: true })
+  if (!ok) return []
+  const [after = 0, before = Number.POSITIVE_INFINITY] = ['after', 'before'].map((name) => {
+    const [, seconds] = new RegExp(`\\b${name}:(\\d+)`).exec(query) ?? []
+    return seconds ? Number(seconds) * 1000 : undefined
+  })
+  const isMeant = ({ at, isUnread }: Mail) => at >= after && at < before && (isUnread || !/\bis:unread\b/.test(query))
+  return mailsIn(recordOf(result).messages)
+    .filter(isMeant)
+    .map((mail) => ({ ...mail, messageId: mail.id, mailbox: 'outlook-mail' as const }))
+}
+
+/** Null for what lies in no inbox there, as drafts and what was sent. */
+function paramsOf(query: string): Parameters | null {
+  if (/\b(?:in:(?!inbox\b)|rfc822msgid:)/.test(query)) return null
+  const isEither = query.includes('{')
+  const people = Array.from(query.matchAll(/\b(from|to):(?:\(([^)]*)\)|([^\s}]+))/g)).slice(0, isEither ? 1 : undefined)
+  const named = people.flatMap(([, field, several, one]) =>
+    (several ?? one ?? '').split(/\s+/).map((word) => `${isEither ? 'participants' : field}:${word}`),
+  )
+  const words = isEither ? '' : oneLine(query.replace(mailOperators, ' '))
+  const files = /\bhas:attachment\b/.test(query) ? ['hasAttachments:true'] : []
+  return { q: [...named, ...files, words].filter(Boolean).join(' '), per_page: mostAsked }
+}
+
+/** The text of one that was found: a search only gives its beginning. */
+export async function mailInOutlook({ messageId: id, from, subject }: MailRef): Promise<Mail[]> {
+  const { ok, result } = await readOrRecall('outlook-mail', 'getMessage', { id }, { isLook: true })
+  if (!ok) return []
+  const [head = '', ...body] = textOf(result).split('\n\n')
+  const [, date = ''] = /, (\d{4}-\d\d-\d\d \d\d:\d\d UTC)$/m.exec(head) ?? []
+  const [, files = ''] = /^Attached: (.+)$/m.exec(head) ?? []
+  const attachments = files ? files.split(', ').map((name) => ({ name })) : []
+  const [mail] = mailsIn([{ id, messageId: id, from, subject, date, body: body.join('\n\n'), attachments }])
+  return [{ ...mail!, mailbox: 'outlook-mail' }]
+}
+
+/** It goes out from there, in the talk that it answers. */
+export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
+  const { message, cc, bcc, body } = wish
+  const named = [wish.to ?? []].flat().join(', ') || message
+  const answered = source ?? (wish.action === 'reply' && named ? (await searchOutlook(named))[0] : undefined)
+  const args = answered
+    ? { to: answered.from, subject: answerTo(answered.subject), replyTo: answered.messageId, cc, bcc, body }
+    : { to: named, cc, bcc, subject: wish.subject, body }
+  const { changeService } = await import('#understand/branches/service-writes')
+  const write = { service: 'outlook-mail', op: 'send', args }
+  return changeService({ ...asked, understanding: { ...asked.understanding, write } })
+}
+
+/** "Re:" once, whatever language the one before has used. */
+export const answerTo = (subject: string): string =>
+  `Re: ${subject.replace(/^(?:(?:re|aw|rv|antw|回复|答复)\s*[:：]\s*)+/i, '')}`
