@@ -118,7 +118,7 @@ async function showResult(firing: Firing, chat: Chat): Promise<boolean> {
 /** A turn of its own, for routines of this device. What another one has made is only told here. */
 async function runHere(firing: Firing, chat: Chat): Promise<boolean> {
   if (!firing.entry) return remind(firing, chat)
-  const held = startRoutine(firing.text.trim(), chat, messageIdOf(firing))
+  const held = startRoutine(firing.text.trim(), chat, firing.id, messageIdOf(firing))
   if (held) {
     noteRun(firing, 'deferred', `held back — ${held}`)
     return false

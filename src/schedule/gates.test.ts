@@ -91,7 +91,7 @@ test.each<[string, NewReminder, (reminder: Reminder) => unknown, string]>([
   [
     'a permission',
     {},
-    ({ localId }) => setPerm105(state.perms105, localId, 'deny'),
+    ({ localId }) => setPerm105(state.perms105, localId, 'read', 'deny'),
     'skipped: blocked by a permission you set',
   ],
 ])('%s holds it back, and the history says so once', async (_, more, before, run) => {
@@ -110,7 +110,7 @@ test('nobody is reminded of a goal that is muted', async () => {
 test('a task that wants a yes is asked about once, and runs with it', async () => {
   late.schedulerRunNow20 = vi.fn(async () => ({ ok: true, error: '' }))
   late.schedulerMirrorRead20 = schedulerMirrorRead20
-  const { localId } = await due({ kind: 'task' }, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
+  const { localId } = await due({ kind: 'task' }, ({ localId }) => setPerm105(state.perms105, localId, 'read', 'ask'))
   expect(state.approvals105.list).toMatchObject([{ title: 'Run scheduled task "Tea"', status: 'pending' }])
   decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
   expect(late.schedulerRunNow20).toHaveBeenCalledWith(localId)
@@ -128,7 +128,7 @@ test('a task that wants a yes is asked about once, and runs with it', async () =
 })
 
 test('a reminder that wants a yes is told with it', async () => {
-  await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'ask'))
+  await due({}, ({ localId }) => setPerm105(state.perms105, localId, 'read', 'ask'))
   expect(said()).toEqual([])
   decideApproval105(state.approvals105, state.approvals105.list[0]!.id, 'allowed')
   await look()
@@ -146,13 +146,13 @@ test('a post that is out is told, whatever is permitted by then', async () => {
     isRelayThere: false,
     entry: null,
   }
-  setPerm105(state.perms105, 'p1', 'ask')
+  setPerm105(state.perms105, 'p1', 'read', 'ask')
   await deliver({ ...firing, result: 'Published to Instagram (post p1).' }, chat!)
   expect([said(), state.approvals105.list]).toEqual([['Published to Instagram (post p1).'], []])
 })
 
 test('a device whose clock is behind asks once as well', async () => {
-  setPerm105(state.perms105, 't1', 'ask')
+  setPerm105(state.perms105, 't1', 'read', 'ask')
   const firing = {
     id: 't1',
     kind: 'say',

@@ -1,6 +1,7 @@
 import { composerField } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { guard } from '#core/guard'
+import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import {
@@ -17,26 +18,36 @@ import { save } from '#core/storage'
 import { shouldQueue } from '#relay/connection'
 import { isFailed } from '#render/failure-answers'
 
+declare module '#core/records' {
+  interface Message {
+    /** The scheduled task that says this, which has rules of its own. */
+    ofTask?: string
+  }
+}
+
 /**
  * Begins what a routine says as a turn of its chat. Many models serve one request at a time, so it waits for the user, and
  * makes room when the user asks something meanwhile. Answers why it has to wait; nothing when it runs. Its message has the
  * id that is given, so that a page that is loaded again knows that it has begun.
  */
-export function startRoutine(text: string, chat: Chat, id20: string): string {
+export function startRoutine(text: string, chat: Chat, task: string, id20: string): string {
   if (isAnswering(chat.id)) return 'a reply is already running in this chat'
   if (isAnyTurnRunning()) return 'another answer was being written'
   if (composerField()?.value.trim()) return 'you were typing'
   if (shouldQueue()) return 'there was no connection'
   guard('Clearing a former failure', () => forgetFailure(text, chat), undefined)
-  if (!text || !late.sendBackground81) return 'could not start just now'
-  const message = { role: 'user', content: text, ts: Date.now(), id20, origin107: 'scheduled' } as const
-  appendChatMessage20(chat, message)
-  if (!late.sendBackground81(chat.id, text, id20, [], 'scheduled')) {
-    chat.messages.pop()
-    return 'could not start just now'
-  }
+  if (!sayAsTask(text, chat, task, id20)) return 'could not start just now'
   void guard('Making room for the user', () => makeRoom(chat.id), undefined)
   return ''
+}
+
+/** Puts what a task says into its chat, and has it answered there. False when no turn could begin. */
+export function sayAsTask(text: string, chat: Chat, task: string, id20: string = newId('task-')): boolean {
+  if (!text || !late.sendBackground81) return false
+  appendChatMessage20(chat, { role: 'user', content: text, ts: Date.now(), id20, origin107: 'scheduled', ofTask: task })
+  if (late.sendBackground81(chat.id, text, id20, [], 'scheduled')) return true
+  chat.messages.pop()
+  return false
 }
 
 /** A service that is down every morning is worth one failure in the chat, and not one for each morning. */

@@ -5,6 +5,7 @@ import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { runOnRelay } from '#schedule/client'
 import { idOf, type Reminder, reminderNamed } from '#schedule/mirror'
+import { sayAsTask } from '#schedule/routine-turn'
 import { recordRun105 } from '#settings/status/records'
 
 interface RunNow {
@@ -25,8 +26,8 @@ export async function schedulerRunNow20(id: string): Promise<RunNow> {
   const chatId = task.chatId || state.currentChatId
   // A chat that nobody has opened may still have to be read.
   if (chatId) await wholeChat(chatId)
-  const start = () =>
-    Boolean(chatId && state.chats[chatId] && late.sendBackground81?.(chatId, text, null, [], 'scheduled'))
+  const chat = chatId ? state.chats[chatId] : undefined
+  const start = () => Boolean(chat && sayAsTask(text, chat, idOf(task)))
   const isRunning = guard('Running a task now', start, false)
   const run = isRunning ? { outcome: 'ran', found: 'run on demand' } : { outcome: 'failed', found: 'could not start' }
   recordRun105(state.runs105, { taskId: idOf(task), ...run })

@@ -104,7 +104,7 @@ test('what is moved here comes at its new time alone', async () => {
 test('what is paused here stays so, and what it may do goes along to the relay', async () => {
   const localId = await keepUnheard()
   await schedulerPatch20(localId, { enabled: false })
-  setPerm105(state.perms105, localId, 'deny')
+  setPerm105(state.perms105, localId, 'read', 'deny')
   expect(await toldWithin(20)).toEqual([])
   const [task] = (await schedulerList20()).tasks
   expect(task).toMatchObject({ on: false, localId })

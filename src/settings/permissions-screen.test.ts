@@ -63,14 +63,14 @@ test('a service tells how often it was used, and its rule can be changed unless 
 test('defaults and rules of tasks are kept, and what is denied stops on the server too', async () => {
   const patch = vi.fn(async () => ({ ok: true as const }))
   late.schedulerPatch20 = patch
-  setPerm105(state.perms105, 'water plants', 'ask')
+  setPerm105(state.perms105, 'water plants', 'read', 'ask')
   shown(screen)
-  const field = document.querySelector<HTMLSelectElement>('[data-key="water plants"] [name="run"]')!
+  const field = document.querySelector<HTMLSelectElement>('[data-key="water plants"] [name="read"]')!
   expect(field.value).toBe('ask')
-  await screen.changes.run('deny', field)
-  expect(state.perms105.items).toEqual({ 'water plants': { read: 'deny' } })
-  await screen.changes.run('allow', field)
-  await screen.changes.run('ask', field)
+  await screen.changes.read('deny', field)
+  expect(state.perms105.items).toEqual({ 'water plants': { read: 'deny', write: 'allow' } })
+  await screen.changes.read('allow', field)
+  await screen.changes.read('ask', field)
   expect(patch.mock.calls).toEqual([
     ['water plants', { enabled: false }],
     ['water plants', { enabled: true }],

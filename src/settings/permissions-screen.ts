@@ -6,7 +6,7 @@ import { actionRow, pickRow, settingGroup, switchRow, textRow } from '#kit/setti
 import { appNames } from '#rules/app-names'
 import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
 import { handOverAgentData } from '#settings/status/export'
-import { permissionRow, permitTask } from '#settings/status/task-permission'
+import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { systemOwned105, titleOf } from '#settings/status/tasks'
 import { askAgain, decisionRows } from '#tools/permission-rows'
 import { changePermissions, permsLoad6, type Strictness } from '#tools/permission-store'
@@ -41,7 +41,7 @@ export function draw(): Markup {
       ])
     }
     ${items.map(itemGroup)}
-    ${items.length > 0 && html`<p class="setting-note">A permission set to Ask waits for your go-ahead in Status; Deny stops it outright. System rules — the ones that keep Vexora itself running — cannot be changed.</p>`}
+    ${items.length > 0 && html`<p class="setting-note">A permission set to Ask waits for your go-ahead: in Status before something runs, in its chat before it changes anything. Deny stops it outright. System rules — the ones that keep Vexora itself running — cannot be changed.</p>`}
     ${settingGroup(
       'Your data',
       [
@@ -67,9 +67,11 @@ export function draw(): Markup {
 function itemGroup(id: string): Markup {
   const task = schedulerMirrorRead20().find((one) => idOf(one) === id)
   const isOfApp = systemOwned105(task ?? { origin: id })
-  const row = isOfApp ? textRow({ title: 'Set by the app — cannot be changed.' }) : permissionRow(id)
-  return html`<div data-key="${id}">${settingGroup(task ? titleOf(task) : id, [row])}</div>`
+  const rows = isOfApp ? [textRow({ title: 'Set by the app — cannot be changed.' })] : permissionRows(id)
+  return html`<div data-key="${id}">${settingGroup(task ? titleOf(task) : id, rows)}</div>`
 }
+
+const taskOf = (field: HTMLElement) => field.closest<HTMLElement>('[data-key]')!.dataset.key!
 
 const chooseDefault = (kind: 'connectors' | 'web') => (level: string) =>
   changePermissions(({ defaults }) => {
@@ -89,5 +91,6 @@ export const changes = {
     state.perms105.trainingOptOut = value === 'on'
     save()
   },
-  run: (level: string, field: HTMLElement) => permitTask(field.closest<HTMLElement>('[data-key]')!.dataset.key!, level),
+  read: (level: string, field: HTMLElement) => permitTask(taskOf(field), 'read', level),
+  write: (level: string, field: HTMLElement) => permitTask(taskOf(field), 'write', level),
 }

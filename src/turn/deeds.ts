@@ -1,7 +1,9 @@
 import { lastSaid } from '#chats/latest-answer'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { holdBack } from '#schedule/task-changes'
 import type { Dispatch, PreparedTurn } from '#talk/context'
 import { hideTyping, showTyping } from '#talk/progress'
 import { applyUnderstanding20 } from '#understand/dispatch'
@@ -30,6 +32,7 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
     }
+    if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
     const { text, understanding, block } = deed
     const before = lastSaid(chat)
     const reading = { understanding }

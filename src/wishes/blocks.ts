@@ -26,7 +26,13 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
       return { ...{ what_user_wants: clause, requirements: [] }, ...order }
     },
     block: fence(wish.name, columns),
+    changes: changesOf({ wish, found }),
   }
+}
+
+function changesOf({ wish, found }: Written): Deed['changes'] {
+  if (wish.reads?.(found) || wish.makes?.(found)) return undefined
+  return wish.asks ? 'with a yes' : 'at once'
 }
 
 /** The rest of the menu is only told to a model that asks for it, or each first answer would wait for all of it. */

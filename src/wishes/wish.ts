@@ -85,4 +85,6 @@ export interface Deed {
   understanding: Understanding
   /** The same as a model writes it, so that it later reads its own form. */
   block?: string
+  /** It changes something that is there: at once, or after a question of its own. */
+  changes?: 'at once' | 'with a yes' | undefined
 }

@@ -3,10 +3,20 @@ import { normPerms105, permFor105, setPerm105 } from '#rules/records/item-rules'
 
 test('only a rule that the user made stands in the way of an item', () => {
   const store = normPerms105({ items: { a: { read: 'deny', write: 'allow' }, b: 'x', c: { read: 'perhaps' } } })
-  expect(['a', 'b', 'c', 'constructor'].map((key) => permFor105(store, key))).toEqual(['deny', 'allow', 'ask', 'allow'])
-  setPerm105(store, 'a', 'Allow')
-  setPerm105(store, 'b', 'ask')
-  expect(store.items).toEqual({ a: { read: 'deny' }, b: { read: 'ask' }, c: { read: 'ask' } })
+  const rules = (operation: 'read' | 'write') =>
+    ['a', 'b', 'c', 'constructor'].map((key) => permFor105(store, key, operation))
+  expect([rules('read'), rules('write')]).toEqual([
+    ['deny', 'allow', 'ask', 'allow'],
+    ['allow', 'allow', 'allow', 'allow'],
+  ])
+  setPerm105(store, 'a', 'read', 'Allow')
+  setPerm105(store, 'b', 'read', 'ask')
+  setPerm105(store, 'c', 'write', 'deny')
+  expect(store.items).toEqual({
+    a: { read: 'deny', write: 'allow' },
+    b: { read: 'ask', write: 'allow' },
+    c: { read: 'ask', write: 'deny' },
+  })
 })
 
 test('a store that has grown too large is cut', () => {

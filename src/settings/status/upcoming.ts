@@ -21,7 +21,7 @@ import {
 import type { ScheduledTask } from '#schedule/offers'
 import { closeSettings76 } from '#settings/frame'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
-import { permissionRow, permitTask } from '#settings/status/task-permission'
+import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'
 
 const mostTasks = 50
@@ -89,7 +89,7 @@ function drawSheet(task: ScheduledTask | undefined): Markup {
       ],
       notes,
     )}
-    ${settingGroup('Permission', [permissionRow(id)])}
+    ${settingGroup('Permission', permissionRows(id))}
     <div class="setting-buttons">
       ${entryButton('Edit', 'editTask', id)}
       ${entryButton('Run now', 'runTask', id)}
@@ -134,7 +134,7 @@ export const taskPresses = {
     const resumed = tasks().map((task) => (idOf(task) === id ? { ...task, serverStatus147: null } : task))
     schedulerMirrorWrite20(resumed)
     if (permFor105(state.perms105, id) !== 'deny') return
-    setPerm105(state.perms105, id, 'allow')
+    setPerm105(state.perms105, id, 'read', 'allow')
     save()
   },
   async removeTask(id: string) {
@@ -153,7 +153,8 @@ export const taskPresses = {
 }
 
 export const taskChanges = {
-  run: (level: string) => permitTask(open!, level),
+  read: (level: string) => permitTask(open!, 'read', level),
+  write: (level: string) => permitTask(open!, 'write', level),
 }
 
 export function openTaskDetail105(id: string): void {
