@@ -43,7 +43,7 @@ test('among many notes one is found by its words', () => {
       textContent.replace('new', '').trim(),
     )
   }
-  for (let number = 1; number <= 8; number += 1)
+  for (let number = 1; number <= 4; number += 1)
     createPost104(state.feed104, { title: `Lake ${number}`, body: 'Ice' }, 1)
   titles()
   expect(body.querySelector('#feedSearch104')).toBeNull()
@@ -53,5 +53,32 @@ test('among many notes one is found by its words', () => {
   inputs.search('zebra')
   expect([titles(), body.querySelector('#feedPosts104')!.textContent.trim()]).toEqual([[], 'No note has “zebra”.'])
   closed()
-  expect(titles()).toHaveLength(9)
+  expect(titles()).toHaveLength(5)
+})
+
+test('a note can be put right, and an empty text takes nothing away', () => {
+  freshState()
+  openPage()
+  const [post, other] = ['Plant tomatoes', 'Water'].map(
+    (title) => createPost104(state.feed104, { title, body: 'In May' }, Date.now())!,
+  )
+  const body = document.querySelector('main') ?? document.body.appendChild(document.createElement('main'))
+  const write = (texts: Record<string, string>) => {
+    paint(body, draw())
+    for (const [name, text] of Object.entries(texts))
+      body.querySelector<HTMLInputElement>(`#feedPost104 [name=${name}]`)!.value = text
+  }
+  presses.change(post!.id)
+  write({ body: 'Only after the ice saints', deadline: '2026-05-16' })
+  presses.savePost(post!.id)
+  expect(post).toMatchObject({ title: 'Plant tomatoes', body: 'Only after the ice saints', deadline: '2026-05-16' })
+  presses.change(post!.id)
+  write({ title: ' ', deadline: '' })
+  // Going on to another one keeps what was written.
+  presses.change(other!.id)
+  expect(post).toMatchObject({ title: 'Plant tomatoes', deadline: '' })
+  write({ body: 'Never' })
+  presses.leavePost()
+  closed()
+  expect(other!.body).toBe('In May')
 })

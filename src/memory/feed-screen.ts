@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import type { FeedDraft, FeedPost } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { type Options, rowWithButton, settingGroup, switchRow, textRow } from '#kit/setting-rows'
@@ -12,15 +13,18 @@ import { change } from '#memory/changes'
 import { dayInWords } from '#memory/days'
 import {
   dismissPost,
+  longest,
   MAX_BRIEF104,
   movePost104,
   orderPosts104,
   postsForVisit104,
   saveBrief104,
   seedIntroPosts104,
+  updatePost104,
 } from '#memory/feed'
 import { deliverQueueItem104, findSuggestions } from '#memory/feed-pass'
 import { isWriting, lackOfNotes, regenerateFeed104, stopWriting, turnFeed } from '#memory/feed-writing'
+import { formFor, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
 import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/proactive'
 import {
   dayWord,
@@ -68,7 +72,10 @@ let isEditing = false
 /** The notes below are what most come for. */
 const fewDrafts = 1
 /** So few are seen at a glance. */
-const fewEnough = 8
+const fewEnough = 4
+const formId = 'feedPost104'
+/** The note that is being changed. */
+let changed: string | null = null
 const search = listSearch()
 let areAllShown = false
 
@@ -165,6 +172,7 @@ function choice(label: string, options: Options): Markup {
 
 function drawNote(note: FeedPost, all: readonly FeedPost[]): Markup {
   const { id, title, body, why, page, seen, loved, at, deadline, kind } = note
+  if (id === changed) return drawForm(note)
   const address = safeHref(page?.url)
   return html`<article class="feed-note" data-key="${id}">
     <h3 dir="auto">${title}${!seen && html` <mark>new</mark>`}</h3>
@@ -177,10 +185,21 @@ function drawNote(note: FeedPost, all: readonly FeedPost[]): Markup {
       <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
       ${recordButton('Discuss', 'discuss', id)}
       ${recordButton('Not for me', 'dismiss', id)}
+      <button type="button" class="icon-button" data-press="change" data-id="${id}" title="Change" aria-label="Change “${title}”">${icon('edit')}</button>
       ${moveButton('up', '↑', note, note === all[0])}${moveButton('down', '↓', note, note === all.at(-1))}
     </div>`
  }
   </article>`
+}
+
+function drawForm(note: FeedPost): Markup {
+  const { title, body, deadline } = keptAsDrawn(formFor(formId, note.id), note)
+  return html`<form class="feed-note" id="${formId}" data-key="change ${note.id}" data-submit="savePost" data-id="${note.id}">
+    <input class="input" name="title" maxlength="${longest.title}" value="${title}" aria-label="Title of this note" autocomplete="off" dir="auto" required />
+    <textarea class="input" name="body" rows="5" maxlength="${longest.body}" aria-label="Text of this note" dir="auto" required>${body}</textarea>
+    <label class="field">To be done by<input class="input" type="date" name="deadline" value="${deadline}" /></label>
+    <div class="setting-buttons"><button class="button primary">Save</button>${recordButton('Cancel', 'leavePost', note.id, 'quiet')}</div>
+  </form>`
 }
 
 function moveButton(way: 'up' | 'down', sign: string, { id, title }: FeedPost, isAtEnd: boolean): Markup {
@@ -265,6 +284,24 @@ export const presses = {
     save()
     takeToChat([`About this note: “${title}”`, body, page?.url, ''].filter((part) => part !== undefined).join('\n'))
   }),
+  change(id: string) {
+    savePostOnTheWay()
+    changed = id
+    setTimeout(() => document.querySelector<HTMLElement>(`#${formId} textarea`)?.focus())
+  },
+  leavePost() {
+    changed = null
+  },
+  savePost: on((post) => {
+    const form = formFor(formId, post.id)
+    changed = null
+    if (!form) return
+    const names = ['title', 'body', 'deadline'] as const
+    const texts = Object.fromEntries(names.map((name) => [name, writtenIn(form, name, post[name])]))
+    if (names.every((name) => texts[name] === post[name])) return
+    change(feedOnly, 'Note changed', () => updatePost104(post, texts))
+    taken(form)
+  }),
   dismiss: on((post) => {
     const words = post.kind === 'intro' ? 'Note hidden' : 'Hidden: less like this from now on'
     change(feedOnly, words, () => dismissPost(state.feed104, post.id))
@@ -308,6 +345,11 @@ export const changes = {
   isOn: (value: string) => turnFeed(value === 'on'),
 }
 
+/** Whoever goes on to something else without a press on Save has written all the same. */
+function savePostOnTheWay(): void {
+  if (changed) presses.savePost(changed)
+}
+
 /** It moves where it is seen, and stays there. */
 function move(id: string, step: -1 | 1): void {
   const { feed104: feed } = state
@@ -328,6 +370,7 @@ export function opened(): void {
 
 /** What stood there has been read. */
 export function closed(): void {
+  savePostOnTheWay()
   isEditing = false
   areAllShown = false
   visit = []

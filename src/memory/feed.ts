@@ -34,6 +34,14 @@ export function createPost104(store: Feed, given: NewPost, now: number): FeedPos
   return post
 }
 
+/** Without a title or a text the old one stays; a day that there isn't is none. */
+export function updatePost104(post: FeedPost, given: Partial<Pick<FeedPost, 'title' | 'body' | 'deadline'>>): void {
+  const { title = post.title, body = post.body, deadline = post.deadline } = given
+  post.title = cut(title.trim(), longest.title) || post.title
+  post.body = cut(body.trim(), longest.body) || post.body
+  post.deadline = validDay(deadline)
+}
+
 /** It goes, and so that nothing like it comes again its title is kept. */
 export function dismissPost(store: Feed, id: string): void {
   const post = store.posts.find((one) => one.id === id)
