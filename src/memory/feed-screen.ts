@@ -185,8 +185,8 @@ function drawNote(note: FeedPost, all: readonly FeedPost[]): Markup {
       <button type="button" class="button" data-press="love" data-id="${id}" aria-pressed="${String(loved)}">${loved ? '♥ Loved' : '♡ Love'}</button>
       ${recordButton('Discuss', 'discuss', id)}
       ${recordButton('Not for me', 'dismiss', id)}
-      <button type="button" class="icon-button" data-press="change" data-id="${id}" title="Change" aria-label="Change “${title}”">${icon('edit')}</button>
-      ${moveButton('up', '↑', note, note === all[0])}${moveButton('down', '↓', note, note === all.at(-1))}
+      <span class="feed-icons"><button type="button" class="icon-button" data-press="change" data-id="${id}" title="Change" aria-label="Change “${title}”">${icon('edit')}</button>
+      ${moveButton('up', '↑', note, note === all[0])}${moveButton('down', '↓', note, note === all.at(-1))}</span>
     </div>`
  }
   </article>`

@@ -19,9 +19,9 @@ export const held: HeldChrome = {
 }
 
 /** The tab of the user's that a chat means with "the page". */
-export function ownTabOf(chatId: string): { tabId: number; url: string; line: string } | null {
-  const { mcTabId19: tabId, url, mcStatusLine19: line } = held
-  return tabId !== null && held.chatId === chatId ? { tabId, url, line } : null
+export function ownTabOf(chatId: string): { tabId: number; url: string; line: string; isReady: boolean } | null {
+  const { mcTabId19: tabId, url, mcStatusLine19: line, mcState19 } = held
+  return tabId !== null && held.chatId === chatId ? { tabId, url, line, isReady: mcState19 === 'connected' } : null
 }
 
 /** For a model: what is in use there just now. */

@@ -89,7 +89,8 @@ function lineOf(state: string | null): string {
 export async function refreshHeld(): Promise<ChromeTab[]> {
   const answer = mcDriveAvailable143() ? await myChrome.listTabs().catch((error: ChromeError) => error) : null
   const trouble = answer instanceof ChromeError ? answer.mcCode : ''
-  held.mcStatusLine19 = lineOf(answer && (trouble || 'connected'))
+  const now = answer && (trouble || 'connected')
+  Object.assign(held, { mcState19: now, mcStatusLine19: lineOf(now) })
   // They are still Vexora's, and can be used again as soon as the user wants it.
   if (trouble === 'paused') {
     bwPublish27()

@@ -181,14 +181,28 @@ test('Back, Forward and Reload work in the tab of the user’s own Chrome that t
   Object.assign(held, { mcTabId19: null, chatId: null, tabs: [] })
 })
 
-test('beside an open page, the menu leads back to the sites before it and takes an address that was copied', async () => {
-  bw27.visited = ['https://shop.example/', 'https://news.example/today']
+test('beside an open page, the sites before it stand above it, and on a phone in the menu', async () => {
+  const onPhone = (isPhone: boolean) =>
+    vi.stubGlobal('matchMedia', () => ({ matches: !isPhone, addEventListener() {} }))
+  const menu = () => {
+    document.getElementById('bwMenuBtn')!.click()
+    return Array.from(document.querySelectorAll('#bwMenu [data-entry]'), ({ textContent }) => textContent.trim())
+  }
+  bw27.visited = ['https://shop.example/', 'https://www.news.example/today']
   Object.assign(lv102, { url: 'https://shop.example/' })
+  onPhone(false)
   bwPublish27()
-  document.getElementById('bwMenuBtn')!.click()
-  const names = Array.from(document.querySelectorAll('#bwMenu [data-entry]'), ({ textContent }) => textContent.trim())
-  expect(names).toEqual(expect.arrayContaining(['news.example', 'Paste an address']))
+  const sites = Array.from(document.querySelectorAll<HTMLElement>('#bwWorkspaceTabs > button'))
+  expect(sites.map((site) => [site.textContent.trim(), site.ariaPressed])).toEqual([
+    ['S shop.example', 'true'],
+    ['N news.example', 'false'],
+  ])
+  expect(document.getElementById('bwModeRow')!.textContent.trim()).toBe('Cloud browser — no setup needed')
+  expect(menu()).not.toContain('www.news.example')
+  onPhone(true)
+  const names = menu()
+  expect(names).toEqual(expect.arrayContaining(['www.news.example', 'Paste an address']))
   expect(names).not.toContain('shop.example')
-  document.querySelector<HTMLElement>('#bwMenu [data-entry="news.example"]')!.click()
-  await vi.waitFor(() => expect(asked).toContainEqual({ action: 'navigate', url: 'https://news.example/today' }))
+  document.querySelector<HTMLElement>('#bwMenu [data-entry="www.news.example"]')!.click()
+  await vi.waitFor(() => expect(asked).toContainEqual({ action: 'navigate', url: 'https://www.news.example/today' }))
 })

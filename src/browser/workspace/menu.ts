@@ -3,6 +3,7 @@ import { command } from '#browser/workspace/send'
 import type { WorkspaceState } from '#browser/workspace/state'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
+import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
 
@@ -30,10 +31,10 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
       { icon: 'add', name: 'Second tab', act: () => command('new-session'), isShown: isOpen && browserTabs.length < 2 },
       { icon: 'reminder', name: 'History', act: () => command('show-history') },
     ],
-    // Without a page, they stand in its place.
+    // Without a page, they stand in its place, and on a desktop above it.
     state.tabs.slice(0, mostSites).map(({ host, url, active }) => ({
       ...{ icon: 'web', name: host, act: () => command('switch-tab', { url }) },
-      isShown: isOpen && !active,
+      isShown: isOpen && !active && !isDesktop19(),
     })),
     [
       { icon: 'file', name: 'Read as text', act: () => command('page-text'), isShown: isOpen },

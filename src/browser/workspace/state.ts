@@ -36,6 +36,8 @@ export interface WorkspaceState
   currentUrl: string
   /** It is open in the user's own Chrome. */
   isOwn: boolean
+  /** Which browser this is. On a desktop there are two. */
+  modeStatus: { text: string; isReady: boolean }
   /** Where it is going. Empty when it stays. */
   nextUrl: string
   owner: 'user' | 'ai'
@@ -73,7 +75,7 @@ export interface Circumstances {
   /** Some action has the session to itself. */
   isLocked: boolean
   /** A tab in the user's own Chrome that the chat works in, while it has no page here. */
-  own?: { url: string; line: string } | null
+  own?: { url: string; line: string; isReady: boolean } | null
 }
 
 export function workspaceState(view: LiveView, workspace: Workspace, around: Circumstances): WorkspaceState {
@@ -94,13 +96,16 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     taskStartedAt: task?.startedAt ?? 0,
     title: own ? 'My Chrome' : title,
     pageTitle: hasLiveSession ? view.title : '',
-    statusLine: isPassing ? statusText : own ? own.line : hasLiveSession ? driver : statusText,
+    statusLine: isPassing ? statusText : own ? lvHost102(own.url) : hasLiveSession ? driver : statusText,
     isPassing,
     statusKey: bwStatusKey27(view, workspace),
     statusText,
     activity: (task && taskLine(task, task.lines?.at(-1) ?? '')) || statusText,
     currentUrl: own?.url ?? view.url,
     isOwn: Boolean(own),
+    modeStatus: own
+      ? { text: own.line || 'Checking…', isReady: own.isReady }
+      : { text: 'Cloud browser — no setup needed', isReady: true },
     nextUrl: view.heading?.url ?? '',
     owner: isDriven ? 'user' : 'ai',
     hasLiveSession,

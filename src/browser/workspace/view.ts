@@ -63,6 +63,10 @@ const frame = html`
     <button type="button" id="bwMenuBtn" class="icon-button" title="More" aria-label="More" aria-haspopup="menu" aria-expanded="false">${icon('more')}</button>
     <div id="bwSuggest" class="menu hidden" role="listbox" aria-label="Suggestions"></div>
   </div>
+  <div class="bw-places">
+    <div id="bwWorkspaceTabs" role="group" aria-label="Visited sites"></div>
+    <p id="bwModeRow"><span class="bw-dot"></span> <span id="bwModeStatus"></span></p>
+  </div>
   <div id="bwViewport" class="bw-viewport">
     <img id="bwSnapshot" alt="" draggable="false" hidden>
     <iframe id="bwFrame" title="The page" sandbox="allow-scripts allow-same-origin allow-forms" hidden></iframe>
@@ -200,6 +204,7 @@ function update(state: WorkspaceState): void {
   if (document.activeElement !== address && address.value !== shown) address.value = shown
   root.classList.toggle('bw-loading', state.nextUrl !== '')
 
+  showPlaces(state)
   showPicture(state)
   // A page that was made for another place than this one.
   const form = `${state.shotW} ${state.shotH}`
@@ -287,6 +292,19 @@ function showTabs({ browserTabs, hasLiveSession }: WorkspaceState): void {
   if (isShown) paintRows(strip, rows)
 }
 
+/** Where one has been, and in which browser: for wide screens. On others the menu has the sites. */
+function showPlaces({ tabs, hasLiveSession, isOwn, modeStatus }: WorkspaceState): void {
+  const sites = tabs.map(({ host, url, active, favLetter, favColor }): [string, Markup] => [
+    host,
+    html`<button type="button" class="bw-wtab" data-bw-url="${url}" aria-pressed="${String(active)}">${tile({ favLetter, favColor })} ${host.replace(/^www\./, '')}</button>`,
+  ])
+  // Without a page they stand in its place, and the one that is open needs no way to itself.
+  paintRows(byId('bwWorkspaceTabs'), (hasLiveSession || isOwn) && sites.length > 1 ? sites : [])
+  write('bwModeStatus', modeStatus.text)
+  byId('bwModeRow').title = modeStatus.text
+  byId('bwModeRow').firstElementChild!.classList.toggle('done', modeStatus.isReady)
+}
+
 let covered = ''
 
 /** What stands in the place of a page: where to go, or that one is on its way, or is closed. */
@@ -321,11 +339,11 @@ function showCover({ hasLiveSession, statusKey, currentUrl, isOwn, snapshot, tab
     )
   const visited = tabs.map(
     ({ url, host, favLetter, favColor }) =>
-      html`<button type="button" class="row bw-wtab" data-bw-url="${url}">${tile({ favLetter, favColor })}<span class="row-text">${host}</span></button>`,
+      html`<button type="button" class="row" data-bw-url="${url}">${tile({ favLetter, favColor })}<span class="row-text">${host}</span></button>`,
   )
   paint(
     cover,
-    html`<div class="empty">${icon('web')}<h3>Where to?</h3><p>Type an address or a search above, or tell Vexora in the chat what to open.</p><div id="bwWorkspaceTabs" class="bw-sites">${visited}</div></div>`,
+    html`<div class="empty">${icon('web')}<h3>Where to?</h3><p>Type an address or a search above, or tell Vexora in the chat what to open.</p><div class="bw-sites">${visited}</div></div>`,
   )
 }
 
