@@ -43,7 +43,7 @@ const paths = ['', '/v1', '/openai/v1', '/api/v1']
 
 type Rule = (url: URL, host: string, path: string) => boolean
 /** From top to bottom: the first that applies is the reason. */
-const refusals: readonly [reason: string, applies: Rule][] = [
+const general: readonly [reason: string, applies: Rule][] = [
   ['https-only', ({ protocol }) => protocol !== 'https:'],
   ['embedded-credentials', ({ username, password }) => Boolean(username || password)],
   ['query-or-fragment', ({ search, hash }) => Boolean(search || hash)],
@@ -51,22 +51,27 @@ const refusals: readonly [reason: string, applies: Rule][] = [
   ['bad-host', (_, host) => !host || host.length > longest.host],
   ['private-host', (_, host) => /(?:^|\.)localhost$|\.(?:local|internal)$/.test(host)],
   ['ambiguous-path', ({ pathname }) => /%2f|%5c|%2e|\/\/|\\/i.test(pathname)],
-  ['unsupported-path', (_, __, path) => !paths.includes(path)],
 ]
+const refusals: typeof general = [...general, ['unsupported-path', (_, __, path) => !paths.includes(path)]]
 
 /** The address of a model service in its one form. Which services get a key, the vault decides. */
 function normalizeVaultBase87(raw: unknown): Address {
-  const refused = (reason: string): Address => ({ ok: false, base: '', completion: '', reason })
+  const { ok, base, reason } = addressIn(raw, refusals, ending)
+  return { ok, base, completion: base && base + ending, reason }
+}
+
+/** An address of a service in its one form, without what it ends with where something is asked. */
+export function addressIn(raw: unknown, rules = general, end = ''): Omit<Address, 'completion'> {
+  const refused = (reason: string) => ({ ok: false, base: '', reason })
   const typed = typeof raw === 'string' ? raw.trim() : ''
   const isAddress = typed.length <= longest.address && !/[\0- \\]/.test(typed) && URL.canParse(typed)
   if (!isAddress) return refused('not-a-url')
   const url = new URL(typed)
   const host = plainHost(url.hostname)
-  const path = url.pathname.replace(/\/+$/, '').replace(/\/chat\/completions$/, '')
-  const refusal = refusals.find(([, applies]) => applies(url, host, path))
-  if (refusal) return refused(refusal[0])
-  const base = `https://${host}${path}`
-  return { ok: true, base, completion: base + ending, reason: '' }
+  const whole = url.pathname.replace(/\/+$/, '')
+  const path = end && whole.endsWith(end) ? whole.slice(0, -end.length) : whole
+  const refusal = rules.find(([, applies]) => applies(url, host, path))
+  return refusal ? refused(refusal[0]) : { ok: true, base: `https://${host}${path}`, reason: '' }
 }
 
 /** The one that is meant, where there is only one. */

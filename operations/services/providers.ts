@@ -13,6 +13,7 @@ import { providerPollinations, providerPollinationsStream } from '#models/pollin
 import { providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
 import { routeFast76 } from '#models/router'
 import type { AdapterServices, ModelCall, ModelMessage, RelayOptions } from '#models/types'
+import { connectedServices } from '#operations/services/connected'
 import { ownModels } from '#operations/services/own-models'
 import { providerRoutes } from '#operations/services/provider-routes'
 
@@ -55,6 +56,7 @@ const providers = {
   ): Promise<string> => providerUnifiedStream76(messages, onText, options, signal, apart(services)),
   providerCustom85,
   ...ownModels,
+  ...connectedServices,
   customConfigured85,
   customDisplayName85,
   routeFast76,

@@ -2,6 +2,7 @@ import { connStatus74 } from '#connectors/accounts'
 import { asJson, askServer, connectOAuth } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { connectorView, connFind76, noteConnectors } from '#connectors/lookup'
+import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord, connState76, forgetConnector } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { late } from '#core/late'
@@ -109,4 +110,15 @@ export async function connRequestWrite64(id: string): Promise<void> {
     changeConnector(id, { keyClass: 'write', pendingWrite: undefined })
     repaint()
   }
+}
+
+/** Whether the assistant may look into a service: at once, after a question, or not at all. One operation, or all. */
+export function permitReads(id: string, tier: 'allow' | 'ask' | 'deny', only?: string): void {
+  const reads = legsOfTile(id).flatMap(({ module, service }) =>
+    Object.entries(module.LEGS[service]!.ops).flatMap(([op, [kind, permission]]) =>
+      kind === 'r' && (!only || op === only) ? permission : [],
+    ),
+  )
+  const perms = Object.fromEntries(reads.map((permission) => [permission, tier] as const))
+  changeConnector(id, { perms: { ...connectorRecord(id)?.perms, ...perms } })
 }

@@ -11,7 +11,10 @@ import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
-vi.mock('#connectors/grants', () => ({ connSignout64: vi.fn(async () => ({ ok: true })) }))
+vi.mock('#connectors/grants', async (whole) => ({
+  ...(await whole<object>()),
+  connSignout64: vi.fn(async () => ({ ok: true })),
+}))
 
 let chat: Chat
 

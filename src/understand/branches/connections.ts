@@ -1,8 +1,7 @@
 import { howToConnect } from '#connectors/by-talking'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { connSignout64 } from '#connectors/grants'
-import { legsOfTile } from '#connectors/modules'
-import { changeConnector, connectorRecord, connState76 } from '#connectors/records'
+import { connSignout64, permitReads } from '#connectors/grants'
+import { connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { revokeAlwaysAllow125 } from '#connectors/sign-in-scopes'
@@ -68,11 +67,7 @@ export async function setReading({ chat, said }: Asked, service: string, tier: u
   const { id, name } = tile
   if (tier !== 'allow' && tier !== 'ask' && tier !== 'deny') return say(chat, says('howToRead', { name }))
   if (!isLinked(tile)) return say(chat, says('nothingToRead', { name }))
-  const reads = legsOfTile(id).flatMap(({ module, service }) =>
-    Object.values(module.LEGS[service]!.ops).flatMap(([kind, permission]) => (kind === 'r' ? permission : [])),
-  )
-  const perms = Object.fromEntries(reads.map((permission) => [permission, tier] as const))
-  changeConnector(id, { perms: { ...connectorRecord(id)?.perms, ...perms } })
+  permitReads(id, tier)
   return say(chat, says(`reading.${tier}`, { name }))
 }
 
