@@ -58,6 +58,7 @@ addPresses({
   'data-lv-menu13': ({ element }) => {
     element.closest('.bw-task-trail')?.querySelector('[data-lv-menu13-panel]')?.classList.toggle('hidden')
   },
+  'data-read-page': async ({ value }) => (await import('#browser/reading/pane')).showRead(value),
   'data-lv-open': async ({ value, message }) => (await import('#browser/task-card')).openFromCard(value, message),
 })
 
@@ -106,6 +107,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
   ...onFirstCall(() => import('#browser/live/view'), 'lvClose102'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
+  ...onFirstCall(() => import('#browser/reading/pane'), 'showReading'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),
 }
 type Browser = typeof browser

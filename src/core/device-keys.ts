@@ -49,6 +49,7 @@ export const deviceKeys = {
   vexora_vision_queue61: 'reset',
   vexora_smolvlm_ready: 'reset',
   vexora_lv_history13: 'reset',
+  vexora_bp95: 'reset',
   vexora_verified_urls106_v1: 'reset',
   vexora_browser_site_stats145_v1: 'reset',
   vexora_build_queue144_v1: 'reset',

@@ -7,11 +7,11 @@ import { isDesktop19 } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
 
-interface Entry {
+export interface Entry {
   id?: string
   icon: IconName
   name: string
-  act(): void
+  act(): unknown
   isShown?: boolean
 }
 
@@ -77,6 +77,11 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
       },
     ],
   ]
+  openEntries(button, groups)
+}
+
+/** A menu of the browser beside the chat. */
+export function openEntries(button: HTMLElement, groups: readonly (readonly Entry[])[]): void {
   const shown = groups
     .map((entries) => entries.filter(({ isShown = true }) => isShown))
     .filter(({ length }) => length > 0)

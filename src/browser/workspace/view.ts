@@ -64,8 +64,8 @@ const frame = html`
     <div id="bwSuggest" class="menu hidden" role="listbox" aria-label="Suggestions"></div>
   </div>
   <div class="bw-places">
-    <div id="bwWorkspaceTabs" role="group" aria-label="Visited sites"></div>
     <p id="bwModeRow"><span class="bw-dot"></span> <span id="bwModeStatus"></span></p>
+    <div id="bwWorkspaceTabs" role="group" aria-label="Visited sites"></div>
   </div>
   <div id="bwViewport" class="bw-viewport">
     <img id="bwSnapshot" alt="" draggable="false" hidden>

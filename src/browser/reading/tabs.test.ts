@@ -1,0 +1,78 @@
+import { beforeEach, expect, test } from 'vitest'
+import {
+  activeTab,
+  arrive,
+  begin,
+  bp95,
+  closeTab,
+  fail,
+  openTab,
+  picture,
+  restoreTabs,
+  step,
+  tabFor,
+} from '#browser/reading/tabs'
+import { freshState } from '../../../tests/support/fresh-state'
+
+beforeEach(() => {
+  localStorage.clear()
+  freshState()
+  bp95.tabs = []
+  restoreTabs()
+})
+
+const page = (name: string) => `https://${name}.example/`
+
+/** As when the assistant reads it. */
+function read(name: string, tab = tabFor(page(name))) {
+  begin(tab, page(name))
+  picture(tab, `picture of ${name}`)
+  arrive(tab, { url: page(name), title: name, state: 'ok' })
+  return tab
+}
+const titles = () => bp95.tabs.map(({ title }) => title)
+
+test('each page has its tab, five at most, and one that is read again stays where it is', () => {
+  for (const name of ['a', 'b', 'c', 'd', 'e']) read(name)
+  expect([titles(), activeTab()!.title, openTab()]).toEqual([['a', 'b', 'c', 'd', 'e'], 'e', null])
+  read('b')
+  expect(activeTab()!.title).toBe('e')
+  begin(bp95.tabs[0]!, page('a'))
+  // The first one is at work.
+  read('f')
+  expect([titles(), activeTab()!.title]).toEqual([['a', 'f', 'c', 'd', 'e'], 'f'])
+})
+
+test('Back shows the picture that is there, and a new page drops those ahead', () => {
+  const tab = read('a')
+  read('b', tab)
+  read('c', tab)
+  expect([step(tab, -1), tab.shot, step(tab, -1), tab.shot]).toEqual([true, 'picture of b', true, 'picture of a'])
+  tab.cache.clear()
+  expect(step(tab, 1)).toBe(false)
+  read('d', tab)
+  expect(tab.history).toEqual([page('a'), page('b'), page('d')])
+})
+
+test('what does not open leaves the page before it', () => {
+  const tab = read('a')
+  begin(tab, page('b'))
+  fail(tab, 'It did not open.')
+  expect(tab).toMatchObject({ url: page('a'), title: 'a', shot: 'picture of a', pending96: 0 })
+})
+
+test('the tabs are there after a reload, without their pictures', () => {
+  read('a')
+  read('b')
+  closeTab(bp95.tabs[0]!.id)
+  read('c')
+  bp95.tabs = []
+  restoreTabs()
+  expect([titles(), activeTab()!.title, activeTab()!.shot]).toEqual([['b', 'c'], 'c', ''])
+  for (const { id } of [...bp95.tabs]) closeTab(id)
+  expect(titles()).toEqual([''])
+  localStorage.setItem('vexora_bp95', '{"tabs":[7,{"url":"https://a.example/","hIndex":9}]}')
+  bp95.tabs = []
+  restoreTabs()
+  expect(bp95.tabs).toMatchObject([{ url: page('a'), history: [page('a')], hIndex: 0 }])
+})

@@ -1,0 +1,176 @@
+import { readDevice, removeDevice, writeDevice } from '#core/device-store'
+import { newId } from '#core/ids'
+import { shape } from '#core/readers'
+import { mayBeTemporary } from '#core/temporary'
+import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
+import type { PageState } from '#rules/pages/page-state'
+import { listOf } from '#rules/record'
+
+/** A page as it was seen. */
+interface Seen {
+  title: string
+  state: PageState
+  /** Its picture. Empty as long as there is none. */
+  shot: string
+}
+
+export interface ReadTab extends Seen {
+  id: string
+  /** Empty for a new one. */
+  url: string
+  /** The addresses that it has shown, oldest first, and which of them it shows now. */
+  history: string[]
+  hIndex: number
+  /** What they looked like, the oldest first, so that Back needs no browser. */
+  cache: Map<string, Seen>
+  /** When the browser began to read it, while it does. */
+  pending96: number
+}
+
+/** The pages that the assistant has read in a browser, and those that the user looks up beside them. */
+export const bp95 = {
+  tabs: [] as ReadTab[],
+  activeId: '',
+  /** The pane is in view: only then are there moving pictures. */
+  open: false,
+  status: '',
+  /** Draws them anew, once there is a pane. */
+  paint: (): void => undefined,
+}
+
+const most = { tabs: 5, shots: 20, allShots: 100 }
+
+const sameAddress = (one: string, other: string) => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
+
+export const activeTab = (): ReadTab | undefined => bp95.tabs.find(({ id }) => id === bp95.activeId)
+export const nameOf = ({ title, url }: ReadTab): string => title || lvHost102(url) || 'New tab'
+
+function newTab(known: Partial<ReadTab> = {}): ReadTab {
+  const usual = { url: '', title: '', state: 'ok', shot: '', history: [], hIndex: -1, pending96: 0 } as const
+  const tab = { ...usual, history: [], id: newId('bp-'), cache: new Map(), ...known }
+  bp95.tabs.push(tab)
+  return tab
+}
+
+/** Null where there are five already. */
+export function openTab(): ReadTab | null {
+  if (bp95.tabs.length >= most.tabs) return null
+  const tab = newTab()
+  bp95.activeId = tab.id
+  return tab
+}
+
+/** Where a page is going to be shown: in the tab that has it, an empty one, a new one, or the one that was used first. */
+export function tabFor(url: string): ReadTab {
+  const there = bp95.tabs.find((tab) => tab.url && sameAddress(tab.url, url))
+  if (there) return there
+  const isFree = ({ pending96 }: ReadTab) => !pending96
+  const tab = bp95.tabs.find((one) => !one.url) ?? openTab() ?? bp95.tabs.find(isFree) ?? bp95.tabs[0]!
+  bp95.activeId = tab.id
+  return tab
+}
+
+/** The browser is on its way there. The last picture stays until there is another one. */
+export function begin(tab: ReadTab, url: string): void {
+  if (!sameAddress(tab.url, url)) Object.assign(tab, { title: '', state: 'ok', shot: tab.cache.get(url)?.shot ?? '' })
+  Object.assign(tab, { url, pending96: Date.now() })
+  bp95.status = ''
+  bp95.paint()
+}
+
+export function picture(tab: ReadTab, shot: string): void {
+  tab.shot = shot
+  if (!tab.pending96) keepShot(tab)
+  bp95.paint()
+}
+
+/** It has been read. `isStep` is one to a page that the tab has shown before. */
+export function arrive(tab: ReadTab, page: { url: string; title: string; state: PageState }, isStep = false): void {
+  Object.assign(tab, page, { pending96: 0 })
+  if (isStep) tab.history[tab.hIndex] = page.url
+  else if (tab.history[tab.hIndex] !== page.url) {
+    tab.history = [...tab.history.slice(0, tab.hIndex + 1), page.url]
+    tab.hIndex = tab.history.length - 1
+  }
+  keepShot(tab)
+  keepTabs()
+  bp95.paint()
+}
+
+/** The tab shows again what it has shown before. */
+export function fail(tab: ReadTab, status: string): void {
+  const before = tab.history[tab.hIndex]
+  if (before) Object.assign(tab, { url: before, ...tab.cache.get(before) })
+  tab.pending96 = 0
+  bp95.status = status
+  bp95.paint()
+}
+
+function keepShot(tab: ReadTab): void {
+  const { url, title, state, shot, cache } = tab
+  if (!url || !shot) return
+  cache.delete(url)
+  cache.set(url, { title, state, shot })
+  for (const old of [...cache.keys()].slice(0, -most.shots)) cache.delete(old)
+  const all = bp95.tabs.reduce((sum, one) => sum + one.cache.size, 0)
+  if (all > most.allShots) bp95.tabs.find((one) => one !== tab && one.id !== bp95.activeId)?.cache.clear()
+}
+
+/** Where one step leads. Null at either end. */
+export function stepTo({ history, hIndex }: ReadTab, step: -1 | 1): string | null {
+  return history[hIndex + step] ?? null
+}
+
+/** False where its picture is gone, and a browser has to open the page again. */
+export function step(tab: ReadTab, by: -1 | 1): boolean {
+  const url = stepTo(tab, by)
+  if (url === null) return true
+  tab.hIndex += by
+  const seen = tab.cache.get(url)
+  if (seen) Object.assign(tab, { url, ...seen })
+  keepTabs()
+  return seen !== undefined
+}
+
+/** The one to its left comes in its place. */
+export function closeTab(id: string): void {
+  const place = bp95.tabs.findIndex((tab) => tab.id === id)
+  if (place < 0) return
+  bp95.tabs.splice(place, 1)
+  if (bp95.tabs.length === 0) newTab()
+  if (bp95.activeId === id) bp95.activeId = bp95.tabs[Math.max(0, place - 1)]!.id
+  keepTabs()
+}
+
+export function forgetTabs(): void {
+  bp95.tabs = []
+  bp95.activeId = newTab().id
+  removeDevice(key)
+}
+
+const key = 'vexora_bp95'
+
+/** Without pictures: they would fill the device. */
+export function keepTabs(): void {
+  if (mayBeTemporary()) return
+  const tabs = bp95.tabs.map(({ url, title, history, hIndex }) => ({ url, title, history, hIndex }))
+  writeDevice(key, { tabs, activeUrl: activeTab()?.url ?? '' })
+}
+
+const readKept = shape(() => ({ tabs: [] as unknown[], activeUrl: '' }))
+const readTab = shape(() => ({ url: '', title: '', history: [] as unknown[], hIndex: -1 }))
+
+/** Once, before any is shown. */
+export function restoreTabs(): void {
+  if (bp95.tabs.length > 0) return
+  const kept = readDevice(key, readKept)
+  for (const stored of listOf(kept?.tabs).slice(0, most.tabs)) {
+    const tab = readTab(stored)
+    if (!tab?.url) continue
+    const history = tab.history.filter((url) => typeof url === 'string')
+    const hIndex = Math.min(tab.hIndex, history.length - 1)
+    newTab({ ...tab, ...(hIndex < 0 ? { history: [tab.url], hIndex: 0 } : { history, hIndex }) })
+  }
+  if (bp95.tabs.length === 0) newTab()
+  bp95.activeId = (bp95.tabs.find(({ url }) => url && url === kept?.activeUrl) ?? bp95.tabs.at(-1)!).id
+}
