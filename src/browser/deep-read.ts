@@ -53,7 +53,7 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
 /** Opens a page in a browser of its own, which ends with it, and shows it in this tab. Null when it didn't open. */
 export async function readInto(tab: ReadTab, url: string, isStep = false): Promise<BrowserRead | null> {
   begin(tab, url)
-  const wish = { url, profile, consumer: 'browser', ...(bp95.open && { size: pageSize('bpView95') }) } as const
+  const wish = { url, profile, consumer: 'browser', size: pageSize('bpView95') } as const
   const opened = await lvPost5('/session', wish, patience.opening).catch(() => null)
   if (!opened) return null
   const { sessionId } = opened

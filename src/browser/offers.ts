@@ -5,12 +5,14 @@ import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
 import { type BrowserTask, taskOf } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { HOSTED_BROWSER } from '#core/config'
+import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
-import { state } from '#core/state'
+import { openChat, state } from '#core/state'
 import type { Markup } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
+import { lvHost102 } from '#rules/pages/browser-address'
 import { addNativeTools } from '#tools/native/rooms'
 
 let card: typeof import('#browser/task-card') | undefined
@@ -82,8 +84,19 @@ const ownChrome = {
   myChromeHistoryContext143: () => (state.myChromeExtId19 ? myChromeHistoryContext143() : ''),
 }
 
+let hasPeeked = false
+
 const browser = {
   ...ownChrome,
+  /** Shows a page beside the answer that is made from it, if the user has just named it: once, since it takes a whole browser. */
+  bpPeek96(address: string): void {
+    const asked = openChat()?.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+    const host = lvHost102(address)
+    if (hasPeeked || !host || !asked.includes(host)) return
+    hasPeeked = true
+    const show = async () => (await import('#browser/reading/pane')).peek(address)
+    void guard('Showing a page that was read', show, undefined)
+  },
   VexoraBrowserCard,
   lvVaultId5,
   vaultAuth76,

@@ -1,7 +1,7 @@
 import '../task-card.late.css'
 import '../workspace/view.late.css'
 import './pane.late.css'
-import { readInto } from '#browser/deep-read'
+import { browseDeep88, readInto } from '#browser/deep-read'
 import { lvOpen102 } from '#browser/live/view'
 import {
   activeTab,
@@ -86,10 +86,20 @@ const hasRoom = () => matches(`(min-width: ${widths.lists}px)`)
 /** There is room for one thing beside the chat. */
 const hasOther = () => ['bw-open', 'canvas-open'].some((name) => byId('app').classList.contains(name))
 
-/** A page is being read for the answer that the user waits for. On a phone it would cover the chat. */
-export function showReading(): void {
+/** Somebody waits for an answer there, and nothing else is in view. On a phone it would cover the chat. */
+function mayShow(): boolean {
   const isWatched = state.currentChatId !== null && isAnswering(state.currentChatId)
-  if (isWatched && !isUnwanted && hasRoom() && !hasOther() && !hasLayer()) show()
+  return isWatched && !isUnwanted && hasRoom() && !hasOther() && !hasLayer()
+}
+
+/** A page is being read for an answer. */
+export function showReading(): void {
+  if (mayShow()) show()
+}
+
+/** A page that the user has named was read without a browser, and comes up beside the answer all the same. */
+export async function peek(url: string): Promise<void> {
+  if (mayShow() && !(await browseDeep88(url)) && bp95.tabs.every((tab) => !tab.shot)) hide()
 }
 
 /** From the card of an answer: the page that was read for it. */

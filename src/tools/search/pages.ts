@@ -73,6 +73,7 @@ export async function fetchPageRich88(address: string, options: ReadOptions = {}
   if (before) return before
   const read = await readPage(address, options)
   if (!read.text) return read
+  if (read.via !== 'browser' && !read.isPdf) late.bpPeek96?.(read.pageUrl ?? address)
   for (const url of new Set([address, read.pageUrl ?? address])) {
     recent.delete(url)
     recent.set(url, { read, at: Date.now() })
@@ -157,7 +158,15 @@ async function readPdf(address: string, signal?: AbortSignal): Promise<PageRead>
   }
   const text = await guard('Reading a PDF from the web', read, null)
   if (!text?.trim()) return nothing('empty', 'direct', 'a PDF without readable text')
-  return { text: cut(text, longestText), fullText: text, state: 'ok', via: 'direct', title: '', pageUrl: address }
+  return {
+    text: cut(text, longestText),
+    fullText: text,
+    state: 'ok',
+    via: 'direct',
+    title: '',
+    pageUrl: address,
+    isPdf: true,
+  }
 }
 
 async function readInBrowser(address: string): Promise<PageRead | null> {
