@@ -5,6 +5,7 @@ import { cut } from '#rules/text'
 import { showDoing } from '#talk/progress'
 import { critiqueDraft } from '#tools/critic'
 import { askWriter, grounding, note, sourcesAlone, type Work } from '#turn/research-work'
+import { turnSays } from '#turn/says'
 
 type Check = (work: Work, brief: string) => string | Promise<string>
 
@@ -97,21 +98,20 @@ async function checkClaims(work: Work, brief: string): Promise<string> {
   const isRight = (text: string) => text.length > 40 && claimCheck94(text, pack).length === 0
   const better = hasTime(work) ? await rewrite(work, order, isRight) : null
   const claims = wrong.map(({ v, s }) => `v${v} as ${s}`).join(', ')
-  const caution = `⚠️ Accuracy note: a version/status claim in this brief (${claims}) could not be matched to the sources — check it against the linked sources before relying on it.`
+  const caution = turnSays(work.turn.chat)('research.version', { claims })
   return better ?? `${brief}\n\n${caution}`
 }
 
 /** Words in quotation marks have to stand in a source. Only straight marks are surely such. */
-function checkQuotes({ deep }: Work, brief: string): string {
+function checkQuotes({ turn, deep }: Work, brief: string): string {
   const quoted = new Set(Array.from(brief.matchAll(/"([^"\n]{8,300})"/g), ([, words]) => words!))
   const missing = [...quoted]
     .slice(0, 8)
     .filter((words) => quoteSupport(words, deep.pack) !== 'exact')
     .slice(0, 4)
   if (missing.length === 0) return brief
-  const [phrases, them] = missing.length > 1 ? ['phrases', 'them'] : ['phrase', 'it']
   const shown = missing.map((words) => `"${cut(words, 80)}"`).join(', ')
-  return `${brief}\n\n⚠️ Accuracy note: ${missing.length} quoted ${phrases} in this brief (${shown}) could not be matched verbatim to the sources — treat ${them} as a paraphrase, not a direct quote.`
+  return `${brief}\n\n${turnSays(turn.chat)('research.quotes', { count: missing.length, shown })}`
 }
 
 /** A greeting, or an offer to help, is no report. */

@@ -46,5 +46,9 @@ export async function askWriter(work: Work, prompt: string, onText: (text: strin
 }
 
 /** What the pages say, where no model could write a report. */
-export const sourcesAlone = ({ turn, topic, deep }: Work): string =>
-  snippetBriefFromSources(begunLarge(topic), deep, turnSays(turn.chat)('research.points'))
+export function sourcesAlone({ turn, topic, deep }: Work): string {
+  const says = turnSays(turn.chat)
+  return deep.sources.length > 0
+    ? snippetBriefFromSources(begunLarge(topic), deep, says('research.points'))
+    : says('research.unfound', { topic })
+}

@@ -230,3 +230,13 @@ test('a model that takes in little gets fewer pages, and no more than it can rea
   const told = asked(isReport)[0]!.question
   expect(told.slice(0, told.indexOf('[RESEARCH REPORT]')).length).toBeLessThan(6000)
 })
+
+test('what the app adds to a report in German is German too', async () => {
+  world.page('https://cost.example/', { status: 403 })
+  models.when(isReport, '## Wärmepumpen\n\nDer Hersteller sagt "sie hält für immer und ewig" [1].')
+  const { content } = await research('Recherchier mal gründlich, welche Wärmepumpe zu einem alten Haus passt')
+  expect(content).toContain(
+    '⚠️ Zur Genauigkeit: Ein Zitat in diesem Bericht ("sie hält für immer und ewig") steht so nicht',
+  )
+  expect(content).toMatch(/⚠️ Dazu ließ sich nichts lesen: [^⚠]*$/)
+})

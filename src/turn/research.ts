@@ -148,7 +148,7 @@ async function report(work: Work): Promise<boolean> {
     if (brief) note(turn, '✓ Wrote the report', start)
     const checked = brief ? await checkBrief(work, brief) : sourcesAlone(work)
     if (generation.stopped) return keepFound(work, checked)
-    answer.content = withGaps(checked, deep.gaps)
+    answer.content = withGaps(work, checked)
   }
   giveSources(work)
   generation.doing = undefined
@@ -161,8 +161,8 @@ function giveSources({ turn, deep, told }: Work): void {
   if (sources.length > 0) Object.assign(turn.answer, { sources, pagesRead: readCount })
 }
 
-function withGaps(brief: string, gaps: readonly string[]): string {
-  return gaps.length > 0 ? `${brief}\n\n⚠️ Nothing could be read about this: ${gaps.join(' · ')}` : brief
+function withGaps({ turn, deep: { gaps } }: Work, brief: string): string {
+  return gaps.length > 0 ? `${brief}\n\n${turnSays(turn.chat)('research.gaps', { gaps: gaps.join(' · ') })}` : brief
 }
 
 /** What is there when the user has had enough: the report as far as it was written, or else what was read for it. */
@@ -170,7 +170,7 @@ function keepFound(work: Work, brief: string): true {
   const { turn, deep } = work
   const { sources } = deep
   const list = sources.map(({ title, snippet }, at) => `- **${title}** — ${oneLine(snippet ?? '')} [${at + 1}]`)
-  const found = list.length > 0 ? `Until you stopped it, I had read these pages:\n\n${list.join('\n')}` : ''
+  const found = list.length > 0 ? `${turnSays(turn.chat)('research.stopped')}\n\n${list.join('\n')}` : ''
   turn.answer.content = brief.trim().length > 200 ? brief : found
   giveSources(work)
   return true
