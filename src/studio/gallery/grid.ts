@@ -17,18 +17,39 @@ const aFrame = 16
 /** Each tile as it was drawn last, with what it was drawn from: of thousands, few change at a time. */
 const drawn = new Map<string, { from: string; tile: Markup }>()
 
-/** The tiles of the open gallery, from this group on. The rest of the screen is drawn without them. */
-export function paintGrid(first: number = 0): void {
+let next: ReturnType<typeof setTimeout> | undefined
+
+/**
+ * Where each result stands, as of the last change. To sort thousands for each few tiles that follow would hold up the
+ * scrolling.
+ */
+let found: Place[] = []
+
+/** The tiles of the open gallery. The rest of the screen is drawn without them. */
+export function paintGrid(): void {
+  found = placesIn(view.scope)
+  paintFrom(0)
+}
+
+/** Further tiles while one scrolls. All others stay, as does the rest of the page: to look at it all would take a while. */
+export function growGrid(): void {
+  const drawnNow = document.querySelectorAll('.gallery-grid .gallery-tile').length
+  next ??= setTimeout(() => paintFrom(Math.floor(drawnNow / inGroup)), aFrame)
+}
+
+function paintFrom(first: number): void {
+  clearTimeout(next)
+  next = undefined
   const grid = document.querySelector('.gallery-grid')
   if (!grid) return
-  const found = placesIn(view.scope).slice(0, view.shown)
-  const all = view.showsFailures ? found : foldFailures(found)
+  const wanted = found.slice(0, view.shown)
+  const all = view.showsFailures ? wanted : foldFailures(wanted)
   // While one scrolls, half a group is added after each frame: forty tiles at once would hold up the scrolling.
   const drawnNow = grid.querySelectorAll('.gallery-tile').length
   const most = drawnNow > 0 ? drawnNow + inGroup / 2 : all.length
   const places = all.slice(0, most)
   // Whoever changes one of those before has them painted anew.
-  if (places.length < all.length) setTimeout(() => paintGrid(Math.floor(places.length / inGroup)), aFrame)
+  if (places.length < all.length) next = setTimeout(() => paintFrom(Math.floor(places.length / inGroup)), aFrame)
   const isRunning = places.slice(first * inGroup).some(({ row }) => row.status === 'running')
   const groups = Array.from({ length: Math.ceil(places.length / inGroup) }, (_, group) => String(group))
   const empty = html`<div class="gallery-group" role="presentation"></div>`

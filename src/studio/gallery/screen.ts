@@ -5,7 +5,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
 import { genArtGrain138 } from '#studio/art'
-import { paintGrid } from '#studio/gallery/grid'
+import { growGrid, paintGrid } from '#studio/gallery/grid'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
 import {
   deletedWords,
@@ -211,7 +211,7 @@ export function opened(screen: HTMLElement): void {
   })
   const look = () => {
     const more = screen.querySelector('.gallery-more')
-    if (more && more.getBoundingClientRect().top < innerHeight + 600) genGalleryLoadMore137()
+    if (more && more.getBoundingClientRect().top < innerHeight + 600 && genGalleryLoadMore137()) growGrid()
   }
   document.addEventListener('scroll', look, { signal, capture: true, passive: true })
 }

@@ -23,8 +23,9 @@ export function genGalleryTile137(item: GalleryItem, folded = 0): Markup {
   const isPicked = view.picked.includes(id)
   const isDone = status === 'completed'
   const badge = isDone && kind === 'video' ? genGalleryDurationBadge137(item) : ''
-  return html`<div class="gallery-tile" role="listitem" data-key="${id}" data-gen-row="${id}" data-kind="${kind}" ${isPicked && html`data-picked`} ${!isDone && html`data-failed`} style="--art: ${item.art}">
-    ${isDone ? mediaOf(url, item) : failureOf(item)}
+  const media = isDone && mediaOf(url, item)
+  return html`<div class="gallery-tile${!media && ' gallery-art'}" role="listitem" data-key="${id}" data-gen-row="${id}" data-kind="${kind}" ${isPicked && html`data-picked`} ${!isDone && html`data-failed`} style="--art: ${item.art}">
+    ${isDone ? media : failureOf(item)}
     ${isDone && body(item, isPicked)}
     <button type="button" class="gallery-pick" role="checkbox" aria-checked="${String(isPicked)}" aria-label="Select run — ${genShortPrompt137(item.prompt)}" title="${isPicked ? 'Deselect' : 'Select'}" data-press="pick" data-id="${id}">${isPicked && icon('check')}</button>
     ${folded > 0 && html`<button type="button" class="gallery-badge" data-press="failures">+${folded} more</button>`}
@@ -37,8 +38,8 @@ export function genGalleryTile137(item: GalleryItem, folded = 0): Markup {
 function mediaOf(url: string, { kind, prompt }: GalleryItem): Markup | '' {
   if (!url) return ''
   return kind === 'video'
-    ? html`<video muted loop playsinline preload="metadata" src="${url}"></video>`
-    : html`<img src="${smallCopy(url)}" alt="${prompt.slice(0, 140)}" loading="lazy" decoding="async" />`
+    ? html`<video class="gallery-art" muted loop playsinline preload="metadata" src="${url}"></video>`
+    : html`<img class="gallery-art" src="${smallCopy(url)}" alt="${prompt.slice(0, 140)}" loading="lazy" decoding="async" />`
 }
 
 function failureOf(item: GalleryItem): Markup {

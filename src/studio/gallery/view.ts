@@ -61,6 +61,7 @@ export function genGalleryLoadMore137(): boolean {
   const { length } = placesIn(view.scope)
   if (view.shown >= length) return false
   view.shown = Math.min(length, view.shown + step)
-  repaint()
+  // With the last ones, the button for more goes.
+  if (view.shown === length) repaint()
   return true
 }
