@@ -1,6 +1,5 @@
 import { dayCalls, givesDay } from '#documents/office/formula-days'
-import { dayIn, hasCommas, type Notation, notationOf, numberIn, unitOf } from '#files/tables/cells'
-import { spokenLanguage } from '#rules/language/spoken'
+import { dayIn, type Notation, numberIn, unitOf } from '#files/tables/cells'
 
 /** A cell with the form in which its number is shown. */
 export interface Formed {
@@ -112,14 +111,6 @@ export function shownText(value: unknown, cell: Formed | string | undefined): st
   return format.replace(/y+|m+|d+/g, ({ 0: letter = '', length }) =>
     length === 1 ? String(Number(parts[letter])) : parts[letter]!.slice(-length),
   )
-}
-
-/** How numbers are written that could be read either way, as the language has it. */
-export function usualNotation(cells: readonly string[], markdown: string): Notation {
-  const found = notationOf(cells)
-  if (found) return found
-  const isGrouped = cells.some((cell) => /(?<![\d.,])[1-9]\d{0,2}(?:\.\d{3})+(?![\d.,])/.test(cell))
-  return isGrouped && hasCommas(spokenLanguage(markdown)) ? 'comma' : 'point'
 }
 
 type Kind = 'money' | 'unit' | 'day' | 'hour' | 'share' | 'plain'

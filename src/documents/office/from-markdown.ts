@@ -1,12 +1,4 @@
-import {
-  cellOf,
-  type Formed,
-  formatOfFormula,
-  isOwn,
-  shownText,
-  usualFormat,
-  usualNotation,
-} from '#documents/office/cell-forms'
+import { cellOf, type Formed, formatOfFormula, isOwn, shownText, usualFormat } from '#documents/office/cell-forms'
 import { letterToCol116 } from '#documents/office/cell-names'
 import { formulaAt, withSheets } from '#documents/office/cells-of-text'
 import type { Chart } from '#documents/office/chart'
@@ -14,6 +6,7 @@ import { constantOf, recalcWorkbook116 } from '#documents/office/formulas'
 import { pagesOf } from '#documents/office/slide'
 import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#documents/office/slide-level'
 import type { DeckSpec, Slide } from '#documents/office/slides'
+import { usualNotation } from '#documents/office/usual-notation'
 import type { Block as DocumentBlock, DocumentSpec } from '#documents/office/word'
 import type { ListItem } from '#documents/office/word-body'
 import type { SheetSpec, SheetText, WorkbookSpec } from '#documents/office/workbook'
