@@ -1,11 +1,8 @@
 import { r6ResolveModel20 } from '#agents/agent-model'
 import { r6AgentSystem20 } from '#agents/agent-words'
 import { effectiveEffort129 } from '#agents/built-in'
-import { forksOf129 } from '#agents/forks'
-import { recordLastSent132 } from '#agents/last-sent'
-import { agentPosture129 } from '#agents/records'
+import { agent129, agentPosture129 } from '#agents/records'
 import { forgetPlanLeft20, r6PlanText20 } from '#agents/runtime-state'
-import { selfChatPlace160 } from '#agents/self-chat-place'
 import { r6ChannelBlock20 } from '#agents/step-set-up'
 import { offer, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
@@ -16,21 +13,17 @@ declare module '#core/records' {
   interface Chat {
     /** What the user has answered to a question that was asked in buttons. */
     r6QuestionAnswer20?: { text: string }
-    /** A conversation from elsewhere, which is history here and gives no orders. */
-    imported129?: boolean
   }
 }
 
-const { trigger } = onFirstCall(() => import('#agents/build-hooks'), 'trigger')
 const questions = () => import('#agents/questions')
 
 const agents = {
+  agent129,
   agentPosture129,
   r6AgentSystem20,
   r6PlanText20,
   forgetPlanLeft20,
-  /** Whoever plans, or watches over the tools, may forbid a call here. */
-  r6HooksFor20: () => ({ trigger }),
   /** The buttons go at once; what was picked is read before the model is asked. */
   async r6AnswerQuestion20(chat: Chat, text: string): Promise<void> {
     const { r6PendingQuestion20: question } = chat
@@ -40,36 +33,11 @@ const agents = {
     save(chat)
   },
   ...onFirstCall(questions, 'r6AskQuestion20'),
-  ...onFirstCall(() => import('#agents/fold'), 'runCompactionFold132'),
-  ...onFirstCall(() => import('#agents/denials'), 'r6MergedDecision131'),
+  ...onFirstCall(() => import('#agents/who-may-what'), 'r6MergedDecision131'),
   ...onFirstCall(() => import('#agents/skill-docs'), 'r6SkillCommandDoc20', 'r6SkillUsage20'),
   effectiveEffort129,
   r6ChannelBlock20,
-  forksOf129,
-  recordLastSent132,
-  /** Most users have no such place, and nothing is loaded for them. */
-  async writeSelfChat160(chat: Chat): Promise<void> {
-    if (selfChatPlace160().on) await (await import('#agents/self-chat')).writeSelfChat160(chat)
-  },
-  /** What a page that was closed too soon has left undone. */
-  async finishCopies(): Promise<void> {
-    const { on, unfinished } = selfChatPlace160()
-    if (on && unfinished.length > 0) await (await import('#agents/self-chat')).catchUp()
-  },
-  ...onFirstCall(() => import('#agents/self-chat'), 'deleteSelfChat160'),
-  ...onFirstCall(() => import('#agents/fork'), 'forkChat129'),
-  ...onFirstCall(() => import('#agents/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
-  ...onFirstCall(() => import('#agents/sent'), 'showSent132'),
   r6ResolveModel20: async (...wanted: Parameters<typeof r6ResolveModel20>) => r6ResolveModel20(...wanted),
-  ...onFirstCall(() => import('#agents/steering'), 'keepForBuild'),
-  /** Only a chat that builds keeps messages waiting. */
-  async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
-    if (state.chats[chatId]?.buildJob) await (await import('#agents/steering')).r6DrainInbox20(chatId, scope)
-  },
-  ...onFirstCall(
-    () => import('#agents/revert-sheets'),
-    ...(['revertStage132', 'restoreBuild', 'openDiffReview132', 'openPartDelete132'] as const),
-  ),
   /** Puts on record what runs apart from the user's turns, so that a restart can tell what never finished. */
   ...onFirstCall(() => import('#agents/jobs'), 'r6StartSubJob20', 'r6SettleSubJob20'),
   /** What a model is told that works on such a record. */

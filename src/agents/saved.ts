@@ -1,5 +1,4 @@
 import { type Fields, rows } from '#core/fields'
-import { flag } from '#core/readers'
 import type { Agent, OutboxRow, PermissionRule, SubagentJob } from '#core/records'
 
 interface Saved {
@@ -7,7 +6,6 @@ interface Saved {
   r6Agents20: Agent[]
   r6SubagentJobs20: SubagentJob[]
   r6OutboxRows20: OutboxRow[]
-  updatesEnabled131: boolean
 }
 
 declare module '#core/state' {
@@ -19,5 +17,4 @@ export const fields: Fields<Saved> = {
   r6Agents20: { stored: 'r6Agents', ...rows, reset: true },
   r6SubagentJobs20: { stored: 'r6SubagentJobs', ...rows, reset: true },
   r6OutboxRows20: { stored: 'r6Outbox', ...rows, write: (rows) => rows.slice(-100), reset: true },
-  updatesEnabled131: { first: () => true, read: flag },
 }

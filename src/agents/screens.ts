@@ -1,19 +1,14 @@
-import { SELFCHAT_BACKEND_LABEL160, selfChatPlace160 } from '#agents/self-chat-place'
 import { addSettings } from '#kit/settings-table'
-import { appNames } from '#rules/app-names'
 
 addSettings({
-  id: 'selfChat160',
-  panel: 'selfchat163',
-  back: 'selfChatBack160',
-  title: appNames.chatCopies,
-  about: 'Each chat also as a file, where you choose',
-  icon: 'folder',
+  id: 'settings-teamfiles',
+  row: 'teamFilesRow',
+  back: 'teamFilesBack',
+  panel: 'teamfiles',
+  title: 'Team files',
+  about: 'Agents, and a whole setup in one file',
+  icon: 'file',
   under: 'settings-advanced',
-  value() {
-    const { on, backend, folderName } = selfChatPlace160()
-    return on && backend ? folderName || SELFCHAT_BACKEND_LABEL160[backend] : 'Not set up'
-  },
-  words: 'folder copy mirror backup files markdown csv save',
-  load: () => import('#agents/self-chat-screen'),
+  words: 'agent import export share subagent routines',
+  load: () => import('#agents/team-files'),
 })

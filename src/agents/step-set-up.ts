@@ -1,5 +1,5 @@
 import { skillsInjectionBlock } from '#agents/runtime/skills'
-import { r6TeamFilesForChat20 } from '#agents/team-files'
+import { r6TeamFilesForChat20 } from '#agents/setup-of-space'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { channelInstructions76 } from '#rules/records/channels'

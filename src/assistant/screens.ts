@@ -26,18 +26,6 @@ addSettings(
     load: () => import('#assistant/models-screen'),
   },
   {
-    id: 'settings-teamfiles',
-    row: 'teamFilesRow',
-    back: 'teamFilesBack',
-    panel: 'teamfiles',
-    title: 'Team files',
-    about: 'Agents, and a whole setup in one file',
-    icon: 'file',
-    under: 'settings-advanced',
-    words: 'agent import export share subagent routines',
-    load: () => import('#assistant/team-files'),
-  },
-  {
     id: 'settings-apipublic162',
     row: 'apiPublicRow162',
     panel: 'apipublic',

@@ -1,5 +1,4 @@
 import { beforeEach, expect, test } from 'vitest'
-import { r6PlanEnter20, r6PlanLeave20 } from '#agents/build-hooks'
 import {
   authorizeAndStartBuild20,
   canStartBuild20,
@@ -9,6 +8,7 @@ import {
 } from '#builder/authorise'
 import { transitionConversationState20 } from '#builder/conversation'
 import { assertBuildWriteAllowed20, canJobContinue20 } from '#builder/permits'
+import { r6PlanEnter20, r6PlanLeave20 } from '#builder/plan-mode'
 import type { BuildSpec } from '#builder/requirements'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'

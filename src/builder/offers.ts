@@ -27,7 +27,22 @@ let card: typeof import('#builder/delivery/card') | undefined
 /** The files of a build beside its chat, once somebody has asked for them. */
 let canvas: typeof import('#builder/canvas/canvas') | undefined
 
+const { trigger } = onFirstCall(() => import('#builder/plan-mode'), 'trigger')
+
 const builder = {
+  /** Whoever plans, or watches over the tools, may forbid a call here. */
+  r6HooksFor20: () => ({ trigger }),
+  ...onFirstCall(() => import('#builder/delivery/copied-project'), 'copiedProject'),
+  ...onFirstCall(() => import('#builder/sent-while-building'), 'keepForBuild'),
+  /** Only a chat that builds keeps messages waiting. */
+  async r6DrainInbox20(chatId: string, scope: 'input' | 'steer'): Promise<void> {
+    if (state.chats[chatId]?.buildJob)
+      await (await import('#builder/sent-while-building')).r6DrainInbox20(chatId, scope)
+  },
+  ...onFirstCall(
+    () => import('#builder/revert-sheets'),
+    ...(['revertStage132', 'restoreBuild', 'openDiffReview132', 'openPartDelete132'] as const),
+  ),
   assertBuildWriteAllowed20,
   buildResult,
   capabilityLine20,

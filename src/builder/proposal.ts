@@ -1,4 +1,3 @@
-import { r6PlanEnter20 } from '#agents/build-hooks'
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import {
   fallbackRequirements114,
@@ -10,6 +9,7 @@ import {
   wantedNow,
 } from '#builder/description'
 import { buildPlan20, type DrawnPlan, type NoPlan } from '#builder/plan'
+import { r6PlanEnter20 } from '#builder/plan-mode'
 import { fileLines, planDetails, planDropped54, wishIn } from '#builder/plan-words'
 import {
   type BuildSpec,

@@ -1,4 +1,3 @@
-import { r6PlanLeave20 } from '#agents/build-hooks'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/authorise'
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { isStale, wantedNow } from '#builder/description'
@@ -6,6 +5,7 @@ import { jobCommand20 } from '#builder/job-orders'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
+import { r6PlanLeave20 } from '#builder/plan-mode'
 import { wishIn } from '#builder/plan-words'
 import {
   afterSpecConfirmed20,

@@ -1,4 +1,4 @@
-import { r6UndoFiles20 } from '#agents/file-changes'
+import { r6UndoFiles20 } from '#builder/change-files'
 import { changesOf } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'

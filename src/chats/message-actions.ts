@@ -24,7 +24,7 @@ import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
-import { forgetSummaryOf } from '#models/summed-up'
+import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { forgetUnsent } from '#relay/offline-queue'
 import { fmtTime68 } from '#render/dates'
 import { isFailed } from '#render/failure-answers'
@@ -93,7 +93,7 @@ addControls({
     rows: ['assistant'],
     in: 'more',
     press: async ({ element, chat, message, row }) =>
-      (await import('#chats/share-menu')).showShareChooser159(element, chat, message, row),
+      (await import('#chats/share')).showShareChooser159(element, chat, message, row),
   },
   'data-share-whatsapp': {
     title: 'Share on WhatsApp',

@@ -5,8 +5,8 @@ import { asked, converse, type EditOrder, FILE_EDIT_MAX_CHARS51 } from '#files/e
 import { filesSays } from '#files/says'
 import type { ZipWorkspace } from '#files/zip'
 import { pinnedModel76 } from '#models/catalogue'
+import { roomForFiles } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
-import { roomForFiles } from '#models/talk-room'
 import { fileCalled, isSafePath } from '#rules/builds/project-paths'
 import { nameInPrompt } from '#rules/safety/paths'
 

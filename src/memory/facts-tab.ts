@@ -28,7 +28,7 @@ import {
   whyNoFact,
 } from '#memory/remembered'
 import { contentWords, shared } from '#memory/words'
-import { summaryOf } from '#models/summed-up'
+import { summaryOf } from '#models/long-talks/summed-up'
 import { cut, shorten } from '#rules/text'
 
 /** The fact whose origin is shown. */

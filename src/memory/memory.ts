@@ -1,7 +1,7 @@
 import type { LongTerm } from '#core/records'
 import { openChat, state } from '#core/state'
 import { factSource72 } from '#memory/facts'
-import { summaryOf } from '#models/summed-up'
+import { summaryOf } from '#models/long-talks/summed-up'
 import { begunLarge, cut } from '#rules/text'
 
 /**

@@ -7,7 +7,7 @@ import { serializeFor72 } from '#models/context-text'
 import { customConfigured85 } from '#models/custom'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85 } from '#models/failures'
-import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/talk-room'
+import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/long-talks/room-for-talk'
 import type { Adapters, Answer, Leg, Payload, ProviderFailure, SkipReason, TurnContext, Walk, Win } from '#models/types'
 import { effectiveModel85, hasOwnModel, isAlone } from '#models/ways'
 

@@ -2,7 +2,7 @@ import { addAnswer } from '#chats/answer-versions'
 import { messageKey, newMessageId20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { notify20 } from '#kit/notices'
-import { forgetSummaryOf } from '#models/summed-up'
+import { forgetSummaryOf } from '#models/long-talks/summed-up'
 import { isFailed, isFailureAnswer177 } from '#render/failure-answers'
 
 declare module '#core/records' {

@@ -1,4 +1,6 @@
-import { offer } from '#core/late'
+import { offer, onFirstCall } from '#core/late'
+import type { Chat } from '#core/records'
+import { selfChatPlace160 } from '#settings/chat-copies/place'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
 import { checkAppUpdates76 } from '#settings/updates'
 
@@ -21,6 +23,16 @@ function withFrame(act: (frame: typeof import('#settings/frame')) => void): void
 }
 
 const settings = {
+  /** Most users have no such place, and nothing is loaded for them. */
+  async writeSelfChat160(chat: Chat): Promise<void> {
+    if (selfChatPlace160().on) await (await import('#settings/chat-copies/write-copies')).writeSelfChat160(chat)
+  },
+  /** What a page that was closed too soon has left undone. */
+  async finishCopies(): Promise<void> {
+    const { on, unfinished } = selfChatPlace160()
+    if (on && unfinished.length > 0) await (await import('#settings/chat-copies/write-copies')).catchUp()
+  },
+  ...onFirstCall(() => import('#settings/chat-copies/write-copies'), 'deleteSelfChat160'),
   dropResolver105,
   recordApproval105,
   closeSettings76: () => frame?.closeSettings76(),

@@ -1,5 +1,5 @@
 import { choice, emptyText, type Fields } from '#core/fields'
-import { count } from '#core/readers'
+import { count, flag } from '#core/readers'
 import type { ItemRules } from '#core/records'
 import { normPerms105 } from '#rules/records/item-rules'
 
@@ -9,6 +9,7 @@ interface Saved {
   layout76: 'auto' | 'desktop' | 'mobile'
   displayName176: string
   translationLanguage76: string
+  updatesEnabled131: boolean
 }
 
 declare module '#core/state' {
@@ -21,6 +22,7 @@ export const fields: Fields<Saved> = {
   layout76: choice('auto', 'desktop', 'mobile'),
   displayName176: emptyText,
   translationLanguage76: emptyText,
+  updatesEnabled131: { first: () => true, read: flag },
 }
 
 const formerSizes: Record<string, number> = { xs: 11, s: 22, m: 33, l: 56, xl: 78 }

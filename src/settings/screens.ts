@@ -1,3 +1,5 @@
+import { appNames } from '#rules/app-names'
+import { SELFCHAT_BACKEND_LABEL160, selfChatPlace160 } from '#settings/chat-copies/place'
 import '#settings/controls'
 import { state } from '#core/state'
 import { isWide } from '#kit/media'
@@ -154,3 +156,19 @@ addSettings(
     load: () => import('#settings/about-screen'),
   },
 )
+
+addSettings({
+  id: 'selfChat160',
+  panel: 'selfchat163',
+  back: 'selfChatBack160',
+  title: appNames.chatCopies,
+  about: 'Each chat also as a file, where you choose',
+  icon: 'folder',
+  under: 'settings-advanced',
+  value() {
+    const { on, backend, folderName } = selfChatPlace160()
+    return on && backend ? folderName || SELFCHAT_BACKEND_LABEL160[backend] : 'Not set up'
+  },
+  words: 'folder copy mirror backup files markdown csv save',
+  load: () => import('#settings/chat-copies/screen'),
+})

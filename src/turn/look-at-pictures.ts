@@ -5,11 +5,11 @@ import { dataUrlOf } from '#files/data-url'
 import { filesSays } from '#files/says'
 import { transcribeMediaAudio65 } from '#files/transcripts'
 import { pinnedModel76 } from '#models/catalogue'
+import { readsLittle } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
 import { usableRecoveryAnswer724 } from '#models/recovery'
 import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/seen-pictures'
 import { seesPictures } from '#models/sight'
-import { readsLittle } from '#models/talk-room'
 import type { Picture } from '#models/types'
 import {
   answerWithVision,

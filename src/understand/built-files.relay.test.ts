@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#agents/offers'
+import '#settings/offers'
 import '#builder/offers'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import type { Message } from '#core/records'

@@ -1,8 +1,9 @@
 import { type FileMap, type TurnDiff, turnDiff } from '#agents/runtime/diffs'
-import { clampInt, type TaggedError, taggedError } from '#agents/runtime/frame'
+import { type TaggedError, taggedError } from '#agents/runtime/frame'
 import { inLines } from '#rules/in-line'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { clampInt } from '#rules/whole-number'
 
 /** The most lines of one read. */
 export const READ_CAP = 2000

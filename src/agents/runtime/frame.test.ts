@@ -1,13 +1,7 @@
 import { expect, test, vi } from 'vitest'
-import {
-  clampInt,
-  readSseToEnd,
-  resolveStepContext,
-  stepBudget,
-  taggedError,
-  windDownInstruction,
-} from '#agents/runtime/frame'
+import { readSseToEnd, resolveStepContext, stepBudget, taggedError, windDownInstruction } from '#agents/runtime/frame'
 import { failureLog } from '#core/guard'
+import { clampInt } from '#rules/whole-number'
 
 test.each([
   ['unheard-of', 7, 'VEXORA_STEP_FAILED', '7', 'Step 7 could not finish — nothing was half-written.'],

@@ -3,6 +3,7 @@ import { filled, firstChoice } from '#models/reply'
 import { linesOf } from '#models/stream'
 import { isRecord, listOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import { clampInt } from '#rules/whole-number'
 
 /** What the user reads of each failure, before and after the name of what it is about. */
 const sentences = {
@@ -47,13 +48,6 @@ export class TaggedError extends Error {
 export function taggedError(type: string, id?: unknown): TaggedError {
   const isKnown = taggedErrorTypes.includes(type as FailureType)
   return new TaggedError(isKnown ? (type as FailureType) : 'step-failed', textOf(id))
-}
-
-/** The whole number that a value begins with, held within its limits: "12 steps" is 12. */
-export function clampInt(value: unknown, least: number, most: number, usual: number): number {
-  const isReadable = typeof value === 'number' || typeof value === 'string'
-  const number = isReadable ? Number.parseInt(String(value), 10) : Number.NaN
-  return Number.isNaN(number) ? usual : Math.min(Math.max(number, least), most)
 }
 
 export const WIND_DOWN_INSTRUCTION =

@@ -1,10 +1,10 @@
 import { expect, test, vi } from 'vitest'
 import { agentRecord, pickerAgents } from '#agents/runtime/agent-record'
-import { compactionNeeded, SUMMARY_PROMPT, scheduleBackgroundSummary } from '#agents/runtime/compaction'
 import { formatCustomCommand, parseCustomCommand, skillsInjectionBlock } from '#agents/runtime/skills'
 import { createStopScope } from '#agents/runtime/stop-scope'
 import { budgetStatus, fetchBudgets, sessionStats } from '#agents/runtime/usage'
 import { failureLog } from '#core/guard'
+import { compactionNeeded, SUMMARY_PROMPT, scheduleBackgroundSummary } from '#models/long-talks/when-too-long'
 
 test('Stop reaches each listener once, and again when something was just starting', async () => {
   vi.spyOn(failureLog, 'report').mockImplementation(() => undefined)

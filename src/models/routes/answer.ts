@@ -1,4 +1,5 @@
 import { servicesFor } from '#models/adapter-services'
+import { noteToolsInWords } from '#models/long-talks/room-for-talk'
 import { agentStatusBody38 } from '#models/relay-chat'
 import { finishReply, messagesOf, namingPictures, seenMessagesOf, withoutPictures } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
@@ -8,7 +9,6 @@ import { pictureBlocks, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
 import { MOST_THOUGHTS } from '#models/stream'
-import { noteToolsInWords } from '#models/talk-room'
 import type {
   AdapterServices,
   Answer,

@@ -9,7 +9,7 @@ import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
 const handed = vi.hoisted(() => ({ text: '' }))
-vi.mock('#agents/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))
+vi.mock('#chats/export', () => ({ downloadText129: (text: string) => (handed.text = text) }))
 
 const texts = new Map<string, { text: string; refs: number }>()
 

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { pinnedModel76 } from '#models/catalogue'
+import { readsLittle } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
-import { readsLittle } from '#models/talk-room'
 import { cut, oneLine } from '#rules/text'
 import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { homeTown, whichTown } from '#tools/live/places'

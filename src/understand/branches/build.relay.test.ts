@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
+import '#settings/offers'
 import '#builder/offers'
 import { drainBuildQueue144 } from '#builder/queue'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'

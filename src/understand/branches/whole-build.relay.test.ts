@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
+import '#settings/offers'
 import '#builder/offers'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run'
