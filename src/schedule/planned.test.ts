@@ -2,9 +2,9 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { runHooks147 } from '#schedule/hooks'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { idOf, schedulerMirrorRead20 } from '#schedule/mirror'
 import { keepReminder, keepReminders } from '#schedule/reminders'
-import { draw, presses } from '#schedule/reminders-screen'
+import { changes, draw, presses } from '#schedule/reminders-screen'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
@@ -61,6 +61,19 @@ test('what is planned is changed, paused and taken up on its screen', async () =
   expect(now().next).toBe('2026-07-03T07:30:00.000Z')
   await presses.changeReminder(localId, fill(form(), { repeat: 'once', when: '2026-06-01T09:00' }))
   expect(document.getElementById('notify20')!.textContent).toContain('Pick a time in the future.')
+})
+
+test('what a routine may do is chosen where it stands, for all of its times', async () => {
+  const daily = (time: string) => ({ kind: 'weekly', time, days: [1, 2, 3, 4, 5, 6, 7] })
+  const given = ['20:00', '08:00'].map((time) => ({ kind: 'task', text: 'Add milk to the list', rule: daily(time) }))
+  const [first] = await keepReminders(given)
+  presses.openReminder(first!.localId)
+  const choice = () => drawn().querySelector<HTMLSelectElement>('[name=write]')!.value
+  expect(choice()).toBe('allow')
+  await changes.write('deny')
+  expect(choice()).toBe('deny')
+  const rule = { read: 'allow', write: 'deny' }
+  expect(schedulerMirrorRead20().map((copy) => state.perms105.items[idOf(copy)])).toEqual([rule, rule])
 })
 
 test('one thing at several times is shown, changed, paused and deleted as one', async () => {

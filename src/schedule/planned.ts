@@ -12,9 +12,10 @@ import { emptyLine, recordButton, selectField, takeLine } from '#memory/record-l
 import { begunLarge, messageOf } from '#rules/text'
 import { partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/time/schedule'
-import { isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { changeTask, dropTask, enableTask, openTasks, type Task, taskOfCopy, wayBack, wholeOf } from '#schedule/tasks'
+import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { runsOf, runText, troubleOf } from '#settings/status/tasks'
 
 /** Everything that is planned, with all that can be done about it. */
@@ -103,6 +104,7 @@ function drawOpen(reminder: Reminder): Markup {
     ${trouble && html`<p class="setting-note">${trouble}</p>`}
     ${!isOver && drawForm(reminder)}
     ${!isOver && taskOfCopy(id)?.others?.map(({ copy }) => copy && drawForm(copy, true))}
+    ${!isOver && kind === 'task' && settingGroup('What it may do', permissionRows(idOf(reminder)))}
     ${runs.length > 0 && html`<ul class="record-log">${runs.map((run) => html`<li data-key="${run.id}"><span dir="auto">${runText(run)}</span></li>`)}</ul>`}
     <div class="setting-buttons">
       ${!isOver && runs147 && recordButton(runs147, 'runReminder', id)}
@@ -215,6 +217,14 @@ async function deleteReminder(id: string): Promise<void> {
   repaint()
   if (goBack) offerUndo(`“${task.title}” is deleted`, goBack, { back: `“${task.title}” is there again.` })
 }
+
+/** At each of its times. */
+const permit = (operation: 'read' | 'write') => async (level: string) => {
+  const task = taskOfCopy(open)
+  for (const { copy } of task ? wholeOf(task) : []) if (copy) await permitTask(idOf(copy), operation, level)
+}
+
+export const plannedChanges = { read: permit('read'), write: permit('write') }
 
 export const plannedPresses = {
   openReminder(id: string) {

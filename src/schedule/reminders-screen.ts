@@ -11,7 +11,7 @@ import { selectField, takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/media/blob'
 import { nextFire, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import { drawHooks, hookPresses } from '#schedule/hooks-block'
-import { closedPlanned, drawPlanned, openedPlanned, plannedPresses } from '#schedule/planned'
+import { closedPlanned, drawPlanned, openedPlanned, plannedChanges, plannedPresses } from '#schedule/planned'
 import { isPushOn } from '#schedule/push'
 import { closedPush, drawPush, openedPush, pushPresses } from '#schedule/push-block'
 import { keepReminder } from '#schedule/reminders'
@@ -141,3 +141,5 @@ export function closed(): void {
   closedPush()
   closedPlanned()
 }
+
+export const changes = plannedChanges
