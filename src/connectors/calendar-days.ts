@@ -1,7 +1,7 @@
 import type { Parameters } from '#connectors/call'
+import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'
-import { fewerWords } from '#rules/language/words'
 import { addDays, type Day, dayOf, dayText, partsIn } from '#rules/time/calendar'
 import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-of-list'

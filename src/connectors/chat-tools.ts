@@ -6,9 +6,9 @@ import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { saveAnswered } from '#connectors/downloads'
 import { textOfFile } from '#connectors/file-text'
 import { permissionValue } from '#connectors/gate'
-import { generalReads, readsNamed } from '#connectors/general-reads'
+import { generalReads, readsMeant, readsNamed } from '#connectors/general-reads'
 import { canBeRevalidated, connRevalidate64 } from '#connectors/grants'
-import { type Ask, joined, lookFor, type Read } from '#connectors/looks'
+import { type Ask, foundIn, lookFor, type Read } from '#connectors/looks'
 import { legsOfTile, moduleWith, serviceTile112, type TileLeg } from '#connectors/modules'
 import { openOperations } from '#connectors/operations/leg'
 import { entriesIn, linesForModel, oncePerSeries } from '#connectors/read-lines'
@@ -173,14 +173,16 @@ async function inFewerWords(read: Read, given: Record<string, unknown>, run: Too
   if (!row?.searches?.(words, run.question).length) return null
   const ask: Ask = (op, inputs, other = service) =>
     readOnce({ ...given, service: other, op, params: op === row.op ? { ...params, ...inputs } : inputs }, run)
-  return lookFor({ ...row, list: undefined }, words, run.question, ask)
+  return foundIn([await lookFor({ ...row, list: undefined }, words, run.question, ask)])
 }
 
 /** For whoever only says where to look and for what: in all services that go by that name, and all accounts there. */
 async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome> {
   const [wanted, what] = [textOf(given.service).trim(), textOf(recordOf(given.params).what).trim()]
   const asked: Answers = new Map()
-  const looks = readsNamed(wanted).map(async (id) => {
+  const named = readsNamed(wanted)
+  const meant = readsMeant(wanted, run.question).filter((id) => named.includes(id) || isOpen(id))
+  const looks = meant.map(async (id) => {
     const tile = serviceTile112(id) || id
     const accounts = given.account ? [textOf(given.account)] : await accountsToAsk(tile)
     const each = accounts.map((account) => {
@@ -190,8 +192,15 @@ async function look(given: Record<string, unknown>, run: ToolCallRun): Promise<T
     })
     return Promise.all(each)
   })
-  const [first, ...others] = (await Promise.all(looks)).flat()
-  return first ? joined([first, ...others]) : (await readOnce({ service: wanted, op: 'help' }, run)).tell()
+  const places = (await Promise.all(looks)).flat()
+  return places.length > 0 ? foundIn(places) : (await readOnce({ service: wanted, op: 'help' }, run)).tell()
+}
+
+/** It may be read without a question: nobody has named it. */
+function isOpen(id: string): boolean {
+  const { op } = generalReads[id]!
+  const spec = moduleWith(id, op)?.opSpec(id, op)
+  return spec ? permissionValue(connectorRecord(serviceTile112(id) || id), spec.perm) === 'allow' : false
 }
 
 /** What the user has said to each question whether something may be read, so that one look asks it once. */

@@ -1,11 +1,13 @@
 import { daysOf, inCalendar, mayBeLongAgo, type Search, searchesFor } from '#connectors/calendar-days'
 import type { Parameters } from '#connectors/call'
+import { fewerWords } from '#connectors/fewer-words'
 import { fewerInMail, mailQuery } from '#connectors/mail-asks'
 import { repositoriesIn } from '#connectors/repositories'
 import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
-import { fewerWords } from '#rules/language/words'
-import { oneLine, textOf } from '#rules/text'
+import { wordsOf103 } from '#rules/language/words'
+import { escapePattern } from '#rules/phrases'
+import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
 import { is, type Mark, said } from '#wishes/said'
@@ -23,6 +25,8 @@ export interface GeneralRead {
   isShort?(words: string, question: string): boolean
   /** What holds the words. Each is tried in turn, until something is found. */
   searches?(words: string, question: string): Search[]
+  /** What came last, for when nothing holds the words: a parcel may be called "your shipment" there. */
+  latest?: Parameters
   /** Reads one of those that were found. Null where that can't be done. */
   opens?(found: Readonly<Record<string, unknown>>): Opened | null
 }
@@ -37,12 +41,21 @@ const asQuery = (name: string) => (words: string) => searchesFor(words, name)
 
 /** "Card payments in December" are mails of those days, and then of any. A model may also write as a mailbox searches. */
 function inMails(words: string, question: string): Search[] {
-  const [zone, about] = [userZone(), oneLine(withoutPeriods(words))]
+  const [zone, about] = [userZone(), besidesPeriods(words)]
   const today = partsIn(Date.now(), zone)
   const period = periodIn(words, today) ?? periodIn(question, today)
   if (!period || !about || /\w:\S/.test(words)) return inOtherWords(words)
   const onDays = fewerWords(about).map((about) => ({ about, params: { q: mailQuery({ about, period }, zone) } }))
   return [...onDays, { about, params: { q: about } }]
+}
+
+/** As they were written: a name is known by its capital. */
+function besidesPeriods(words: string): string {
+  const left = new Set(wordsOf103(withoutPeriods(words)))
+  return words
+    .split(/\s+/)
+    .filter((word) => wordsOf103(word).some((one) => left.has(one)))
+    .join(' ')
 }
 
 /** Whoever wrote it may have called it something else. */
@@ -100,10 +113,12 @@ export const generalReads: Readonly<Record<string, GeneralRead>> = {
   'outlook-calendar': { name: 'Outlook Calendar', ...calendar },
   gmail: {
     ...{ name: 'Gmail', holds: 'mail', op: 'searchMessages', searches: inMails },
+    latest: { q: 'in:inbox' },
     opens: ({ threadId: id }) => ({ op: 'getThread', inputs: { id } }),
   },
   'outlook-mail': {
     ...{ name: 'Outlook Mail', holds: 'mail', op: 'searchMessages', searches: inOtherWords },
+    latest: {},
     opens: ({ id }) => ({ op: 'getMessage', inputs: { id } }),
   },
   gdrive: {
@@ -143,4 +158,17 @@ export function readsNamed(wanted: string): string[] {
   const exact = all.filter(({ id, name }) => [id, name.toLowerCase()].includes(said))
   const named = exact.length > 0 ? exact : all.filter(({ name }) => said && name.toLowerCase().includes(said))
   return named.length > 0 ? named.map(({ id }) => id) : servicesMeant(wanted, all)
+}
+
+/**
+ * Who has two calendars or mailboxes says in neither question which is meant, and a model names the first of them: all that
+ * hold the same are looked into, unless the user has named one.
+ */
+export function readsMeant(wanted: string, question: string): string[] {
+  const [ids, all] = [readsNamed(wanted), there()]
+  const isNamed = ({ name }: GeneralRead) =>
+    new RegExp(`(?<!\\w)${escapePattern(name.replace(/^(?!Google)(\\w+) .*/, '$1'))}(?!\\w)`, 'i').test(question)
+  const holds = ids.map((id) => generalReads[id]!.holds)
+  if (all.some(([, read]) => isNamed(read))) return ids
+  return [...ids, ...all.flatMap(([id, read]) => (holds.includes(read.holds) && !ids.includes(id) ? [id] : []))]
 }

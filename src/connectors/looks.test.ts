@@ -96,6 +96,20 @@ test('of many words fewer are looked for, and a model hears which', async () => 
   expect(await look('Gmail', 'sauna')).toContain('No messages found.')
 })
 
+test('who has two calendars or mailboxes hears of both, unless one is named', async () => {
+  services = {
+    'gcal.listEvents': () => ({ items: [] }),
+    'outlook-calendar.listEvents': () => ({ items: [event('Audit', '2027-01-04')] }),
+    'gmail.searchMessages': ({ q }) => ({ messages: q === 'in:inbox' ? [{ subject: 'Hello' }] : [] }),
+    'outlook-mail.searchMessages': ({ q }) => ({ messages: q === 'printer' ? [{ subject: 'Printer offer' }] : [] }),
+  }
+  expect(await look('Google Calendar', 'Monday', 'Am I free on Monday?')).toContain('Audit')
+  expect(await look('Google Calendar', 'Monday', 'What is in my Google Calendar on Monday?')).not.toContain('Audit')
+  const mails = await look('Gmail', 'printer', 'Has anybody written about the printer?')
+  expect(mails).toContain('Printer offer')
+  expect(mails).not.toContain('Hello')
+})
+
 test.each([
   ['gmail', 'flight booking code Lisbon', 'Lisbon'],
   ['gmail', 'from:airline booking code', 'from:airline booking'],
@@ -149,6 +163,16 @@ test.each([
 ])('whoever counts what %s lists hears that there are more', async (service, op, answer, note) => {
   services = { [`${service}.${op}`]: () => answer }
   expect(await look(service, 'card payments')).toContain(note)
+})
+
+test('where no mail holds the words, a model sees what came last: the parcel may be a shipment there', async () => {
+  const latest = {
+    messages: [{ id: 'm1', threadId: 't1', subject: 'Ihre Sendung', snippet: 'Sie kommt am Dienstag.' }],
+  }
+  services = { 'gmail.searchMessages': ({ q }) => (q === 'in:inbox' ? latest : { messages: [] }) }
+  expect(await look('Gmail', 'Paket Ankunft')).toMatch(
+    /Nothing there holds “Paket Ankunft”[\s\S]*Sie kommt am Dienstag/,
+  )
 })
 
 test('of a hundred tasks the one that is asked for comes first', async () => {

@@ -1,5 +1,5 @@
+import { fewerWords } from '#connectors/fewer-words'
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { fewerWords } from '#rules/language/words'
 import { numberWords } from '#rules/records/amounts'
 import { oneLine, textOf } from '#rules/text'
 import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'

@@ -1,7 +1,6 @@
 import { expect, test } from 'vitest'
 import {
   excerpt103,
-  fewerWords,
   holdsWords,
   isSearchable103,
   messageText103,
@@ -94,15 +93,4 @@ test('hostile text takes no time', () => {
 
 test('a word is whole beside letters that take two signs', () => {
   expect(['𐐨a c', 'a𐐨 c', '𐐨 a c'].map((text) => holds(text, 'a c'))).toEqual([false, false, true])
-})
-
-test.each([
-  ['booking code Lisbon flight', ['booking code Lisbon flight', 'booking Lisbon', 'Lisbon', 'booking']],
-  ['das Konzert', ['das Konzert', 'Konzert']],
-  ['TP571', ['TP571']],
-  ['letzter Zahnarzttermin', ['letzter Zahnarzttermin', 'Zahnarzt', 'letzter']],
-  ['牙医 预约', ['牙医 预约', '牙医', '预约']],
-  ['', ['']],
-])('where “%s” stands nowhere, fewer words are looked for', (words, fewer) => {
-  expect(fewerWords(words)).toEqual(fewer)
 })

@@ -22,9 +22,14 @@ export const looksInOutlook = (): boolean =>
 
 /** What Outlook has for a search that is written as Gmail takes it. */
 export async function searchOutlook(query: string): Promise<Mail[]> {
-  const params = paramsOf(query)
+  const params = asOutlookSearches(query)
   if (!looksInOutlook() || !params) return []
-  const { ok, result } = await readOrRecall('outlook-mail', 'searchMessages', params, { isLook: true })
+  const { ok, result } = await readOrRecall(
+    'outlook-mail',
+    'searchMessages',
+    { ...params, per_page: mostAsked },
+    { isLook: true },
+  )
   if (!ok) return []
   const [after = 0, before = Number.POSITIVE_INFINITY] = ['after', 'before'].map((name) => {
     const [, seconds] = new RegExp(`\\b${name}:(\\d+)`).exec(query) ?? []
@@ -37,7 +42,7 @@ export async function searchOutlook(query: string): Promise<Mail[]> {
 }
 
 /** Null for what lies in no inbox there, as drafts and what was sent. */
-function paramsOf(query: string): Parameters | null {
+export function asOutlookSearches(query: string): Parameters | null {
   if (/\b(?:in:(?!inbox\b)|rfc822msgid:)/.test(query)) return null
   const isEither = query.includes('{')
   const people = Array.from(query.matchAll(/\b(from|to):(?:\(([^)]*)\)|([^\s}]+))/g)).slice(0, isEither ? 1 : undefined)
@@ -46,7 +51,8 @@ function paramsOf(query: string): Parameters | null {
   )
   const words = isEither ? '' : oneLine(query.replace(mailOperators, ' '))
   const files = /\bhas:attachment\b/.test(query) ? ['hasAttachments:true'] : []
-  return { q: [...named, ...files, words].filter(Boolean).join(' '), per_page: mostAsked }
+  // Without "AND", Outlook takes several of one kind for a choice.
+  return { q: [...named, ...files, words].filter(Boolean).join(' AND ') }
 }
 
 /** The text of one that was found: a search only gives its beginning. */

@@ -284,6 +284,12 @@ test('a mail that lies in Outlook is found, read and answered there, also beside
   expect(await say('Show me the mails from Chen')).toContain('420 euros.')
   const searched = asked.findLast(({ path, body }) => path === 'connectors/call' && body.op === 'searchMessages')
   expect(searched!.body.params).toMatchObject({ q: 'from:Chen' })
+  const inOutlook = says['connectors/call']
+  says['connectors/call'] = ({ service }) => ({ ok: true, result: { count: service === 'gmail' ? 3 : 1 } })
+  expect(await say('How many unread mails do I have?')).toBe(
+    'You have 3 unread mails in Primary. In Outlook there is one.',
+  )
+  says['connectors/call'] = inOutlook
   chat.messages = []
   await say(
     'Reply to Chen that we take it',

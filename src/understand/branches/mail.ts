@@ -17,7 +17,7 @@ import { partsIn } from '#rules/time/calendar'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { nothingDone, say } from '#talk/say'
-import { mailInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
+import { looksInOutlook, mailInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
 import {
   countedList,
   listedMails,
@@ -126,7 +126,10 @@ async function unreadLine(said: string): Promise<string> {
   const failed = answers.find(({ ok }) => !ok)
   if (failed) return troubleLine(textOf(failed.error), said)
   const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
-  return understandSays(said)('mail.countUnread', { count })
+  const says = understandSays(said)
+  const there = looksInOutlook() ? await connectorCall('outlook-mail', 'countUnread') : { ok: false }
+  const more = there.ok ? says('mail.unreadInOutlook', { count: Number(recordOf(there.result).count) || 0 }) : ''
+  return [says('mail.countUnread', { count }), more].filter(Boolean).join(' ')
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */

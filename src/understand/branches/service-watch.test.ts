@@ -91,6 +91,15 @@ test('what is watched already is watched once, however often and in whatever lan
   expect(schedulerMirrorRead20()).toHaveLength(2)
 })
 
+test('who has two mailboxes hears of what comes to either, and ends both at once', async () => {
+  changeConnector('outlook', { state: 'connected' })
+  const { kept } = await watchMail('mail', 'Anna Berg', 'Tell me when Anna Berg writes', ['Anna <anna@lake.example>'])
+  expect(kept).toMatchObject({ service: 'gmail', params: { q: 'from:(Anna Berg)' } })
+  const [first, second, ...more] = schedulerMirrorRead20()
+  expect(second!.extra!.watch).toMatchObject({ service: 'outlook-mail', params: { q: 'from:Anna AND from:Berg' } })
+  expect([first!.extra!.set, more]).toEqual([second!.extra!.set, []])
+})
+
 /** A watch as a model has ordered it, and what Gmail and the contacts know. */
 async function watchMail(site: string, what: string, text: string, mails: string[] = []) {
   const messages = mails.map((from, id) => ({ id: `m${id}`, from, subject: 'Hi' }))

@@ -17,11 +17,12 @@ import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { departureOf, nextFlight, nextFlightIn, type ServiceWatch, troubleAtStart } from '#rules/time/service-watches'
 import { watchedEvery } from '#rules/time/watches'
 import { dayOfList } from '#schedule/day-of-list'
-import { keepReminder } from '#schedule/reminders'
+import { keepReminders } from '#schedule/reminders'
 import { scheduleSays } from '#schedule/says'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
+import { asOutlookSearches, looksInOutlook } from '#understand/branches/mail-outlook'
 import { addresseeOf } from '#understand/branches/mail-people'
 import { refuseInTemporary } from '#understand/branches/records'
 import { type Piece, said, says } from '#wishes/said'
@@ -210,17 +211,13 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
   }
   const extra = { chatId: chat.id, watch: kept }
   const rule = { kind: 'interval', every_minutes: watchedEvery[change] } as const
-  const { localId, isKept, isOnServer } = await keepReminder(
-    {
-      kind: 'watch',
-      rule,
-      text: tell('watch.task', { what: label }),
-      chatId: chat.id,
-      extra,
-      askedBy: nameOfOrder(asked),
-    },
-    'watch',
-  )
+  const task = { kind: 'watch', rule, text: tell('watch.task', { what: label }), chatId: chat.id }
+  const watches = [kept, ...inOtherMailbox(kept)].map((watch) => ({
+    ...{ ...task, extra: { ...extra, watch }, askedBy: nameOfOrder(asked) },
+  }))
+  const saved = await keepReminders(watches, 'watch')
+  const { localId, isKept } = saved[0]!
+  const isOnServer = saved.every((one) => one.isOnServer)
   if (!isKept) return say(chat, tell('noRoom'))
   const lines = flight
     ? [
@@ -234,6 +231,14 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
     .filter(Boolean)
     .join(' ')
   return say(chat, line, { reminderId: localId, ...(flight && reminderBefore(flight, label, telling)) })
+}
+
+/** People write to whichever address they have. */
+function inOtherMailbox(watch: ServiceWatch): ServiceWatch[] {
+  const isMail = watch.service === 'gmail' && watch.op === 'searchMessages'
+  const params =
+    isMail && looksInOutlook() && connBgSyncAllowed74('outlook') && asOutlookSearches(textOf(watch.params.q))
+  return params ? [{ ...watch, service: 'outlook-mail', params }] : []
 }
 
 /** Their numbers are no hours. */
