@@ -29,6 +29,7 @@ import type { Chat, Message } from '#core/records'
 import { shows } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { type KeyedRow, paintRows } from '#kit/keyed-rows'
+import { isPageHidden } from '#kit/layers'
 import { html } from '#kit/markup'
 import { closeMenuLeftOver } from '#kit/menus'
 import { findId, whenShown } from '#kit/page'
@@ -57,7 +58,7 @@ let lastRenderedChat129: string | null = null
 let lastSaid = 0
 
 // The conversation follows the state by itself.
-shows(() => isAsPainted() || renderMessages())
+shows(() => isPageHidden() || isAsPainted() || renderMessages())
 
 /** What stands on the screen. */
 let now: { list?: HTMLElement; chat?: Chat; messages: readonly Message[]; around: string } = {
@@ -86,8 +87,9 @@ function shownOf(chat: Chat, isOpening = false): Message[] {
   return chat.messages.slice(-windowOf(chat, isOpening)).filter((message) => message && !message.hidden71)
 }
 
-/** Shows the conversation as it is at this moment. */
+/** Shows the conversation as it is at this moment. In a call, that would only hold up the answer. */
 export function renderMessages(): void {
+  if (isPageHidden()) return
   updateEmptyChatClass()
   const list = findId('messages')
   if (!list) return

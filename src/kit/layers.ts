@@ -1,9 +1,12 @@
+import { repaint } from '#core/shows'
+
 /** Something that lies over the page and has the keys to itself. */
 interface Layer {
   element: HTMLElement
   close?: () => void
   back?: () => boolean
   beside: readonly HTMLElement[]
+  hidesPage: boolean
   focusBefore: Element | null
   /** Browsers on phones tell it of their Back. */
   watcher?: CloseWatcher
@@ -18,6 +21,8 @@ interface LayerOptions {
   focus?: HTMLElement | null | undefined
   /** What stays in view and in use beside it: Tab leads there too. */
   beside?: readonly HTMLElement[]
+  /** Nothing of the page is to be seen meanwhile, so what takes long to paint there may wait. */
+  hidesPage?: boolean
 }
 
 /** From the bottom up. */
@@ -27,8 +32,11 @@ const layers: Layer[] = []
  * Gives the keys to an element that has just been shown: Tab stays inside, Escape closes it and nothing else.
  * The answer takes it off again and puts the focus back.
  */
-export function raise(element: HTMLElement, { close, back, focus, beside = [] }: LayerOptions = {}): () => void {
-  const layer: Layer = { element, close, back, beside, focusBefore: document.activeElement }
+export function raise(
+  element: HTMLElement,
+  { close, back, focus, beside = [], hidesPage = false }: LayerOptions = {},
+): () => void {
+  const layer: Layer = { element, close, back, beside, hidesPage, focusBefore: document.activeElement }
   watch(layer)
   if (layers.length === 0) listen(true)
   layers.push(layer)
@@ -53,6 +61,11 @@ function goBack({ back, close }: Layer): boolean {
 /** Whether something lies over the page. */
 export function hasLayer(): boolean {
   return layers.length > 0
+}
+
+/** Whether that leaves nothing of it in view. When it has gone, all that is shown is painted. */
+export function isPageHidden(): boolean {
+  return layers.some(({ hidesPage }) => hidesPage)
 }
 
 /** For Back: true when something lay over the page, which then has been closed. */
@@ -83,6 +96,7 @@ function lower(layer: Layer): void {
   const wasTop = place === layers.length - 1
   layers.splice(place, 1)
   layer.watcher?.destroy()
+  if (layer.hidesPage) repaint()
   if (layers.length === 0) listen(false)
   if (!wasTop || !isLeftBehind(layer.element)) return
   if (layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()

@@ -81,6 +81,7 @@ function raiseScreen(screen: HTMLElement): void {
   lower()
   lower = raise(screen, {
     focus: screen,
+    hidesPage: true,
     back() {
       const wasSharing = isSharing
       share(false)

@@ -3,6 +3,7 @@ import { isAsking } from '#chats/ask-once'
 import { sayMore } from '#chats/edit-message'
 import { messageKey } from '#chats/message'
 import { late } from '#core/late'
+import { nextQuietTurn } from '#core/next-turn'
 import type { Chat, Message } from '#core/records'
 import { genStop, newestGeneration } from '#core/running'
 import { repaint } from '#core/shows'
@@ -74,7 +75,7 @@ export class CallTurn {
     if (generation) this.busyAt = now
     const isQuiet = now - this.busyAt > (this.isSent ? lostAfterMs : longestMs)
     if (!chat || !message || this.isGoingOn) return { text: '', isOver: false, isLost: isQuiet }
-    this.keepSound(message)
+    if (this.pieces.length > 0) void this.keepSound()
     const replies = repliesTo(message, chat)
     const isBeingWritten = generation?.partial && !(generation.answer && replies.includes(generation.answer))
     let isUnknown = false
@@ -145,12 +146,15 @@ export class CallTurn {
     return state.chats[this.chatId ?? '']
   }
 
-  /** What was said can be played where it stands. */
-  private keepSound(message: Message): void {
-    if (this.pieces.length === 0) return
-    if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
-    message.voiceAudio63 = URL.createObjectURL(fileOf(this.pieces))
+  /** What was said can be played where it stands. To make its file takes a moment, in which the answer is asked for. */
+  private async keepSound(): Promise<void> {
+    const { pieces } = this
     this.pieces = []
+    await nextQuietTurn()
+    const message = this.message()
+    if (!message) return
+    if (message.voiceAudio63) URL.revokeObjectURL(message.voiceAudio63)
+    message.voiceAudio63 = URL.createObjectURL(fileOf(pieces))
     recorded.push({ chatId: this.chatId!, key: messageKey(message), address: message.voiceAudio63 })
     if (recorded.length > mostRecorded) forget(recorded.shift()!)
     save(this.chat())
