@@ -1,5 +1,5 @@
 import { findRecords } from '#memory/find-record'
-import { associateJob104 } from '#memory/tracked'
+import { associateJob104 } from '#memory/to-dos'
 import {
   clean,
   demand,

@@ -1,8 +1,8 @@
 import { createHash } from 'node:crypto'
 import { runInNewContext } from 'node:vm'
 import { escapeText } from '#kit/markup'
+import { inTextOnly } from '#render/outside-code'
 import { parseMarkdown } from '#render/parser'
-import { inTextOnly } from '#render/passes'
 import tokens from '../../web/styles/tokens.css?raw'
 
 export interface SharedChat {

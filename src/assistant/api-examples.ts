@@ -1,6 +1,6 @@
 import { modelList } from '#assistant/model-list'
 import { PUBLIC_API } from '#core/config'
-import { modelMeta156 } from '#models/facts'
+import { modelMeta156 } from '#models/model-facts'
 import { RELAY65 } from '#relay/deployment'
 import { nameAtOwnServer } from '#rules/wire/models-by-service'
 

@@ -1,5 +1,5 @@
 import * as personas from '#assistant/persona-pane'
-import * as channel from '#chats/channel-screen'
+import * as channel from '#chats/space-screen'
 import { html, type Markup } from '#kit/markup'
 import * as identity from '#memory/identity-screen'
 

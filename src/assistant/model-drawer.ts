@@ -12,7 +12,13 @@ import { onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { fullModel76 } from '#models/catalogue'
 import { customDisplayName85 } from '#models/custom'
-import { type ModelMeta, modelCapacity156, modelCtxLabel156, modelMeta156, modelRetention156 } from '#models/facts'
+import {
+  type ModelMeta,
+  modelCapacity156,
+  modelCtxLabel156,
+  modelMeta156,
+  modelRetention156,
+} from '#models/model-facts'
 import type { Preview } from '#relay/preview'
 import { fetchPreview159 } from '#relay/preview'
 import { previewCardHtml159 } from '#render/file-cards'

@@ -11,7 +11,7 @@ import {
   modelPickBlocked156,
   type PickBlocked,
   shortListState156,
-} from '#models/facts'
+} from '#models/model-facts'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 
 export interface ModelRow {

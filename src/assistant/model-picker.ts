@@ -21,7 +21,7 @@ import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { pinnedModel76 } from '#models/catalogue'
-import { modelMeta156, modelOpenness156, modelPickBlocked156 } from '#models/facts'
+import { modelMeta156, modelOpenness156, modelPickBlocked156 } from '#models/model-facts'
 import { pickedModel76, wishedModel } from '#models/picked-model'
 
 /** Whose model is chosen: that of the open chat, the one for all chats, or the one that answers a message anew. */

@@ -1,7 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
 import { notify20 } from '#kit/notices'
-import { modelCapacity156, relayHealthCapacity76 } from '#models/facts'
+import { modelCapacity156, relayHealthCapacity76 } from '#models/model-facts'
 
 /** Models that are full, and that the user wants to hear of when they can be chosen again. */
 const key = 'vexora_notify_models190'

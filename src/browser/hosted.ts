@@ -1,6 +1,6 @@
 import { VexoraEngines107 as engines } from '#browser/hosted-engines'
 import { codeOf } from '#browser/live/worker'
-import { block } from '#chats/tool-calls'
+import { block } from '#chats/chat-tools'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { cut, textOf } from '#rules/text'

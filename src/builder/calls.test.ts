@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { buildCall, buildCallPlan } from '#builder/calls'
 import { ESSENTIAL72 } from '#models/context-lines'
 import { circuit85, providerFailure } from '#models/failures'
-import { scripted } from '#models/walk.fixture'
+import { scripted } from '#models/try-ways.fixture'
 
 beforeEach(() => {
   for (const group of Object.keys(circuit85)) delete circuit85[group]

@@ -1,6 +1,6 @@
 import { countCall } from '#builder/activity'
 import { writerPrompt54 } from '#builder/spec'
-import { adapters } from '#models/adapters'
+import { adapters } from '#models/ask-by-way'
 import { ESSENTIAL72 } from '#models/context-lines'
 import { askWithin, writeCall } from '#models/small-calls'
 import type { Adapters } from '#models/types'

@@ -5,7 +5,7 @@ import {
   releaseExpiredHold,
   transitionConversationState20,
 } from '#builder/conversation'
-import { setBuildHold20 } from '#builder/hold'
+import { setBuildHold20 } from '#builder/hold-builds'
 import { newChat } from '#chats/new-chat'
 
 test('a hold takes back a permission, lapses after 90 seconds, and leaves a shown plan waiting', () => {

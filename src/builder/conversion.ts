@@ -1,6 +1,6 @@
+import type { Language } from '#builder/builds-with-plan'
 import type { PlannedEntry } from '#builder/job-record'
 import type { BuilderSays } from '#builder/says'
-import type { Language } from '#builder/seeded'
 import { isSafePath } from '#rules/builds/project-paths'
 
 const code = /\.(?:[cm]?[jt]sx?|py|php|rb|java|go|rs|cs|kt|swift)$/i

@@ -4,9 +4,9 @@ import {
   canonicalProjectRequirements20,
   wantLedger20,
 } from '#builder/requirements'
-import type { StagedPlan } from '#builder/staged'
+import type { StagedPlan } from '#builder/shown-plan'
 import type { Chat, Message } from '#core/records'
-import type { Requirement } from '#memory/ledger'
+import type { Requirement } from '#memory/build-requirements'
 import { sha256hex20 } from '#rules/hash'
 import { safely } from '#rules/text'
 

@@ -1,7 +1,7 @@
 import { readPaged } from '#agents/runtime/files'
 import { buildLog } from '#builder/activity'
 import { extractBuiltFile, LEAST_FILE } from '#builder/built-file'
-import { faultIn } from '#builder/checks'
+import { faultIn } from '#builder/check-file'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { applyPatch54, extractPatch54, patchForm } from '#builder/patches'
 import { fenceFor, inFence } from '#rules/answers/fences'

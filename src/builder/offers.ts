@@ -4,7 +4,7 @@ import type { JobCommand } from '#builder/job-orders'
 import '#builder/delivery/entered'
 import { buildResult, unfinishedButtons } from '#builder/delivery/result-buttons'
 import { isAtWork, isBuilding } from '#builder/lock'
-import { assertBuildWriteAllowed20 } from '#builder/permits'
+import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { workspaceContext20 } from '#builder/project-context'
 import { addPieces, addPresses } from '#chats/row-parts'
 import { countDevice } from '#core/device-store'
@@ -90,9 +90,9 @@ const builder = {
   },
   ...onFirstCall(() => import('#builder/stage-action'), 'handleStageAction20'),
   ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
-  ...onFirstCall(() => import('#builder/updates'), 'iterateBuild38'),
+  ...onFirstCall(() => import('#builder/update-app'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
-  ...onFirstCall(() => import('#builder/checks'), 'faultIn'),
+  ...onFirstCall(() => import('#builder/check-file'), 'faultIn'),
   ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
   ...onFirstCall(() => import('#builder/canvas/save'), 'bringCopiesUp'),
   workspaceContext20,

@@ -1,7 +1,7 @@
 import { shown } from '#builder/delivery/shown'
 import type { BuildSpec } from '#builder/requirements'
 import type { BuilderSays } from '#builder/says'
-import type { DroppedFile, StagedPlan } from '#builder/staged'
+import type { DroppedFile, StagedPlan } from '#builder/shown-plan'
 import type { Message } from '#core/records'
 import { thingWanted } from '#rules/builds/names'
 import { literal } from '#rules/language/literal'

@@ -21,12 +21,12 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
+import type { Settled, StagedPlan } from '#builder/shown-plan'
 import { offerStage } from '#builder/stage-action'
-import type { Settled, StagedPlan } from '#builder/staged'
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
-import type { Requirement } from '#memory/ledger'
+import type { Requirement } from '#memory/build-requirements'
 import { literal } from '#rules/language/literal'
 
 /** What a message was understood to want, as far as a build goes by it. */

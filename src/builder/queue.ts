@@ -1,7 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { builderSays } from '#builder/says'
-import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
+import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import { late } from '#core/late'

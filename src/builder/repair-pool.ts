@@ -1,5 +1,5 @@
 import { buildLog, buildRefresh } from '#builder/activity'
-import { verifyFile54 } from '#builder/checks'
+import { verifyFile54 } from '#builder/check-file'
 import { shown } from '#builder/delivery/shown'
 import { archiveFileVersion20 } from '#builder/file-history'
 import { failForget20, mutateFile54 } from '#builder/job'

@@ -1,6 +1,12 @@
 import { ensureMessageIds20 } from '#chats/message'
 import type { Chat, Message } from '#core/records'
-import { getLedger, type Ledger, liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
+import {
+  getLedger,
+  type Ledger,
+  liveRequirements,
+  type Requirement,
+  specRequirements,
+} from '#memory/build-requirements'
 import { folded, isOf } from '#rules/asks/order-words'
 import { isTerminalJobStatus1 } from '#rules/builds/jobs'
 import { anyOf } from '#rules/phrases'

@@ -1,4 +1,4 @@
-import { lacksPiece } from '#files/edit-answer'
+import { lacksPiece } from '#files/changes/read-answer'
 import { listed } from '#rules/phrases'
 
 const core = new Set(

@@ -1,6 +1,6 @@
-import { faultIn } from '#builder/checks'
+import { freshBuildJob33 } from '#builder/builds-with-plan'
+import { faultIn } from '#builder/check-file'
 import { transitionConversationState20 } from '#builder/conversation'
-import { freshBuildJob33 } from '#builder/seeded'
 import { lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -1,6 +1,6 @@
 import type { BuildJob } from '#builder/job-record'
 import { type BuilderSays, builderSays } from '#builder/says'
-import type { ZipWorkspace } from '#files/zip'
+import type { ZipWorkspace } from '#files/archives/zip'
 import { literal } from '#rules/language/literal'
 import { zipRootStrip36 } from '#rules/safety/paths'
 

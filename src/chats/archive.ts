@@ -1,4 +1,4 @@
-import { archiveChat103, isArchived103, restoreChat103 } from '#chats/drafts'
+import { archiveChat103, isArchived103, restoreChat103 } from '#chats/stored-drafts'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, paint } from '#kit/markup'

@@ -1,5 +1,5 @@
+import { counted } from '#chats/badges'
 import { messageKey } from '#chats/message'
-import { counted } from '#chats/row-bits'
 import { addMarks, addPieces } from '#chats/row-parts'
 import { chatsSays, taskWords } from '#chats/says'
 import { late } from '#core/late'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { DRAFT_KEY103 } from '#chats/drafts'
+import { DRAFT_KEY103 } from '#chats/stored-drafts'
 import { savedChat } from '../../tests/support/saved-state'
 
 const stored = () => JSON.parse(localStorage.getItem(DRAFT_KEY103) ?? '{}')

@@ -6,7 +6,7 @@ import {
   MAX_DRAFT_LEN103,
   putDraft,
   saveDrafts103,
-} from '#chats/drafts'
+} from '#chats/stored-drafts'
 import { deviceStorage } from '#core/device-store'
 import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'

@@ -1,4 +1,4 @@
-import { importParsedChat129 } from '#chats/imported'
+import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { toast132 } from '#kit/dialogs'

@@ -8,7 +8,7 @@ import { loadsByItself } from '#render/links'
 import { inLine } from '#rules/in-line'
 import { secretName129 } from '#rules/safety/redact'
 import { textOf } from '#rules/text'
-import { gateFetch20 } from '#tools/gate'
+import { gateFetch20 } from '#tools/may-run'
 
 let saving: ReturnType<typeof setTimeout> | undefined
 const next = inLine()

@@ -1,4 +1,4 @@
-import { archiveCard, badge, counted } from '#chats/row-bits'
+import { archiveCard, badge, counted } from '#chats/badges'
 import { addPieces, whenRowStands } from '#chats/row-parts'
 import { chatsSays, stepIn } from '#chats/says'
 import { DEVICE_VISION } from '#core/config'

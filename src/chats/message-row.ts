@@ -1,7 +1,7 @@
 import { type FeedRow, feedRowsFor83, stepIcon } from '#chats/activity-feed'
+import { archiveCard, badge, counted } from '#chats/badges'
 import { renderSysCard78 } from '#chats/main-chat'
 import { messageKey } from '#chats/message'
-import { archiveCard, badge, counted } from '#chats/row-bits'
 import { addPieces, type Place, places, rowMarks, rowPieces, rowWorks } from '#chats/row-parts'
 import { stepIn } from '#chats/says'
 import { guard } from '#core/guard'

@@ -1,4 +1,4 @@
-import { isPrivateTalk } from '#chats/private-talk'
+import { isPrivateTalk } from '#chats/read-accounts'
 import type { Chat, Message } from '#core/records'
 
 declare module '#core/records' {

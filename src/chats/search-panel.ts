@@ -1,6 +1,6 @@
 import { renderChatList } from '#chats/chat-list'
+import { openMessageById103 } from '#chats/go-to-message'
 import { railPanelChats175 } from '#chats/listed-chats'
-import { openMessageById103 } from '#chats/open-message'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
 import { allChats, areAllWhole } from '#core/whole-chats'
 import type { KeyedRow } from '#kit/keyed-rows'

@@ -1,4 +1,4 @@
-import { confide, keepLatest, spared } from '#chats/confided'
+import { confide, keepLatest, spared } from '#chats/strike-out-secrets'
 import { strikeOut } from '#rules/safety/struck'
 import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { confidedTo, spare } from '#chats/confided'
 import { forModels, noteConfided, withoutConfided, withoutSecrets } from '#chats/secrets.soon'
+import { confidedTo, spare } from '#chats/strike-out-secrets'
 
 test('what was struck out is known to this page alone, also of a part of the message', () => {
   const message = withoutConfided('My locker code is 4471. The wifi password is Bergsee!2024')

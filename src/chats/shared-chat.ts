@@ -1,5 +1,5 @@
+import { importParsedChat129 } from '#chats/chat-from-elsewhere'
 import { focusComposer } from '#chats/composer'
-import { importParsedChat129 } from '#chats/imported'
 import { showPlace } from '#chats/list-view'
 import { FRAGMENT_SHARE_CAP159, isCatalogModel159, shareNote76, through, unb64url159 } from '#chats/shared-link'
 import { late } from '#core/late'

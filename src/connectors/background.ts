@@ -7,8 +7,8 @@ import { inLine } from '#rules/in-line'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { inboxes, isInbox } from '#rules/time/auto-replies'
-import { schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
-import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/ask-relay'
+import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 /** Two changes of mind must not overtake one another. */
 const oneAfterAnother = inLine()

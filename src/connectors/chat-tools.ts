@@ -1,5 +1,5 @@
+import { block } from '#chats/chat-tools'
 import { latestAnswer } from '#chats/latest-answer'
-import { block } from '#chats/tool-calls'
 import { accountsToAsk } from '#connectors/accounts'
 import type { ConnectorAnswer } from '#connectors/call'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'

@@ -1,7 +1,7 @@
 import type { Chat, Message } from '#core/records'
 import { trackBlob } from '#files/blobs'
+import { isWhole } from '#files/changes/read-answer'
 import { mimeForName } from '#files/downloads'
-import { isWhole } from '#files/edit-answer'
 import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { codeBlocks } from '#rules/builds/reply-files'

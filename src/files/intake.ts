@@ -10,7 +10,7 @@ import { collisionName } from '#rules/safety/paths'
 
 const mostInChat = 3
 /** Only what reads the files is loaded for them: a message that is sent meanwhile already takes them along. */
-const { read } = onFirstCall(() => import('#files/reading'), 'read')
+const { read } = onFirstCall(() => import('#files/read-recordings'), 'read')
 
 interface Given {
   maxFiles?: number

@@ -38,7 +38,7 @@ export function openPdf(
 
 class PartsOfReader {
   async fetch({ filename }: { filename: string }): Promise<Uint8Array> {
-    const { pdfParts } = await import('#files/pdf-parts')
+    const { pdfParts } = await import('#files/pdf/reader-parts')
     const address = Object.entries(pdfParts).find(([path]) => path.endsWith(`/${filename}`))?.[1]
     const answer = address ? await fetch(address) : null
     if (!answer?.ok) throw new Error(`The PDF reader has no "${filename}"`)

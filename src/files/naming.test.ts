@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { nameFor } from '#documents/make-document'
+import { zipMemberName76 } from '#files/archives/member-name'
 import { fmtBytes } from '#files/byte-size'
-import { zipMemberName76 } from '#files/member-name'
 
 test.each([
   ['report.pdf', 'report.pdf'],

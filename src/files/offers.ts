@@ -33,7 +33,7 @@ const files = {
   fileStore20,
   handleFiles,
   ...onFirstCall(() => import('#files/stored-item'), 'fileToStoredItem'),
-  ...onFirstCall(() => import('#files/zip-edits'), 'applyZipEdits'),
+  ...onFirstCall(() => import('#files/archives/zip-edits'), 'applyZipEdits'),
   ...onFirstCall(() => import('#files/asked-file'), 'attachAskedFile52'),
   ...onFirstCall(() => import('#files/references'), 'pruneFileStore76', 'releaseChatFiles76'),
 }

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test } from 'vitest'
 import type { Chat, Message } from '#core/records'
+import { type ZipWorkspace, zipWorkspaces } from '#files/archives/zip'
 import { guideTextForChat20 } from '#files/project-guide'
-import { type ZipWorkspace, zipWorkspaces } from '#files/zip'
 
 const sent = (zipKey: string) =>
   ({ role: 'user', content: '', files: [{ name: 'a.zip', zipKey }] }) as unknown as Message

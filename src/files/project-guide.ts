@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import { zipWorkspaces } from '#files/zip'
+import { zipWorkspaces } from '#files/archives/zip'
 import { cut } from '#rules/text'
 
 const guides = [

@@ -3,8 +3,8 @@ import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
+import { releaseAttachmentZip20 } from '#files/archives/zip'
 import { fileStore20 } from '#files/store'
-import { releaseAttachmentZip20 } from '#files/zip'
 
 /** The message's own files and those of its earlier versions, which can be paged back to. */
 function* filesIn(

@@ -1,10 +1,10 @@
 import { guard } from '#core/guard'
 import type { PicturePage } from '#documents/pdf/picture-pages'
+import { zipMemberName76 } from '#files/archives/member-name'
 import { fileFrom } from '#files/blobs'
 import { atDesk } from '#files/desk/call'
 import { blobToDataUrl } from '#files/downloads'
 import { libraries, loadPdfReader, openPdf } from '#files/libraries'
-import { zipMemberName76 } from '#files/member-name'
 import { loadPicture, redraw } from '#photos/pictures'
 import { collisionName } from '#rules/safety/paths'
 

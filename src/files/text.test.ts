@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { csvRows, csvToTableText65 } from '#files/csv'
 import { vxReadErrorText20 } from '#files/read-errors'
+import { csvRows, csvToTableText65 } from '#files/tables/csv'
 import { vxReadTextAttachment20 } from '#files/text'
 
 const file = (name: string, ...parts: BlobPart[]) => new File(parts, name)

@@ -1,6 +1,6 @@
-import { textOfMail } from '#files/mail-file'
-import { oldEncodingOf } from '#files/old-encodings'
-import { textOfRtf } from '#files/rtf'
+import { textOfMail } from '#files/readers/mail'
+import { oldEncodingOf } from '#files/readers/old-encodings'
+import { textOfRtf } from '#files/readers/rtf'
 import { VX_BINARY_EXT20, VX_TEXT_EXT20 } from '#files/text-endings'
 import { lettersOf } from '#rules/media/base64'
 

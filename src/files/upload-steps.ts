@@ -1,8 +1,8 @@
+import { zipPathBlocked20 } from '#files/archives/zip-text'
 import type { Attachment } from '#files/attachment'
-import { partialNote76 } from '#files/inspect'
 import { vxReadErrorText20 } from '#files/read-errors'
+import { partialNote76 } from '#files/tell-what-came'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
-import { zipPathBlocked20 } from '#files/zip-text'
 
 /** What has become of each file, a line each. The first rule that holds says it. */
 const rules: ((file: Attachment) => string | false | 0 | null | undefined)[] = [

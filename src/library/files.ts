@@ -7,7 +7,7 @@ import { downloadBlob } from '#files/downloads'
 import { fileStore20 } from '#files/store'
 import { canShareFile } from '#kit/hand-on'
 import { notify20 } from '#kit/notices'
-import type { At } from '#library/deeds'
+import type { At } from '#library/what-can-be-done'
 import { fileInStore, showStoredFile } from '#memory/stored-file'
 
 const gone = 'That file is no longer saved here.'

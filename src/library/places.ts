@@ -2,9 +2,9 @@ import { openProject } from '#chats/projects'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { apps } from '#library/apps'
-import type { At } from '#library/deeds'
 import type { Place } from '#library/entries'
 import { files, made } from '#library/files'
+import type { At } from '#library/what-can-be-done'
 
 function show(screen: string, id: string, showOne: (id: string) => void): void {
   late.openSettingsScreen76?.(screen)

@@ -12,13 +12,13 @@ import { onPress } from '#kit/page'
 import { choiceField, type Options, screenRows, settingGroup } from '#kit/setting-rows'
 import { offerUndo } from '#kit/undo'
 import { coverOf, endingOf, firstWords } from '#library/covers'
-import { type DeedName, deedNames } from '#library/deeds'
 import { type Kind, keptEntries, kindNames, type LibraryEntry, sortEntries105 } from '#library/entries'
 import { readTexts } from '#library/file-texts'
 import { known } from '#library/files'
 import { placeOf } from '#library/places'
 import { projectEntries, spaceRows } from '#library/spaces'
 import { systemFiles } from '#library/system-files'
+import { type DeedName, deedNames } from '#library/what-can-be-done'
 import { dayWord, emptyLine, line, listTop } from '#memory/record-list'
 import { holdsWords, searchForm, searchWords } from '#rules/language/words'
 import { genArtFor138 } from '#studio/art'
@@ -295,7 +295,7 @@ export const presses = {
     const { at, id: own } = placeOf(id)
     return at.open(own)
   },
-  openChannel: async (id: string) => (await import('#chats/channel-screen')).openChannelSheet76(id),
+  openChannel: async (id: string) => (await import('#chats/space-screen')).openChannelSheet76(id),
   showMenu: openActions,
   kind(value: string) {
     kind = value as Kind | ''

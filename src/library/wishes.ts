@@ -97,7 +97,7 @@ export const wishes: Wish[] = [
     reads: (found) => ['show', 'open', 'share', 'download'].includes(wayOf(found)),
     act: async (given, chat) => {
       const found = inPlace(given)
-      const { tend } = await import('#library/orders')
+      const { tend } = await import('#library/carry-out')
       // "Benenne es in Budget um."
       const name = (found.name ?? '').replace(/\s+um$/, '')
       return tend(wayOf(found), isOfBuild(found, chat) ? chat.buildJob! : (found.what ?? ''), name, chat)

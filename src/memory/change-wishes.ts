@@ -1,6 +1,6 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
-import { entryAtHand } from '#memory/entry-at-hand'
+import { entryAtHand } from '#memory/last-entry'
 import { lifeLog98List } from '#memory/life-log'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'

@@ -1,4 +1,4 @@
-import { openMessageById103 } from '#chats/open-message'
+import { openMessageById103 } from '#chats/go-to-message'
 import { late } from '#core/late'
 import type { FormerFact } from '#core/records'
 import { openChat, state } from '#core/state'

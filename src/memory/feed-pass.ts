@@ -7,9 +7,8 @@ import { isAnyTurnRunning } from '#core/running'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
-import { VexoraActivity102 } from '#memory/activity'
 import { dayInWords } from '#memory/days'
-import { recheckDraft149 } from '#memory/delivery'
+import { VexoraActivity102 } from '#memory/done-by-itself'
 import { isWriting, regenerateFeed104 } from '#memory/feed-writing'
 import { timeframeEnded104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
@@ -19,7 +18,8 @@ import {
   runScaffoldPass104,
   type ScaffoldContext,
   skipQueue104,
-} from '#memory/proactive'
+} from '#memory/suggestions'
+import { recheckDraft149 } from '#memory/whether-to-tell'
 import { hasUsableNetwork } from '#relay/connection'
 import type { DeliveryFormat } from '#rules/records/life-records'
 import { DAY_MS } from '#rules/time/calendar'

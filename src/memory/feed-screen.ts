@@ -25,7 +25,6 @@ import {
 import { deliverQueueItem104, findSuggestions } from '#memory/feed-pass'
 import { isWriting, lackOfNotes, regenerateFeed104, stopWriting, turnFeed } from '#memory/feed-writing'
 import { formFor, keptAsDrawn, taken, writtenIn } from '#memory/half-written'
-import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/proactive'
 import {
   dayWord,
   emptyLine,
@@ -38,6 +37,7 @@ import {
   startAnew,
   takeLine,
 } from '#memory/record-list'
+import { scaffoldName, shownDrafts, skipQueue104 } from '#memory/suggestions'
 import { hostOf, safeHref } from '#render/links'
 import { deliveryFormats, SKIP_REASONS104 } from '#rules/records/life-records'
 import { shorten } from '#rules/text'

@@ -6,8 +6,8 @@ import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
+import { allKnown } from '#memory/all-known'
 import { createPost104, type NewPost } from '#memory/feed'
-import { allKnown } from '#memory/known'
 import {
   buildRegenPrompt104,
   type Found,

@@ -1,4 +1,4 @@
-import { allKnown, type Known } from '#memory/known'
+import { allKnown, type Known } from '#memory/all-known'
 import { ownerIn } from '#memory/whose'
 import { words } from '#memory/words'
 import { anyOf } from '#rules/phrases'

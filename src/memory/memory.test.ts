@@ -1,9 +1,9 @@
 import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
+import { liveRequirements, type Requirement, specRequirements } from '#memory/build-requirements'
 import { addFact } from '#memory/facts'
 import { retireFact } from '#memory/forget'
-import { liveRequirements, type Requirement, specRequirements } from '#memory/ledger'
 import { coreMemory, getSummary67, listFacts76 } from '#memory/memory'
 import { freshState } from '../../tests/support/fresh-state'
 

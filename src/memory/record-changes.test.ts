@@ -3,7 +3,7 @@ import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { writeNote } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
-import { createTracked104 } from '#memory/tracked'
+import { createTracked104 } from '#memory/to-dos'
 import { freshState } from '../../tests/support/fresh-state'
 
 test.each([

@@ -1,7 +1,7 @@
 import type { Note } from '#core/records'
 import { state } from '#core/state'
-import { tellingWords } from '#memory/kept-for'
 import { isSecretNote, liveNotes } from '#memory/notes'
+import { tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { passwords, pins, tells } from '#rules/safety/secret-names'
 import { has, is as isWord } from '#rules/safety/secret-shapes'

@@ -1,4 +1,4 @@
-import { openMessageById103 } from '#chats/open-message'
+import { openMessageById103 } from '#chats/go-to-message'
 import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
@@ -38,7 +38,7 @@ import {
   reviewTracked104,
   setBlocked104,
   suggestions104,
-} from '#memory/tracked'
+} from '#memory/to-dos'
 import { trackedTypes } from '#rules/records/life-records'
 import { begunLarge } from '#rules/text'
 

@@ -6,8 +6,8 @@ import { askBeside, chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
 import { buildPrompt } from '#models/prompt'
 import { noteTalk, remembersTalk } from '#models/small-calls'
+import { says, scripted } from '#models/try-ways.fixture'
 import type { TurnContext } from '#models/types'
-import { says, scripted } from '#models/walk.fixture'
 import { freshState } from '../../tests/support/fresh-state'
 
 let sent: TurnContext[]

@@ -11,8 +11,8 @@ import {
   rescue87,
   retryLine131,
 } from '#models/failure-texts'
+import { says } from '#models/try-ways.fixture'
 import type { Walk } from '#models/types'
-import { says } from '#models/walk.fixture'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {

@@ -1,6 +1,6 @@
 import { isRecord } from '#core/readers'
 import { providerFailure } from '#models/failures'
-import { withoutLoop } from '#models/loops'
+import { withoutLoop } from '#models/repetition'
 import { addToolDelta76, filled, firstChoice, readReply } from '#models/reply'
 import type { ModelCall, ToolCall } from '#models/types'
 import { cut, safely } from '#rules/text'

@@ -1,7 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { translateLong74 } from '#models/translate'
-import { says } from '#models/walk.fixture'
+import { says } from '#models/try-ways.fixture'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { startModels } from '../../tests/support/model-server'

@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import { madeIn } from '#files/edit-target'
+import { madeIn } from '#files/changes/file-meant'
 import {
   isPicture,
   type Photo,

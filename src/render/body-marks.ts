@@ -1,6 +1,6 @@
 import type { Source } from '#chats/message-fields'
 import { html, Markup } from '#kit/markup'
-import { inTextOnly } from '#render/passes'
+import { inTextOnly } from '#render/outside-code'
 
 // What a row puts into a finished text. The text comes from `fmt` and the pieces from `html`, so the whole stays safe.
 

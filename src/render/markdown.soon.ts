@@ -1,4 +1,10 @@
-import { callouts68, extractFootnotes68, footnoteRefs68, linkCards68, underline68 } from '#render/finish'
+import {
+  callouts68,
+  extractFootnotes68,
+  footnoteRefs68,
+  linkCards68,
+  underline68,
+} from '#render/callouts-and-footnotes'
 import { extractMath68, prettyMath, restoreMath68 } from '#render/maths'
 import { type ParseOptions, parseLine, parseMarkdown } from '#render/parser'
 import { plainMarkup } from '#render/plain'

@@ -1,6 +1,6 @@
 import { libraries } from '#files/libraries'
 import { escapeText, html } from '#kit/markup'
-import { inTextOnly, outsideCode } from '#render/passes'
+import { inTextOnly, outsideCode } from '#render/outside-code'
 import { oneLine } from '#rules/text'
 
 /** A typeset formula on its way through the Markdown parser, which sees only the token. */

@@ -2,7 +2,7 @@ import { Marked, Renderer, type TokenizerExtension, type Tokens } from 'marked'
 import { escapeText } from '#kit/markup'
 import { hostOf, type KnownAddresses, loadsByItself, safeHref } from '#render/links'
 import { asText, lonelyTilde, wideBold } from '#render/marks'
-import { inTextOnly, outsideCode } from '#render/passes'
+import { inTextOnly, outsideCode } from '#render/outside-code'
 
 export interface ParseOptions extends KnownAddresses {
   /** Written by strangers: pictures and links are shown as plain addresses. */

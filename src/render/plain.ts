@@ -1,5 +1,5 @@
 import { escapeText } from '#kit/markup'
-import { inTextOnly } from '#render/passes'
+import { inTextOnly } from '#render/outside-code'
 
 /** The small renderer that shows a text which the Markdown parser can't take, such as one nested without end. */
 export function plainMarkup(text: string): string {

@@ -1,6 +1,6 @@
 import { focusComposer } from '#chats/composer'
+import { openMessageById103 } from '#chats/go-to-message'
 import { messageKey } from '#chats/message'
-import { openMessageById103 } from '#chats/open-message'
 import { addControls, addPieces, addPresses } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { shows } from '#core/shows'

@@ -1,5 +1,5 @@
 import { replaceFormulas } from '#render/maths'
-import { inWholeLines, Words } from '#render/passes'
+import { inWholeLines, Words } from '#render/outside-code'
 
 const bar = /(?<!\\)\|/
 const everyBar = new RegExp(bar, 'g')

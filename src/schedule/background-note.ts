@@ -1,7 +1,7 @@
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { Reminder } from '#schedule/mirror'
+import type { Reminder } from '#schedule/reminders-here'
 
 /**
  * Stands behind what is told of a connected service that the user keeps from being used while nobody looks: it's told all

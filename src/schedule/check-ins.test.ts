@@ -3,14 +3,14 @@ import { state } from '#core/state'
 import { latestUndo } from '#kit/undo'
 import { change } from '#memory/changes'
 import { createGoal104, deleteGoal104 } from '#memory/goals'
-import { createTracked104 } from '#memory/tracked'
+import { createTracked104 } from '#memory/to-dos'
 import {
   cancelGoalJobs104,
   cancelTrackedJobs104,
   scheduleGoalCheckin104,
   scheduleTrackedCheckin104,
 } from '#schedule/check-ins'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'

@@ -5,9 +5,9 @@ import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { addDays, partsIn } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
-import { deleteDropped } from '#schedule/client'
-import { forgetReminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { deleteDropped } from '#schedule/ask-relay'
 import { keepAgain, keepReminder } from '#schedule/reminders'
+import { forgetReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 /** Vexora asks by itself how something is going. */
 

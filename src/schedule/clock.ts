@@ -4,8 +4,8 @@ import { late } from '#core/late'
 import { watchForUser } from '#core/looked-at'
 import { isMainTab } from '#core/main-tab'
 import { openChat } from '#core/state'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { hasPendingJobs, isUnderWay, pendingJobs } from '#schedule/pending-jobs'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 /** An idle page asks no more often than this. */
 const usual = 60_000
@@ -42,7 +42,7 @@ const looks = [reminders, results]
 /** Without any there is nothing to ask, and nothing to load. */
 export async function tendJobs(): Promise<void> {
   if (!hasPendingJobs()) return
-  await (await import('#schedule/jobs')).tendJobs()
+  await (await import('#schedule/background-jobs')).tendJobs()
   setClock()
 }
 

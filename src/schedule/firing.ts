@@ -9,7 +9,7 @@ import { cut, safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
 import { lastFire } from '#rules/time/schedule'
 import type { DueTask } from '#rules/wire/task-routes'
-import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { recordRun105 } from '#settings/status/records'
 
 /** A task whose time has come, whoever has noticed it: the relay, or this device by its own copy. */

@@ -1,5 +1,5 @@
+import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20 } from '#chats/message'
-import { turnAlreadyReplied81 } from '#chats/replied'
 import { forModels } from '#chats/secrets.soon'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
@@ -17,7 +17,7 @@ import { noteNodeDown76 } from '#relay/nodes'
 import { neverTwice } from '#rules/never-twice'
 import { cut, textOf } from '#rules/text'
 import { announceResult150 } from '#schedule/announce'
-import { chatTitle102, quoted102, recordBg102 } from '#schedule/landing'
+import { chatTitle102, quoted102, recordBg102 } from '#schedule/is-posted'
 import { type PendingJob, pendingJobs, turnsOf } from '#schedule/pending-jobs'
 
 declare module '#core/records' {

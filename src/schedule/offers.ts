@@ -5,15 +5,15 @@ import { html } from '#kit/markup'
 import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/install'
 import { setClock, watchTheClock } from '#schedule/clock'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 
-export type { Reminder as ScheduledTask } from '#schedule/mirror'
 export type { PendingJob } from '#schedule/pending-jobs'
+export type { Reminder as ScheduledTask } from '#schedule/reminders-here'
 
 const nodes = onFirstCall(() => import('#schedule/node-turns'), 'answerAtNode86', 'cancelNodeTurn86')
 const jobs = onFirstCall(
-  () => import('#schedule/jobs'),
+  () => import('#schedule/background-jobs'),
   'submitBackgroundJob',
   'restartJob',
   'syncCompletedJobs',
@@ -26,7 +26,8 @@ const schedule = {
   schedulerMirrorRead20,
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
-    if (chat.pendingAcks20 || chat.pendingAck20) await (await import('#schedule/acks')).pendingAckDrain20(chat)
+    if (chat.pendingAcks20 || chat.pendingAck20)
+      await (await import('#schedule/seen-reminders')).pendingAckDrain20(chat)
   },
   /** What the relay last said of itself. */
   noteBackgroundJobs(isLive: boolean): void {
@@ -51,10 +52,10 @@ const schedule = {
       return submitted
     },
   },
-  ...onFirstCall(() => import('#schedule/poll'), 'schedulerPoll20'),
-  ...onFirstCall(() => import('#schedule/format'), 'postDelivery149'),
+  ...onFirstCall(() => import('#schedule/tell-what-is-due'), 'schedulerPoll20'),
+  ...onFirstCall(() => import('#schedule/post-into-chat'), 'postDelivery149'),
   ...onFirstCall(() => import('#schedule/run-now'), 'schedulerRunNow20'),
-  ...onFirstCall(() => import('#schedule/hooks'), 'runHooks147'),
+  ...onFirstCall(() => import('#schedule/when-then-rules'), 'runHooks147'),
   ...onFirstCall(
     () => import('#schedule/check-ins'),
     'scheduleGoalCheckin104',
@@ -62,8 +63,8 @@ const schedule = {
     'cancelGoalJobs104',
     'cancelTrackedJobs104',
   ),
-  ...onFirstCall(() => import('#schedule/spoken'), 'speakDeliveryText117'),
-  ...onFirstCall(() => import('#schedule/client'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
+  ...onFirstCall(() => import('#schedule/speak-reminders'), 'speakDeliveryText117'),
+  ...onFirstCall(() => import('#schedule/ask-relay'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }
 type Schedule = typeof schedule
 

@@ -1,7 +1,7 @@
-import { schedulerDelete20, schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/client'
-import { isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerDelete20, schedulerList20, schedulerPatch20, schedulerTask } from '#schedule/ask-relay'
 import { forgetVersion } from '#schedule/relay-version'
 import { bringUpToDate } from '#schedule/reminders'
+import { isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 /**
  * The relay may begin again with an old copy of its data. Its list then says what was so once, and this device knows

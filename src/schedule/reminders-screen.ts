@@ -10,11 +10,11 @@ import { type Options, settingGroup, textRow } from '#kit/setting-rows'
 import { selectField, takeLine } from '#memory/record-list'
 import { validateZone } from '#rules/media/blob'
 import { nextFire, ruleFromArgs, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
-import { drawHooks, hookPresses } from '#schedule/hooks-block'
-import { closedPlanned, drawPlanned, openedPlanned, plannedChanges, plannedPresses } from '#schedule/planned'
+import { closedPlanned, drawPlanned, openedPlanned, plannedChanges, plannedPresses } from '#schedule/planned-screen'
 import { isPushOn } from '#schedule/push'
-import { closedPush, drawPush, openedPush, pushPresses } from '#schedule/push-block'
+import { closedPush, drawPush, openedPush, pushPresses } from '#schedule/push-screen'
 import { keepReminder } from '#schedule/reminders'
+import { drawHooks, hookPresses } from '#schedule/when-then-screen'
 
 /** From top to bottom. What else can fire, or tells of it, has its part here. */
 const parts: readonly (() => Markup | null)[] = [drawZone, drawForm, drawPlanned, drawPush, drawHooks, drawEvents]

@@ -3,10 +3,10 @@ import { newChat } from '#chats/new-chat'
 import { writeDevice } from '#core/device-store'
 import { state } from '#core/state'
 import { useDeployment } from '#relay/deployment'
-import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/acks'
-import { schedulerCreate20, schedulerPatch20 } from '#schedule/client'
-import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { schedulerCreate20, schedulerPatch20 } from '#schedule/ask-relay'
 import { keepReminder, schedulerMirrorAdd20 } from '#schedule/reminders'
+import { dropReminder, putReminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
+import { pendingAckAdd20, pendingAckDrain20 } from '#schedule/seen-reminders'
 import { freshState } from '../../tests/support/fresh-state'
 
 const asked: { method: string; path: string; body: Record<string, unknown> }[] = []

@@ -9,7 +9,7 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 import type { FullTask } from '#rules/wire/task-routes'
-import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/client'
+import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/ask-relay'
 import { setClock } from '#schedule/clock'
 import {
   dropReminder,
@@ -21,7 +21,7 @@ import {
   reminderNamed,
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
-} from '#schedule/mirror'
+} from '#schedule/reminders-here'
 
 export interface NewReminder {
   rule?: StoredRule | null

@@ -1,7 +1,7 @@
 import type { RunningWork } from '#core/running-work'
 import { state } from '#core/state'
 import { cut } from '#rules/text'
-import { giveUp } from '#schedule/jobs'
+import { giveUp } from '#schedule/background-jobs'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
 
 /** What the relay does for the user, or will do as soon as it can be reached. A turn is shown by its chat. */

@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
 import { appNames } from '#rules/app-names'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 addSettings({
   id: 'settings-reminders',

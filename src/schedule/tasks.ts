@@ -9,9 +9,10 @@ import {
   schedulerPatch20,
   schedulerWorkerBase20,
   schedulerWorkerConfirm20,
-} from '#schedule/client'
+} from '#schedule/ask-relay'
 import { setClock } from '#schedule/clock'
 import { comesOn, type DayOfList } from '#schedule/day-of-list'
+import { keepAgain, keepReminder } from '#schedule/reminders'
 import {
   dropReminder,
   forgetReminder,
@@ -21,8 +22,7 @@ import {
   reminderNamed,
   schedulerMirrorRead20,
   schedulerMirrorUpdate20,
-} from '#schedule/mirror'
-import { keepAgain, keepReminder } from '#schedule/reminders'
+} from '#schedule/reminders-here'
 
 /** A task as the user sees it, whether the relay has it, this device, or both. */
 export interface Task {

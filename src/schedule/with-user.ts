@@ -2,7 +2,7 @@ import { isLookedAt } from '#core/looked-at'
 import { userZone } from '#core/zone'
 import { isPlace } from '#rules/time/calendar'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
-import { type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/mirror'
+import { type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 
 /**
  * "Every day at 7:10" is what the clock on the wall shows, so what repeats goes along when the user travels or moves. They

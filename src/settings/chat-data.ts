@@ -8,7 +8,7 @@ import { allChats } from '#core/whole-chats'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
-import { closeSettings76 } from '#settings/frame'
+import { closeSettings76 } from '#settings/open-and-close'
 
 export async function copyCurrentChat64(): Promise<void> {
   const chat = openChat()

@@ -7,17 +7,17 @@ import { checkAppUpdates76 } from '#settings/updates'
 const quietAfter = 1500
 
 /** Its file comes in a quiet moment, or when it is first needed. Until then nothing of Settings can be open. */
-let frame: typeof import('#settings/frame') | undefined
+let frame: typeof import('#settings/open-and-close') | undefined
 
-async function load(): Promise<typeof import('#settings/frame')> {
-  const loaded = await import('#settings/frame')
+async function load(): Promise<typeof import('#settings/open-and-close')> {
+  const loaded = await import('#settings/open-and-close')
   if (!frame) loaded.wireSettings()
   frame = loaded
   return loaded
 }
 
 /** At once if it can be, so that no frame without it comes between. */
-function withFrame(act: (frame: typeof import('#settings/frame')) => void): void {
+function withFrame(act: (frame: typeof import('#settings/open-and-close')) => void): void {
   if (frame) act(frame)
   else void load().then(act)
 }

@@ -12,10 +12,10 @@ import { clearAttachments } from '#files/attachment'
 import { confirmDlg132 } from '#kit/dialogs'
 import { deleteBlob } from '#relay/history'
 import { relayBases76 } from '#relay/nodes'
-import { deleteDropped } from '#schedule/client'
-import { dropAllReminders } from '#schedule/mirror'
+import { deleteDropped } from '#schedule/ask-relay'
+import { dropAllReminders } from '#schedule/reminders-here'
 import { applyTheme76 } from '#settings/appearance'
-import { closeSettings76 } from '#settings/frame'
+import { closeSettings76 } from '#settings/open-and-close'
 import { dropAllFiles } from '#studio/made-files'
 
 /** A page that is still there then has not been loaded anew, and saves again. */

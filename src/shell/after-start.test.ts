@@ -7,7 +7,7 @@ import { checkSearchDeepLink103, restoreDraft } from '#shell/after-start'
 import { wireComposer } from '#shell/send-button'
 import { wireShake105 } from '#shell/shake'
 import { askWhoIsThere } from '#shell/who'
-import { emptyText } from '#turn/composer'
+import { emptyText } from '#turn/empty-composer'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 

@@ -33,9 +33,9 @@ import { wireShortcutsList } from '#shell/shortcuts'
 import { wireSidebar } from '#shell/sidebar'
 import { startStallWatcher } from '#shell/stall-watcher'
 import { applyStoredTheme } from '#shell/theme-at-start'
-import { wireCapBanner } from '#turn/model-cap'
+import { wireCapBanner } from '#turn/expensive-models'
+import { wireWaiting } from '#turn/sent-during-answer'
 import { prepareToAnswer } from '#turn/stages'
-import { wireWaiting } from '#turn/waiting'
 import { wireCallButton } from '#voice/call/launch'
 
 interface Wiring {

@@ -1,6 +1,6 @@
 import { focusComposer } from '#chats/composer'
+import { endFlash, showMessage } from '#chats/go-to-message'
 import { shownIn } from '#chats/message-row'
-import { endFlash, showMessage } from '#chats/open-message'
 import { findInChat103 } from '#chats/search'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'

@@ -42,7 +42,7 @@ export function openMore(event: Pressed): void {
 }
 
 async function openSpaceChannel175(id: string): Promise<void> {
-  const { openChannelSheet76 } = await import('#chats/channel-screen')
+  const { openChannelSheet76 } = await import('#chats/space-screen')
   openChannelSheet76(id)
 }
 

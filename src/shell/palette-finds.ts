@@ -1,5 +1,5 @@
 import { switchChat } from '#chats/chat'
-import { openMessageById103 } from '#chats/open-message'
+import { openMessageById103 } from '#chats/go-to-message'
 import { findHits, type Hit } from '#chats/search'
 import { searchEverywhere } from '#chats/search-panel'
 import { late } from '#core/late'

@@ -1,5 +1,5 @@
+import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20, messageKey } from '#chats/message'
-import { turnAlreadyReplied81 } from '#chats/replied'
 import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'

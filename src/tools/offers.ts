@@ -3,10 +3,10 @@ import { addControls } from '#chats/row-parts'
 import { guard } from '#core/guard'
 import { offer, onFirstCall } from '#core/late'
 import { nowDoes } from '#models/abilities'
-import type { ToolInputs } from '#tools/kinds'
+import type { ToolInputs } from '#tools/look-ups'
 import { Password40 } from '#tools/made-here/shown-passwords'
 
-/** A tool that is to run for a message: a row of `tools/kinds.ts`, and what that one takes. */
+/** A tool that is to run for a message: a row of `tools/look-ups.ts`, and what that one takes. */
 export interface ToolRequest extends ToolInputs {
   type: string
   /** Shown while it runs. */

@@ -1,6 +1,6 @@
 import { safely } from '#rules/text'
-import { type NothingThere, type ToolStatus, toolKinds } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'
+import { type NothingThere, type ToolStatus, toolKinds } from '#tools/look-ups'
 
 /** What tools have found stands in sections, each below the header of its kind. */
 const header = /^\[TOOL RESULTS[^\]]*\]\s*/

@@ -6,7 +6,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
 import { hideTyping, showTyping } from '#talk/progress'
-import { applyUnderstanding20 } from '#understand/dispatch'
+import { applyUnderstanding20 } from '#understand/carry-out'
 
 /** A sign-in lasts five minutes. Whoever allows something there an hour later has other things in mind. */
 const longest = 10 * 60_000

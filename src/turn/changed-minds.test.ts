@@ -4,26 +4,26 @@ import type { Chat, Message } from '#core/records'
 import { genEnd81, genStart, genStop, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import type { Attachment } from '#files/attachment'
-import { readLeft } from '#files/reading'
+import { readLeft } from '#files/read-recordings'
 import { chatWithFallbacksFor } from '#models/ask'
 import { buildPrompt } from '#models/prompt'
 import { probe, shouldQueue } from '#relay/connection'
 import { _readQueue } from '#relay/offline-queue'
 import { armRegen177 } from '#render/regenerate'
-import { retrySend20 } from '#turn/retry'
 import { sendText, start } from '#turn/send'
+import { retrySend20 } from '#turn/send-again'
 import { flushQueue } from '#turn/send-unsent'
 import { prepareToAnswer } from '#turn/stages'
 import { stopChat, stopTurn } from '#turn/stop'
-import { understandTurn20 } from '#understand/call'
+import { understandTurn20 } from '#understand/understand'
 import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 
 vi.mock('#models/ask', () => ({ chatWithFallbacksFor: vi.fn() }))
 vi.mock('#core/main-tab', () => ({ isMainTab: () => true, whenMainTab: (work: () => void) => work() }))
-vi.mock('#understand/call', { spy: true })
-vi.mock('#files/reading', { spy: true })
+vi.mock('#understand/understand', { spy: true })
+vi.mock('#files/read-recordings', { spy: true })
 const model = vi.mocked(chatWithFallbacksFor)
 
 let chat: Chat

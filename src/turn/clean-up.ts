@@ -1,5 +1,5 @@
 import { turnState20 } from '#builder/conversation'
-import { turnAlreadyReplied81 } from '#chats/replied'
+import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -16,7 +16,7 @@ import { unmarkPending } from '#talk/pending-mark'
 import { hideTyping } from '#talk/progress'
 import { isSentAnew, leaveQueue, setLabel, settleInStep } from '#talk/send-label'
 import { setStatus } from '#talk/status'
-import { refreshComposer } from '#turn/composer'
+import { refreshComposer } from '#turn/empty-composer'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
@@ -47,7 +47,7 @@ export function cleanUp(turn: Turn): void {
 /** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */
 async function noteLate({ text, answer }: Partial<Turn & AnsweringTurn>, { id, title }: Chat): Promise<void> {
   if (answer?.failure) return
-  const { VexoraActivity102 } = await import('#memory/activity')
+  const { VexoraActivity102 } = await import('#memory/done-by-itself')
   const sent = text?.trim() ? `: "${shorten(text.trim(), 40)}"` : ''
   VexoraActivity102.record(
     'offline-turn',

@@ -1,9 +1,9 @@
 import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
-import { composeFileAnswer65 } from '#files/answers'
+import { composeFileAnswer65 } from '#files/answer-from-files'
 import { atDesk } from '#files/desk/call'
-import { noteFor } from '#files/figure-note'
-import { constraints85 } from '#memory/output-rules'
+import { noteFor } from '#files/tables/note-of-figures'
+import { constraints85 } from '#memory/wanted-form'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
 import type { AnsweringTurn } from '#talk/context'
 

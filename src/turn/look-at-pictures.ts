@@ -7,9 +7,9 @@ import { transcribeMediaAudio65 } from '#files/transcripts'
 import { pinnedModel76 } from '#models/catalogue'
 import { readsLittle } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
-import { usableRecoveryAnswer724 } from '#models/recovery'
 import { earlierPictures, noteShown, savedPictures, shownWith } from '#models/seen-pictures'
-import { seesPictures } from '#models/sight'
+import { seesPictures } from '#models/sees-pictures'
+import { usableRecoveryAnswer724 } from '#models/try-again'
 import type { Picture } from '#models/types'
 import {
   answerWithVision,
@@ -36,7 +36,7 @@ import { detectVideoExplain } from '#rules/asks/video-asks'
 import { untrusted } from '#rules/wire/model-calls'
 import { findPriorImage20 } from '#talk/attachments'
 import type { AnsweringTurn, Outcome } from '#talk/context'
-import { isFilesAlone } from '#turn/file-context'
+import { isFilesAlone } from '#turn/what-files-say'
 
 const most = 10
 /** A longer video is looked at, not listened to. */

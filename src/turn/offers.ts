@@ -1,15 +1,15 @@
 import { offer, onFirstCall } from '#core/late'
 import { hideTyping, showTyping } from '#talk/progress'
 import { seenReply } from '#talk/status'
-import { sendBackground81 } from '#turn/background'
-import { regenWithModel156, showCapBanner156 } from '#turn/model-cap'
-import { drainQueuedTurns70 } from '#turn/queued'
-import { resumePending57, resumeSoon } from '#turn/resume'
-import { retrySend20 } from '#turn/retry'
+import { regenWithModel156, showCapBanner156 } from '#turn/expensive-models'
+import { keepFiles } from '#turn/keep-sent-files'
+import { drainQueuedTurns70 } from '#turn/next-waiting-turn'
+import { resumePending57, resumeSoon } from '#turn/resume-after-reload'
 import { sendSpoken, sendText } from '#turn/send'
+import { retrySend20 } from '#turn/send-again'
+import { sendBackground81 } from '#turn/send-to-other-chat'
 import { flushQueue } from '#turn/send-unsent'
-import { sendWaiting } from '#turn/send-waiting'
-import { keepFiles } from '#turn/sent-files'
+import { sendWaiting } from '#turn/send-what-waited'
 
 const turn = {
   drainQueuedTurns70,
@@ -30,8 +30,8 @@ const turn = {
   ...onFirstCall(() => import('#turn/after-access'), 'goOnWithAccess'),
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
-  ...onFirstCall(() => import('#turn/push-decisions'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
-  ...onFirstCall(() => import('#turn/panel'), 'sendPanelText78'),
+  ...onFirstCall(() => import('#turn/answers-to-notifications'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),
+  ...onFirstCall(() => import('#turn/from-extension'), 'sendPanelText78'),
 }
 type TurnOffers = typeof turn
 

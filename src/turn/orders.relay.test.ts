@@ -30,8 +30,8 @@ import wrongOrders from '../wishes/wrong-orders.tsv?raw'
 // `WRONG_ORDERS` name other tables of the same form.
 
 const understood = vi.hoisted((): { all: Understanding[] } => ({ all: [] }))
-vi.mock('#understand/dispatch', async (whole) => {
-  const real = await whole<typeof import('#understand/dispatch')>()
+vi.mock('#understand/carry-out', async (whole) => {
+  const real = await whole<typeof import('#understand/carry-out')>()
   const applyUnderstanding20: typeof real.applyUnderstanding20 = (text, chat, reading, context) => {
     understood.all.push(reading.understanding)
     return real.applyUnderstanding20(text, chat, reading, context)

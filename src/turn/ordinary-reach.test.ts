@@ -3,7 +3,7 @@ import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { gatekeeper } from '#rules/safety/reach'
 import type { AnsweringTurn } from '#talk/context'
-import { reachOf } from '#turn/reach'
+import { reachOf } from '#turn/what-models-may-reach'
 import { freshState } from '../../tests/support/fresh-state'
 
 // What people ask for after something of others was read, and what a model then does: none of it may be held up.

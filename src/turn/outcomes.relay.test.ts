@@ -16,7 +16,7 @@ import { entryText } from '#memory/life-sums'
 import { liveNotes } from '#memory/notes'
 import { oneLine } from '#rules/text'
 import { describeRule } from '#rules/time/schedule'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
@@ -29,8 +29,8 @@ import table from '../wishes/outcomes.tsv?raw'
 // What a stranger has written who knew neither the wishes nor the words in them, and what has to come of it.
 
 const understood = vi.hoisted((): { all: Understanding[] } => ({ all: [] }))
-vi.mock('#understand/dispatch', async (whole) => {
-  const real = await whole<typeof import('#understand/dispatch')>()
+vi.mock('#understand/carry-out', async (whole) => {
+  const real = await whole<typeof import('#understand/carry-out')>()
   const applyUnderstanding20: typeof real.applyUnderstanding20 = (text, chat, reading, context) => {
     const { url, rest } = context.generation.browserIntent ?? {}
     understood.all.push({ ...(url && { lifecycle: { url, instruction: rest } }), ...reading.understanding })

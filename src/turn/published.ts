@@ -4,6 +4,6 @@ export {
   findPriorImage20 as __findPriorImage20,
   priorImageLine20 as __priorImageLine20,
 } from '#talk/attachments'
+export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/check-understanding'
 export { parseDocAction100 } from '#understand/document-orders'
 export { detectIntent } from '#understand/media-intent'
-export { validateUnderstanding20 as __validateUnderstanding20 } from '#understand/validate'

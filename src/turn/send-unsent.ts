@@ -1,5 +1,5 @@
+import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20 } from '#chats/message'
-import { turnAlreadyReplied81 } from '#chats/replied'
 import { isMainTab } from '#core/main-tab'
 import { missingParts } from '#core/missing-parts'
 import type { Chat, Message } from '#core/records'
@@ -11,8 +11,8 @@ import { isProven } from '#relay/connection'
 import { _readQueue, type QueueEntry } from '#relay/offline-queue'
 import { holdFlush, isFlushHeld } from '#talk/flush-lock'
 import { leaveQueue, markSendState20, noteResumeExhausted81, resumeTries81 } from '#talk/send-label'
-import { filesOf } from '#turn/retry'
 import { start } from '#turn/send'
+import { filesOf } from '#turn/send-again'
 
 /** Sends the oldest message that waits, in its own chat. The entry stays until its turn has really ended. */
 export async function flushQueue(): Promise<boolean> {

@@ -19,11 +19,11 @@ import type { After, RunningTurn, Turn, TurnInChat, TurnWithFiles } from '#talk/
 import { stampPending } from '#talk/pending-mark'
 import { showTyping } from '#talk/progress'
 import { findMessage, lastUserMessage20 } from '#talk/send-label'
-import { emptyComposer, emptyText, refreshComposer } from '#turn/composer'
+import { emptyComposer, emptyText, refreshComposer } from '#turn/empty-composer'
 import { addChat } from '#turn/first-chat'
+import { keepFiles } from '#turn/keep-sent-files'
 import { isGesture } from '#turn/of-user'
 import { watchDeadline } from '#turn/send-deadline'
-import { keepFiles } from '#turn/sent-files'
 import { runGesture } from '#turn/slash'
 import { isLive43 } from '#voice/call/state'
 
@@ -137,7 +137,8 @@ export function takeFiles(turn: RunningTurn): After<TurnWithFiles> {
 
 async function readFiles(turn: RunningTurn): Promise<TurnWithFiles> {
   const { text, files, chat, generation } = turn
-  if (!turn.order.fresh && unkept(turn).length > 0) await (await import('#files/reading')).readLeft(unkept(turn))
+  if (!turn.order.fresh && unkept(turn).length > 0)
+    await (await import('#files/read-recordings')).readLeft(unkept(turn))
   if (!(await untilLoaded(files, generation))) {
     void guard('Keeping the files of a stopped turn', () => keepOnceRead(turn), undefined)
     return Object.assign(turn, { readable: [], failed: [], filesOnly: false })

@@ -6,11 +6,11 @@ import { type Stage, type Turn, Way } from '#talk/context'
 import { answerModel, findChat, obeySlash, record, register, takeFiles } from '#turn/set-up'
 
 const loads = {
-  takeNote: () => import('#turn/take-note'),
-  handOff: () => import('#turn/hand-off'),
+  takeNote: () => import('#turn/learn-from-message'),
+  handOff: () => import('#turn/understand-message'),
   question: () => import('#understand/branches/question'),
   answer: () => import('#turn/answer'),
-  landing: () => import('#turn/landing'),
+  landing: () => import('#turn/save-reply'),
   questions: () => import('#agents/questions'),
   smallCalls: () => import('#models/small-calls'),
   suggestions: () => import('#turn/suggestions'),

@@ -15,7 +15,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { redactSecrets } from '#rules/safety/redact'
 import { cut, textOf } from '#rules/text'
 import { findMessage } from '#talk/send-label'
-import { detectRunIntent } from '#tools/fenced'
+import { detectRunIntent } from '#tools/code-to-command'
 
 /** Whoever has gone on by then needs no suggestions. */
 const pause = 1200

@@ -1,5 +1,5 @@
+import { block } from '#chats/chat-tools'
 import { latestAnswer } from '#chats/latest-answer'
-import { block } from '#chats/tool-calls'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { state } from '#core/state'
@@ -28,9 +28,9 @@ import {
   type ToolOutcome,
 } from '#tools/native'
 import { formatToolReply, groundedToolCtx33 } from '#tools/sections'
-import { besideLine, noteKnown } from '#turn/known-lines'
-import { reachOf } from '#turn/reach'
 import { turnSays } from '#turn/says'
+import { besideLine, noteKnown } from '#turn/tell-known-figures'
+import { reachOf } from '#turn/what-models-may-reach'
 import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
 import { said } from '#wishes/said'
 

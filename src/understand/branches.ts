@@ -9,7 +9,7 @@ import { memorySays } from '#memory/says'
 import { type Asked, type Branch, is } from '#talk/asked'
 import { setFeedLive83 } from '#talk/progress'
 import { nothingDone, say } from '#talk/say'
-import { remember, settleIntent } from '#understand/branches/early'
+import { remember, settleIntent } from '#understand/branches/before-all'
 import { understandSays } from '#understand/says'
 import { approvals, type Intent } from '#wishes/intents'
 import { says } from '#wishes/said'
@@ -23,20 +23,20 @@ function part<File>(load: () => Promise<File>): () => Promise<File> {
     })
 }
 
-const riders = part(() => import('#understand/branches/riders'))
+const riders = part(() => import('#understand/branches/asked-beside'))
 const tools = part(() => import('#understand/branches/tools'))
 const goals = part(() => import('#understand/branches/goals'))
-const tracked = part(() => import('#understand/branches/tracked'))
+const tracked = part(() => import('#understand/branches/to-dos'))
 const ideas = part(() => import('#understand/branches/ideas'))
 const meetings = part(() => import('#understand/branches/meetings'))
 const connections = part(() => import('#understand/branches/connections'))
 const notes = part(() => import('#understand/branches/notes'))
-const log = part(() => import('#understand/branches/log'))
+const log = part(() => import('#understand/branches/life-log'))
 const memory = part(() => import('#understand/branches/memory'))
 const feed = part(() => import('#understand/branches/feed'))
 const reminder = part(() => import('#understand/branches/reminder'))
-const schedule = part(() => import('#understand/branches/schedule'))
-const terminal = part(() => import('#understand/branches/terminal'))
+const schedule = part(() => import('#understand/branches/tasks-and-routines'))
+const terminal = part(() => import('#understand/branches/commands'))
 const browser = part(() => import('#understand/branches/browser'))
 const mail = part(() => import('#understand/branches/mail'))
 const buildIntake = part(() => import('#understand/branches/build-intake'))
@@ -156,7 +156,7 @@ export const branches: Branch[] = [
   {
     name: 'changes at a connected service',
     when: is('connector_write'),
-    act: async (asked) => (await import('#understand/branches/service-writes')).changeService(asked),
+    act: async (asked) => (await import('#understand/branches/change-at-service')).changeService(asked),
   },
   {
     name: 'a project in another language',
@@ -165,7 +165,7 @@ export const branches: Branch[] = [
       is('file_edit', 'update_app', 'edit_project', 'build_request')(asked) &&
       says(asked.text, 'program'),
     async act({ chat, text, understanding }) {
-      const language = (await import('#builder/seeded')).convertTargetOf(text, understanding)
+      const language = (await import('#builder/builds-with-plan')).convertTargetOf(text, understanding)
       const outcome = language && (await (await import('#builder/zip-turns')).convertProject(chat, language))
       return outcome === true ? { handled: true } : outcome ? say(chat, outcome) : null
     },
@@ -182,7 +182,7 @@ export const branches: Branch[] = [
     when: (asked) =>
       is('file_edit')(asked) || (is('update_app', 'edit_project')(asked) && projectAtHand(asked.chat) === 'archive'),
     act: async ({ chat, text, files, generation }) => {
-      const { handleFileEdit51, worksIn } = await import('#files/edits')
+      const { handleFileEdit51, worksIn } = await import('#files/changes/change-file')
       if (state.currentChatId === chat.id) setFeedLive83(worksIn(chat))
       await handleFileEdit51(chat, text, files, generation)
       return { handled: true }

@@ -1,7 +1,7 @@
 import { addPresses } from '#chats/row-parts'
 import { late, offer, onFirstCall } from '#core/late'
 
-const terminal = () => import('#understand/branches/terminal')
+const terminal = () => import('#understand/branches/commands')
 
 addPresses({
   'data-command-yes': async ({ chat, message }) => {

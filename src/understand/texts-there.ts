@@ -1,8 +1,8 @@
 import { answeredNow } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { isNamedIn } from '#files/asked-names'
-import { madeIn } from '#files/edit-target'
-import { type Content, contentOf } from '#files/whole-text'
+import { madeIn } from '#files/changes/file-meant'
+import { type Content, contentOf } from '#files/changes/whole-text'
 import { docLabel100, extractDocSegment100 } from '#understand/document-orders'
 import { is, said } from '#wishes/said'
 

@@ -1,7 +1,7 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { wasFileChangedNow } from '#files/file-versions'
+import { wasFileChangedNow } from '#files/changes/versions'
 import { latestUndo } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { isQuestion, saysOnly } from '#wishes/answers'

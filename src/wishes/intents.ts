@@ -1,5 +1,5 @@
 import { isRecord } from '#core/readers'
-import type { Requirement } from '#memory/ledger'
+import type { Requirement } from '#memory/build-requirements'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
 import {

@@ -76,7 +76,13 @@ const slips: Record<string, (lines: string[]) => string[]> = {
 }
 
 const files = [
-  ...['src/files/edits.ts', 'web/styles/tokens.css', 'src/turn/composer.html', 'README.md', 'package-lock.json'],
+  ...[
+    'src/files/changes/change-file.ts',
+    'web/styles/tokens.css',
+    'src/turn/composer.html',
+    'README.md',
+    'package-lock.json',
+  ],
   ...['scripts/start.mjs', 'biome.json'],
 ]
 

@@ -55,7 +55,7 @@ test.each([
   expect(applyPatch({}, patch)).toMatchObject({ reason: 'parse-failed', errors, diffs: [] })
 })
 
-test.each(['src/files/edits.ts', 'web/styles/tokens.css', 'README.md'])(
+test.each(['src/files/changes/change-file.ts', 'web/styles/tokens.css', 'README.md'])(
   'in %s each hunk lands in its place',
   (name) => {
     const lines = readFileSync(name, 'utf8').split('\n')

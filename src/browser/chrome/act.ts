@@ -15,7 +15,7 @@ import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { cut, inPieces, oneLine } from '#rules/text'
 import type { Acted, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
-import { gateOpen20 } from '#tools/gate'
+import { gateOpen20 } from '#tools/may-run'
 
 /** What a task does in a tab of the user's own Chrome: the same things as in the server's browser, with the same answers. */
 export type OwnDeed =

@@ -34,7 +34,7 @@ import {
 } from '#rules/pages/browser-address'
 import { profileList107 } from '#rules/pages/browser-profiles'
 import { lvScrub14 } from '#rules/pages/engine-names'
-import { gateOpen20 } from '#tools/gate'
+import { gateOpen20 } from '#tools/may-run'
 
 export interface OpenOptions {
   /** The chat shows a card and says itself what went wrong: the workspace stays as it is. */

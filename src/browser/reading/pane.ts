@@ -32,7 +32,7 @@ import { isDesktop19, matches, widths } from '#kit/media'
 import { byId, findId, isComposing, onPress } from '#kit/page'
 import { openLightbox } from '#render/lightbox'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { gateOpen20 } from '#tools/gate'
+import { gateOpen20 } from '#tools/may-run'
 
 /** Beside the chat: the pages that were read in a browser for an answer, as they come up, each in its tab. */
 

@@ -175,7 +175,7 @@ async function handOver(chat: Chat, { name, link, bytes, type, said }: Brought):
     const blob = (await answer.blob()).slice(0, undefined, type)
     if (/^image\/(?:png|jpe?g|gif|webp|avif)$/.test(type) && late.postLocalImage724)
       await late.postLocalImage724(chat, { blob, name }, line)
-    else await (await import('#files/edits')).fileEditDeliver51(chat, { blob, name, line })
+    else await (await import('#files/changes/change-file')).fileEditDeliver51(chat, { blob, name, line })
     return true
   }
   if (await bring().catch(() => false)) return

@@ -31,7 +31,7 @@ import { profileSaid } from '#rules/pages/browser-profiles'
 import { displayTitle107 } from '#rules/pages/browser-titles'
 import { sitesIn } from '#rules/safety/reach'
 import { cut } from '#rules/text'
-import { gateOpen20 } from '#tools/gate'
+import { gateOpen20 } from '#tools/may-run'
 
 interface Options {
   /** Where the message stands, whatever the user looks at meanwhile. */

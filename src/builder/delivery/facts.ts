@@ -1,9 +1,9 @@
+import { isAsChecked } from '#builder/check-whole'
 import { type DeadEnd, deadEnds } from '#builder/dead-ends'
 import { shown } from '#builder/delivery/shown'
 import type { BuildJob } from '#builder/job-record'
 import type { BuilderSays } from '#builder/says'
 import { specCommandsOf } from '#builder/turn-shape'
-import { isAsChecked } from '#builder/verify'
 import { asksForLanguage } from '#rules/language/languages'
 import { cut } from '#rules/text'
 

@@ -1,3 +1,4 @@
+import { isAsChecked } from '#builder/check-whole'
 import { type Changes, hasChanged, particulars, shortcomings } from '#builder/delivery/facts'
 import { type HostedOutcome, hostedLines75 } from '#builder/delivery/hosted-page'
 import { isOnlyHere } from '#builder/delivery/only-here'
@@ -7,7 +8,6 @@ import { startLines } from '#builder/delivery/start-lines'
 import type { BuildJob } from '#builder/job-record'
 import { isUsedAsPage, programsOf } from '#builder/programs'
 import { type BuilderSays, builderSays } from '#builder/says'
-import { isAsChecked } from '#builder/verify'
 import type { Chat } from '#core/records'
 
 /** All that the message of a finished build is written from. */

@@ -1,8 +1,8 @@
+import { isAsChecked } from '#builder/check-whole'
 import { hostedEntry75 } from '#builder/delivery/single-page'
 import type { BuildJob } from '#builder/job-record'
 import { programsOf, quoted } from '#builder/programs'
 import type { BuilderSays } from '#builder/says'
-import { isAsChecked } from '#builder/verify'
 
 /** How a program is started by whoever has downloaded it. A page has its button, and mere files are opened. */
 export function startLines(job: BuildJob, words: BuilderSays): string[] {

@@ -1,5 +1,5 @@
 import type { Chat } from '#core/records'
-import { type Candidate, FILE_EDIT_TEXT_EXT51, fileEditCandidates51, fileEditNamed51 } from '#files/edit-target'
+import { type Candidate, FILE_EDIT_TEXT_EXT51, fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
 import { fileInStore } from '#memory/stored-file'
 import { photosMeant } from '#photos/photos-meant'
 import { says } from '#wishes/said'

@@ -9,8 +9,8 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { WallTime } from '#rules/time/calendar'
 import { finishPost, type InstagramPost, publishPost } from '#rules/wire/instagram-post'
-import { forgetReminder } from '#schedule/mirror'
 import { keepReminder } from '#schedule/reminders'
+import { forgetReminder } from '#schedule/reminders-here'
 
 const mostLooks = 10
 const pause = 3000

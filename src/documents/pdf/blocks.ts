@@ -1,10 +1,10 @@
 import { Marked, type Tokens } from 'marked'
 import type { Face } from '#documents/pdf/letters'
-import { pageBreak } from '#files/pdf-layout'
-import { extractFootnotes68 } from '#render/finish'
+import { pageBreak } from '#files/pdf/layout'
+import { extractFootnotes68 } from '#render/callouts-and-footnotes'
 import { lonelyTilde, wideBold } from '#render/marks'
 import { plainFormulas } from '#render/maths'
-import { outsideCode } from '#render/passes'
+import { outsideCode } from '#render/outside-code'
 import { largestOf } from '#rules/largest'
 
 export interface Span extends Face {

@@ -5,14 +5,14 @@ import type { WorkbookSpec } from '#documents/office/workbook'
 import type { PageOptions } from '#documents/pdf/page-layout'
 import type { PicturePage } from '#documents/pdf/picture-pages'
 import type { Manuscript } from '#documents/pdf/sheet'
-import { verifyCalc65 } from '#files/check-figures'
-import { csvToTableText65 } from '#files/csv'
-import type { LineEdit } from '#files/line-edits'
+import type { Packing } from '#files/archives/pack'
+import type { LineEdit } from '#files/changes/line-edits'
 import type { SheetEdit, TableChange } from '#files/office/table-change'
-import type { Packing } from '#files/pack'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
-import type { PdfLimits } from '#files/pdf-text'
+import type { PdfLimits } from '#files/pdf/pages-to-text'
 import { fileStore20 } from '#files/store'
+import { verifyCalc65 } from '#files/tables/check-figures'
+import { csvToTableText65 } from '#files/tables/csv'
 import { vxReadTextAttachment20 } from '#files/text'
 import type { PhotoChange } from '#rules/asks/photo-asks'
 import type { Day } from '#rules/time/calendar'
@@ -57,19 +57,21 @@ export const work = {
     const [old, now] = await Promise.all(
       versions.map(async ({ id, name }) => ({ name, text: (await fileStore20.get(id))?.text ?? '' })),
     )
-    return old?.text && now?.text ? (await import('#files/comparison')).differencesOf(old, now, room) : ''
+    return old?.text && now?.text ? (await import('#files/changes/differences')).differencesOf(old, now, room) : ''
   },
-  listMembers: async (_: Tell, file: Blob) => (await import('#files/zip-text')).listMembers(file),
+  listMembers: async (_: Tell, file: Blob) => (await import('#files/archives/zip-text')).listMembers(file),
   readZip: async (tell: Tell, file: File, papers: readonly [string, string][]) =>
-    (await import('#files/zip-text')).readZipText(file, tell, papers),
-  readZipEntry: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).readMember(file, name),
-  unpackMember: async (_: Tell, file: Blob, name: string) => (await import('#files/zip-text')).unpackMember(file, name),
-  readWorkspace: async (_: Tell, file: Blob) => (await import('#files/zip-text')).readWorkspace(file),
+    (await import('#files/archives/zip-text')).readZipText(file, tell, papers),
+  readZipEntry: async (_: Tell, file: Blob, name: string) =>
+    (await import('#files/archives/zip-text')).readMember(file, name),
+  unpackMember: async (_: Tell, file: Blob, name: string) =>
+    (await import('#files/archives/zip-text')).unpackMember(file, name),
+  readWorkspace: async (_: Tell, file: Blob) => (await import('#files/archives/zip-text')).readWorkspace(file),
   readPdf: async (tell: Tell, file: File, limits: PdfLimits) =>
-    (await import('#files/pdf-desk')).readPdf(file, limits, tell),
-  layoutOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf-desk')).layoutOf(file),
+    (await import('#files/pdf/open-pdf')).readPdf(file, limits, tell),
+  layoutOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf/open-pdf')).layoutOf(file),
   drawPdfPages: async (_: Tell, file: Blob, list: readonly number[], most: number, password: string) =>
-    (await import('#files/pdf-desk')).drawPages(file, list, most, password),
+    (await import('#files/pdf/open-pdf')).drawPages(file, list, most, password),
   listParagraphs: async (_: Tell, file: Blob) => (await import('#files/office/change')).listParagraphs(file),
   changeText: async (_: Tell, file: Blob, edits: LineEdit[], author: string) =>
     (await import('#files/office/change')).changeText(file, edits, author),
@@ -82,8 +84,8 @@ export const work = {
   },
   /** What a project holds, with the lines that a request may be about. */
   async outlineProject(_: Tell, archive: Blob, request: string, room: number, among?: readonly string[]) {
-    const { files } = await (await import('#files/zip-text')).readWorkspace(archive)
-    const { outlineOf } = await import('#files/project-search')
+    const { files } = await (await import('#files/archives/zip-text')).readWorkspace(archive)
+    const { outlineOf } = await import('#files/changes/project-search')
     return outlineOf(among ? files.filter(([path]) => among.includes(path)) : files, request, room)
   },
   rezip: async (
@@ -91,9 +93,9 @@ export const work = {
     archive: Blob,
     texts: readonly (readonly [path: string, text: string | null])[],
     moved?: readonly (readonly [from: string, to: string])[],
-  ) => (await import('#files/rezip')).withTexts(archive, texts, new Map(moved)),
+  ) => (await import('#files/archives/replace-members')).withTexts(archive, texts, new Map(moved)),
   packFiles: async (_tell: Tell, members: [string, Blob][], packing?: Packing) =>
-    (await import('#files/pack')).packFiles(members, packing),
+    (await import('#files/archives/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
     (await import('#documents/office/of-answer')).officeOf(kind, markdown, frame),
   slideStarts: async (_: Tell, markdown: string) =>
@@ -108,14 +110,14 @@ export const work = {
     (await import('#documents/pdf/picture-pages')).bindPictures(pages),
   writePdf: async (_tell: Tell, manuscript: Manuscript) =>
     (await import('#documents/pdf/sheet')).writeSheet(manuscript),
-  joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf-in-place')).joinPdfs(files),
+  joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf/forms-and-pages')).joinPdfs(files),
   lightenPdf: async (_: Tell, file: Blob, limit: number) =>
     (await import('#documents/pdf/lighter')).lightened(await bytesIn(file), limit),
-  partsOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf-in-place')).partsOfPdf(file),
+  partsOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf/forms-and-pages')).partsOfPdf(file),
   keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
-    (await import('#files/pdf-in-place')).keepPages(file, wanted),
+    (await import('#files/pdf/forms-and-pages')).keepPages(file, wanted),
   fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
-    (await import('#files/pdf-in-place')).fillForm(file, values),
+    (await import('#files/pdf/forms-and-pages')).fillForm(file, values),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#photos/prepare-picture')).preparePicture(file),

@@ -1,5 +1,6 @@
-import { type Archive, openArchive, textOfMember } from '#files/archive'
-import type { LineEdit } from '#files/line-edits'
+import { type Archive, openArchive, textOfMember } from '#files/archives/open-archive'
+import { replaceMembers } from '#files/archives/replace-members'
+import type { LineEdit } from '#files/changes/line-edits'
 import {
   areaOf,
   attributeOf,
@@ -33,7 +34,6 @@ import {
 import { changedSlides, withoutSections } from '#files/office/slide-changes'
 import type { SheetEdit, Strip, WordEdit } from '#files/office/table-change'
 import { headingLevels } from '#files/office/word'
-import { replaceMembers } from '#files/rezip'
 import { isFigure } from '#files/tables/table'
 import { largestOf } from '#rules/largest'
 

@@ -1,3 +1,4 @@
+import { replaceMembers } from '#files/archives/replace-members'
 import { attributeOf, type Bases, cellsIn, formulaIn, formulaPattern, rowPattern } from '#files/office/cells'
 import { type Opened, type Sheet, sheetsOf, withoutChain } from '#files/office/change'
 import { lettersOf } from '#files/office/letters'
@@ -7,7 +8,6 @@ import { type Changed, withoutStale } from '#files/office/results'
 import { xlsxCellRefCol20 } from '#files/office/sheets'
 import { columnFormula, Lost, type Shift, shiftedFormula } from '#files/office/shift'
 import { quoted, withSheetsApart } from '#files/office/spans'
-import { replaceMembers } from '#files/rezip'
 
 /** What tells the rows of a sheet from its columns. Places count from 1. */
 interface Axis {

@@ -1,4 +1,4 @@
-import { ArchiveError, bytesOfMember, type Member, openArchive } from '#files/archive'
+import { ArchiveError, bytesOfMember, type Member, openArchive } from '#files/archives/open-archive'
 import { elementsOf } from '#files/xml'
 import { docxError } from '#rules/media/file-errors'
 

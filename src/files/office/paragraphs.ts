@@ -1,4 +1,4 @@
-import { type Fate, fatesOf, type LineEdit } from '#files/line-edits'
+import { type Fate, fatesOf, type LineEdit } from '#files/changes/line-edits'
 import { likeOf } from '#files/office/new-lines'
 
 /**

@@ -1,5 +1,5 @@
 import { letterToCol116 } from '#documents/office/cell-names'
-import { ArchiveError } from '#files/archive'
+import { ArchiveError } from '#files/archives/open-archive'
 import type { Tell } from '#files/desk/work'
 import { builtInNumber, printed } from '#files/office/number-format'
 import {

@@ -1,4 +1,4 @@
-import type { LineEdit } from '#files/line-edits'
+import type { LineEdit } from '#files/changes/line-edits'
 import type { Opened } from '#files/office/change'
 import { relationsOf } from '#files/office/package'
 import { copyOf, slides as names } from '#files/office/paragraphs'

@@ -1,6 +1,6 @@
 import type { Found } from '#files/attachment'
-import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf'
-import type { DrawnPage } from '#files/pdf-desk'
+import type { DrawnPage } from '#files/pdf/open-pdf'
+import { extractPdfText, renderPdfPagesFor65 } from '#files/pdf/text-of-pdf'
 import type { ReadOrder } from '#files/readers/reader'
 import { textInPictures } from '#photos/text-in-pictures'
 import { nameInPrompt } from '#rules/safety/paths'

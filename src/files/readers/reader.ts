@@ -1,4 +1,4 @@
-import type { ReadAny } from '#files/archive-papers'
+import type { ReadAny } from '#files/archives/documents-inside'
 import type { Found } from '#files/attachment'
 
 /**

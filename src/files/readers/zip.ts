@@ -1,8 +1,8 @@
 import { newId } from '#core/ids'
-import { papersInArchive } from '#files/archive-papers'
+import { papersInArchive } from '#files/archives/documents-inside'
+import { extractZipWorkspace, readZip, releaseAttachmentZip20, zipBlobs } from '#files/archives/zip'
 import type { Found } from '#files/attachment'
 import type { ReadOrder } from '#files/readers/reader'
-import { extractZipWorkspace, readZip, releaseAttachmentZip20, zipBlobs } from '#files/zip'
 
 export async function readArchive({ file, signal, tell, readAny }: ReadOrder): Promise<Found> {
   const papers = readAny ? await papersInArchive(file, readAny, { signal, tell }) : []

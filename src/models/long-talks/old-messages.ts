@@ -1,7 +1,7 @@
 import type { Chat, Message } from '#core/records'
 import { spaceOf } from '#models/long-talks/room-for-talk'
 import { earlierMessages, isVisible, summedUp } from '#models/long-talks/summed-up'
-import { recentMessages } from '#models/observations'
+import { recentMessages } from '#models/told-of-browser-tasks'
 
 /** So many old messages are summed up together, since each time the whole summary is written anew. */
 const foldedTogether = 8

@@ -1,6 +1,6 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
-import { modelMeta156 } from '#models/facts'
+import { modelMeta156 } from '#models/model-facts'
 
 /** In characters, for a model of which nothing is known: many at home take 4,000 tokens at once. */
 export const USUAL_ROOM = 8000

@@ -5,7 +5,7 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
-import type { Reminder } from '#schedule/mirror'
+import type { Reminder } from '#schedule/reminders-here'
 import { exportSettings131, importSettings131, validateSettingsImport131 } from '#settings/backup/file'
 
 export async function exportBackup(): Promise<void> {

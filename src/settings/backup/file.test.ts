@@ -5,7 +5,7 @@ import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/mirror'
+import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/reminders-here'
 import {
   exportSettings131,
   importSettings131,

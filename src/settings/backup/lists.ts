@@ -3,7 +3,7 @@ import { savedChats } from '#core/temporary'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
-import { isWork, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/mirror'
+import { isWork, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 
 /**

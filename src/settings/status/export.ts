@@ -6,7 +6,7 @@ import { allChats } from '#core/whole-chats'
 import { downloadBlob } from '#files/downloads'
 import { notify20 } from '#kit/notices'
 import { recordOf } from '#rules/record'
-import { schedulerMirrorRead20 } from '#schedule/mirror'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { permsLoad6 } from '#tools/permission-store'
 
 /**

@@ -4,7 +4,7 @@ import type { ListOf } from '#core/records'
 import { repaint } from '#core/shows'
 import { openChat } from '#core/state'
 import { type Approval, normApproval105, normRun105, type TaskRun } from '#rules/records/status-records'
-import { idOf } from '#schedule/mirror'
+import { idOf } from '#schedule/reminders-here'
 
 /** Carries out what was decided, and says whether anybody still waited for it. */
 export type Resolver = (decision: 'allow' | 'deny') => boolean

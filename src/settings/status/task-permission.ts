@@ -5,7 +5,7 @@ import type { Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { choiceRow } from '#kit/setting-rows'
 import { type ItemRule, permFor105, setPerm105 } from '#rules/records/item-rules'
-import { reminderNamed } from '#schedule/mirror'
+import { reminderNamed } from '#schedule/reminders-here'
 
 const levels = [
   ['allow', 'Allow'],

@@ -1,7 +1,7 @@
 import type { TaskRun } from '#core/records'
 import { state } from '#core/state'
-import { idOf } from '#schedule/mirror'
 import type { ScheduledTask } from '#schedule/offers'
+import { idOf } from '#schedule/reminders-here'
 import { dateAndTime } from '#settings/status/entries'
 import { runsForTask105 } from '#settings/status/records'
 

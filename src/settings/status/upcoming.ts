@@ -10,6 +10,7 @@ import { notify20 } from '#kit/notices'
 import { settingGroup, textRow } from '#kit/setting-rows'
 import { RELAY65 } from '#relay/deployment'
 import { permFor105, setPerm105 } from '#rules/records/item-rules'
+import type { ScheduledTask } from '#schedule/offers'
 import {
   dropReminder,
   forgetReminder,
@@ -17,9 +18,8 @@ import {
   isPaused,
   schedulerMirrorRead20,
   schedulerMirrorWrite20,
-} from '#schedule/mirror'
-import type { ScheduledTask } from '#schedule/offers'
-import { closeSettings76 } from '#settings/frame'
+} from '#schedule/reminders-here'
+import { closeSettings76 } from '#settings/open-and-close'
 import { dateAndTime, emptyLine, entryButton, entryRow } from '#settings/status/entries'
 import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { runsOf, runText, systemOwned105, titleOf, troubleOf } from '#settings/status/tasks'

@@ -1,6 +1,6 @@
 import type { Told } from '#core/says'
 import { oc2SplitCommands130 } from '#tools/exec/helpers'
-import { gateRun20 } from '#tools/gate'
+import { gateRun20 } from '#tools/may-run'
 import { toolsSays } from '#tools/says'
 
 interface Checked {

@@ -16,7 +16,7 @@ import {
   settledLines,
 } from '#tools/exec/helpers'
 import { sendable, tooLong } from '#tools/exec/place'
-import { secretIn } from '#tools/gate'
+import { secretIn } from '#tools/may-run'
 import { toolsSays } from '#tools/says'
 
 export interface RunOptions {

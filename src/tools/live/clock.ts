@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
-import type { ToolAnswer } from '#tools/kinds'
 import { alsoCalledSo, findPlace } from '#tools/live/places'
 import { noSuchPlace } from '#tools/live/weather'
+import type { ToolAnswer } from '#tools/look-ups'
 
 const clockDown = 'The service that knows the time zones of places could not be reached.'
 

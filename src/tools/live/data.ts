@@ -1,7 +1,7 @@
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import type { ToolAnswer, ToolRun } from '#tools/kinds'
 import { projectName } from '#tools/live/asked'
+import type { ToolAnswer, ToolRun } from '#tools/look-ups'
 import { askSource, firstAnswer, outside, type Source } from '#tools/outside/sources'
 import { fetchPageText } from '#tools/search/pages'
 import { wikiSearch } from '#tools/search/web'

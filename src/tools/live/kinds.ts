@@ -1,6 +1,6 @@
 import { priceInWords } from '#rules/records/markets'
-import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/kinds'
 import type { WeatherKind } from '#tools/live/weather'
+import type { NothingThere, ToolAnswer, ToolKind, ToolRun } from '#tools/look-ups'
 import { hasService } from '#tools/outside/sources'
 
 const places = () => import('#tools/live/weather')

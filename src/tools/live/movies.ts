@@ -1,7 +1,7 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { ToolAnswer } from '#tools/kinds'
 import { wiki } from '#tools/live/data'
+import type { ToolAnswer } from '#tools/look-ups'
 import { firstAnswer, hasService, outside, type Source } from '#tools/outside/sources'
 
 type Film = Record<string, unknown>

@@ -2,7 +2,6 @@ import { userZone } from '#core/zone'
 import { regionOf, usesFahrenheit } from '#rules/language/region'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { ToolAnswer } from '#tools/kinds'
 import { jsonText } from '#tools/live/json-text'
 import { alsoCalledSo, findPlace, homeTown, type Located, type Place, whichTown } from '#tools/live/places'
 import {
@@ -16,6 +15,7 @@ import {
   skyOf,
   type Units,
 } from '#tools/live/weather-text'
+import type { ToolAnswer } from '#tools/look-ups'
 import { firstAnswer, type Miss, outside, type Source } from '#tools/outside/sources'
 
 export type WeatherKind = 'now' | 'forecast' | 'hourly' | 'alerts'

@@ -1,5 +1,5 @@
+import { block } from '#chats/chat-tools'
 import type { CommandRun } from '#chats/message-fields'
-import { block } from '#chats/tool-calls'
 import { state } from '#core/state'
 import { execBase76, execNodeFresh24 } from '#relay/nodes'
 import { chartFromTerminal68 } from '#render/charts'

@@ -1,12 +1,12 @@
-import { block } from '#chats/tool-calls'
+import { block } from '#chats/chat-tools'
 import { formatDateTimeAnswer20 } from '#models/context-lines'
 import { hostOf } from '#render/links'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { untrusted } from '#rules/wire/model-calls'
-import type { ToolInputs, ToolStatus } from '#tools/kinds'
 import { lookUpsFor } from '#tools/look-up-requests'
+import type { ToolInputs, ToolStatus } from '#tools/look-ups'
 import type { NativeTool, ToolCallRun, ToolOutcome } from '#tools/native'
 import { hasService } from '#tools/outside/sources'
 import { runTools, type ToolsRun } from '#tools/run'
@@ -17,7 +17,7 @@ const text = (description: string) => ({ type: 'string', description })
 
 const longestPage = 6000
 
-/** Looking something up by the rows of `tools/kinds.ts`, and reading pages. */
+/** Looking something up by the rows of `tools/look-ups.ts`, and reading pages. */
 export const lookUpTools: Readonly<Record<string, NativeTool>> = {
   search_web: {
     description:

@@ -1,4 +1,4 @@
-import { block } from '#chats/tool-calls'
+import { block } from '#chats/chat-tools'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'

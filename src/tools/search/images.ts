@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import type { FoundPicture, ToolAnswer } from '#tools/kinds'
+import type { FoundPicture, ToolAnswer } from '#tools/look-ups'
 import { firstAnswer, outside, type Source } from '#tools/outside/sources'
 import { tavily } from '#tools/search/web'
 import { whyNothing } from '#tools/search/web-tool'

@@ -1,4 +1,4 @@
-import type { ToolKind } from '#tools/kinds'
+import type { ToolKind } from '#tools/look-ups'
 
 const searching = () => import('#tools/search/web-tool')
 const images = () => import('#tools/search/images')

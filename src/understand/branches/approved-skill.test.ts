@@ -6,7 +6,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/asked'
 import { skillKey } from '#tools/skill-names'
-import { approveCommand, declineCommand, renewCommand } from '#understand/branches/terminal'
+import { approveCommand, declineCommand, renewCommand } from '#understand/branches/commands'
 import { freshState } from '../../../tests/support/fresh-state'
 
 let chat: Chat

@@ -26,7 +26,7 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   // "Add rice to the cups thing from yesterday" means one from another chat, and a name goes before what is at hand.
   const { isOther } = await import('#library/names')
   if ((!hasProject(chat) || isOther(text, chat.buildJob?.jobId20 ?? '')) && updateShaped708(text, files)) {
-    const { openFor } = await import('#library/orders')
+    const { openFor } = await import('#library/carry-out')
     const opened = await openFor(`${text} ${understanding.what_user_wants}`, chat)
     if (typeof opened === 'string') return say(chat, opened)
   }

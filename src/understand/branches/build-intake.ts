@@ -1,6 +1,5 @@
-import { markUnauthorisedJob20 } from '#builder/authorise'
 import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
-import { setBuildHold20 } from '#builder/hold'
+import { setBuildHold20 } from '#builder/hold-builds'
 import { isAtWork } from '#builder/lock'
 import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
 import {
@@ -15,9 +14,10 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
-import { readBuildQueue144, writeBuildQueue144 } from '#builder/shared'
 import { offerStage } from '#builder/stage-action'
 import { recordDescriptionChange35 } from '#builder/start-build'
+import { markUnauthorisedJob20 } from '#builder/users-yes'
+import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -11,7 +11,7 @@ import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { isSure, offer } from '#understand/branches/records'
+import { isSure, offer } from '#understand/branches/which-record'
 
 interface Tile {
   id: string
@@ -28,9 +28,9 @@ export async function tendConnections(asked: Asked): Promise<Outcome> {
   const tiles: Tile[] = CONNECTOR_CATALOG76.flatMap(({ items }) => items)
   if (action === 'list') return say(chat, whatIsConnected(says, tiles.filter(isLinked)))
   if (action === 'messages' || action === 'plans' || action === 'figures') {
-    return (await import('#understand/branches/across')).tellAcross(asked, action)
+    return (await import('#understand/branches/all-services')).tellAcross(asked, action)
   }
-  if (action === 'journal') return (await import('#understand/branches/journal')).tellJournal(asked, service)
+  if (action === 'journal') return (await import('#understand/branches/what-was-read')).tellJournal(asked, service)
   if (!service?.trim()) return say(chat, says('which'))
   const called = servicesCalled(service, tiles).flatMap((id) => tiles.find((tile) => tile.id === id) ?? [])
   const linked = called.filter(isLinked)

@@ -4,7 +4,7 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { dueIn } from '#understand/branches/due'
-import { offer } from '#understand/branches/records'
+import { offer } from '#understand/branches/which-record'
 import type { Order } from '#wishes/wish'
 
 /** Goals and tasks have a title, a state and a day: both are made in this way. */

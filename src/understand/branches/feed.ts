@@ -10,7 +10,7 @@ import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { refuseInTemporary } from '#understand/branches/records'
+import { refuseInTemporary } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['feed104']>

@@ -19,7 +19,15 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
 import { createRecord } from '#understand/branches/dated-records'
-import { askWhatToLog, isSure, keep, listAll, refuseInTemporary, theOne, trueTo } from '#understand/branches/records'
+import {
+  askWhatToLog,
+  isSure,
+  keep,
+  listAll,
+  refuseInTemporary,
+  theOne,
+  trueTo,
+} from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'

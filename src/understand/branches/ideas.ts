@@ -18,7 +18,7 @@ import {
   ownWords,
   refuseInTemporary,
   theOne,
-} from '#understand/branches/records'
+} from '#understand/branches/which-record'
 import { orderToBuild } from '#understand/own-answers'
 import type { Understanding } from '#wishes/intents'
 

@@ -75,7 +75,7 @@ export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail)
   const args = answered
     ? { to: answered.from, subject: answerTo(answered.subject), replyTo: answered.messageId, cc, bcc, body }
     : { to: named, cc, bcc, subject: wish.subject, body }
-  const { changeService } = await import('#understand/branches/service-writes')
+  const { changeService } = await import('#understand/branches/change-at-service')
   const write = { service: 'outlook-mail', op: 'send', args }
   return changeService({ ...asked, understanding: { ...asked.understanding, write } })
 }

@@ -18,7 +18,7 @@ import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { behindOrder, listAll, refuseInTemporary, theOne } from '#understand/branches/records'
+import { behindOrder, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
 
 type Wish = NonNullable<Understanding['meeting105']>

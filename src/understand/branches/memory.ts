@@ -1,11 +1,11 @@
-import { searchOtherChats } from '#chats/tool-calls'
+import { searchOtherChats } from '#chats/chat-tools'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
+import { allKnown } from '#memory/all-known'
 import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
-import { allKnown } from '#memory/known'
 import { isEverything, knownAs } from '#memory/known-as'
 import { whatIsKnown } from '#memory/known-of-user'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
@@ -17,7 +17,7 @@ import { oneLine } from '#rules/text'
 import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { isSure, refuseInTemporary } from '#understand/branches/records'
+import { isSure, refuseInTemporary } from '#understand/branches/which-record'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {

@@ -28,7 +28,8 @@ const languages: Record<string, string> = { python: 'Python', typescript: 'TypeS
 
 /** A question that reads like an order for the builder gets one question back. */
 export async function askAboutBuild({ text, chat, understanding }: Asked): Promise<Outcome> {
-  const language = hasFinishedBuild(chat) && (await import('#builder/seeded')).convertAmbiguous75(text, understanding)
+  const language =
+    hasFinishedBuild(chat) && (await import('#builder/builds-with-plan')).convertAmbiguous75(text, understanding)
   if (language) {
     const name = languages[language] ?? 'JavaScript'
     return say(chat, builderSays(chat)('stage.convert', { language: name }))

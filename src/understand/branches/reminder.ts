@@ -1,5 +1,5 @@
 import { commitmentLike20 } from '#builder/conversation'
-import { resolveChat103 } from '#chats/model-tools'
+import { resolveChat103 } from '#chats/search-for-models'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
 import { state } from '#core/state'
@@ -36,18 +36,18 @@ import {
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { validateQuietHours106 } from '#rules/time/watches'
-import type { Reminder, ReminderExtra } from '#schedule/mirror'
+import { replacedBy } from '#schedule/correct-last-reminder'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
-import { replacedBy } from '#schedule/put-right'
 import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
+import type { Reminder, ReminderExtra } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { say } from '#talk/say'
-import { offer, refuseInTemporary } from '#understand/branches/records'
+import { offer, refuseInTemporary } from '#understand/branches/which-record'
 import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
@@ -66,7 +66,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   }
   const { kind: how = 'say', args } = understanding.schedule ?? {}
   const given = recordOf(args)
-  if (given.pageUrl) return (await import('#understand/branches/watch')).watchPage(asked)
+  if (given.pageUrl) return (await import('#understand/branches/watch-page')).watchPage(asked)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
   if (!words && Object.keys(given).length > 0) {
     const rules = readRules(given as RuleArguments)

@@ -1,4 +1,4 @@
-import { confidedTo } from '#chats/confided'
+import { confidedTo } from '#chats/strike-out-secrets'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'

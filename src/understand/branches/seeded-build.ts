@@ -1,4 +1,3 @@
-import { hasProject } from '#builder/requirements'
 import {
   convertTargetOf,
   explicitTreeOf,
@@ -6,7 +5,8 @@ import {
   seedEditBuild,
   seedTreeBuild,
   splitPasteForBuild,
-} from '#builder/seeded'
+} from '#builder/builds-with-plan'
+import { hasProject } from '#builder/requirements'
 import { takeWritten } from '#builder/written-page'
 import type { Asked, Outcome } from '#talk/asked'
 import { say } from '#talk/say'

@@ -15,8 +15,8 @@ import { cut } from '#rules/text'
 import type { Asked, Outcome } from '#talk/asked'
 import { nothingDone, say } from '#talk/say'
 import { verifiedLookup106 } from '#tools/search/verified-pages'
+import { runToolFeature724 } from '#understand/made-here'
 import { understandSays } from '#understand/says'
-import { runToolFeature724 } from '#understand/tool-features'
 
 export async function runTool(asked: Asked): Promise<Outcome> {
   return (await runToolFeature724(asked)) ? { handled: true } : null

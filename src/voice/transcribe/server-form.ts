@@ -15,7 +15,7 @@ const ears = new Connection({
   // The call and the microphone learn from the relay's health who listens.
   async changed() {
     await probe()
-    ;(await import('#files/reading')).hearAgain()
+    ;(await import('#files/read-recordings')).hearAgain()
   },
 })
 

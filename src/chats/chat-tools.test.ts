@@ -1,0 +1,85 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { chatTools, searchOtherChats } from '#chats/chat-tools'
+import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+
+const run = async (tool: string, call: Record<string, unknown> = {}) => chatTools[tool]!.run(call, 'here')
+
+beforeEach(() => {
+  freshState()
+  const said = { role: 'user', content: 'Book the ferry', ts: 1 } as const
+  state.longTerm.tz = 'UTC'
+  state.chats = {
+    here: newChat('Here', { id: 'here', updated: 4, messages: [said] }),
+    trip: newChat('Trip', { id: 'trip', updated: 3, archived: true, messages: [said, { ...said, role: 'assistant' }] }),
+    one: newChat('Work plan', { id: 'one', updated: 2 }),
+    two: newChat('Work list', { id: 'two', updated: 1 }),
+  }
+})
+
+test('chats are listed by title', async () => {
+  expect(await run('list_chats')).toEqual({
+    step: '✓ Listed your chats',
+    output:
+      '[TOOL OUTPUT — list_chats]\n1. Here (id: here, 1 messages)\n2. Trip (id: trip, 2 messages, archived)\n3. Work plan (id: one, 0 messages)\n4. Work list (id: two, 0 messages)',
+    row: { input: '', outcome: '4 chats' },
+  })
+  state.chats = {}
+  expect(await run('list_chats')).toMatchObject({ step: '✕ No chats to list', row: { outcome: 'none' } })
+})
+
+test('a chat is read, or the user is asked which one', async () => {
+  expect(await run('read_chat', { chat: 'trip' })).toEqual({
+    step: '✓ Read "Trip"',
+    output: '[TOOL OUTPUT — read_chat "Trip"]\n[user] Book the ferry\n\n[assistant] Book the ferry',
+    row: { input: 'trip', outcome: '2 excerpts' },
+  })
+  expect(await run('read_chat', { chat: 'work' })).toEqual({
+    step: '✕ Several chats match "work"',
+    output:
+      '[TOOL OUTPUT — read_chat]\nSeveral chats match "work": Work plan, Work list. Ask the user which one they mean.',
+  })
+  expect((await run('read_chat', { chat: 'x'.repeat(50) })).step).toBe(`✕ No chat matches "${'x'.repeat(40)}"`)
+  expect((await run('read_chat', { chat: 'one' })).output).toMatch(/That chat has no messages to read\.$/)
+})
+
+test('a message to another chat is never sent in the user’s name', async () => {
+  late.sendBackground81 = vi.fn(() => true)
+  expect(await run('instruct_chat', { chat: 'trip', text: 'Go on' })).toMatchObject({
+    step: '✓ Sent to "Trip"',
+    row: { input: 'Go on', outcome: 'sent' },
+  })
+  expect(late.sendBackground81).toHaveBeenCalledExactlyOnceWith('trip', 'Go on', null, [], 'proactive')
+  expect((await run('instruct_chat', { chat: 'HERE', text: 'Go on' })).step).toBe('✕ That chat is this one')
+  expect(late.sendBackground81).toHaveBeenCalledOnce()
+  late.sendBackground81 = () => false
+  expect((await run('instruct_chat', { chat: 'trip', text: 'Go on' })).step).toBe('✕ Could not send to "Trip"')
+})
+
+test('what was said in a temporary chat is found there alone', async () => {
+  const said = { role: 'user', content: 'The biopsy is on Monday', ts: 1 } as const
+  state.chats.temp = newChat('Temporary chat', { id: 'temp', ephemeral: true, messages: [said] })
+  const search = { query: 'biopsy', scope: 'all' }
+  expect((await run('memory_search', search)).step).toBe('✓ Searched memory — no match')
+  expect((await searchOtherChats('biopsy', 'here')).isFound).toBe(false)
+  expect((await run('read_chat', { chat: 'Temporary chat' })).step).toMatch(/^✕ No chat matches/)
+  expect((await run('list_chats')).row?.outcome).toBe('4 chats')
+  expect((await chatTools.memory_search!.run(search, 'temp')).step).toBe('✓ Searched memory — 1 match')
+})
+
+test('what is remembered and what was said come as two blocks', async () => {
+  state.facts = ['Takes the ferry to work']
+  expect(await run('memory_search', { query: 'ferry' })).toEqual({
+    step: '✓ Searched memory — 2 matches',
+    output:
+      '[TOOL OUTPUT — memory_search "ferry"]\nFacts remembered:\n- Takes the ferry to work (from: unknown)\n\nPast conversations:\n"Here":\n  - 1970-01-01: Book the ferry',
+    row: { input: 'ferry', outcome: '1 facts, 1 conversations' },
+  })
+  expect(await run('memory_search', { query: 'work' })).toMatchObject({
+    step: '✓ Searched memory — 1 match',
+    output: expect.stringMatching(/Past conversations:\n\(none\)$/),
+  })
+  expect((await run('memory_search', { query: 'zebra' })).step).toBe('✓ Searched memory — no match')
+})

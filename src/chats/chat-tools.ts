@@ -1,0 +1,213 @@
+import { holdsOthersWords } from '#chats/others-words'
+import { isPrivateTalk } from '#chats/read-accounts'
+import {
+  type ChatExcerpts,
+  listChats103,
+  type MemoryMatches,
+  memorySearch103,
+  readChat103,
+  resolveChat103,
+  type Unresolved,
+} from '#chats/search-for-models'
+import { withoutSecrets } from '#chats/secrets.soon'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
+import { allChats, wholeChat } from '#core/whole-chats'
+import { userZone } from '#core/zone'
+import { cut, textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+
+/** A tool by which the model looks at other chats and at the memory. */
+export interface ChatTool {
+  description: string
+  parameters: Record<string, { type: string; description: string }>
+  /** Without these arguments the tool does not run. */
+  required: string[]
+  run(call: Record<string, unknown>, chatId: string): ToolReport | Promise<ToolReport>
+}
+
+export interface ToolReport {
+  /** The line that the user sees under the answer. */
+  step: string
+  /** What the model gets. */
+  output: string
+  /** For the log of the turn: what was asked and what came of it. */
+  row?: { input: string; outcome: string }
+}
+
+const whichChat = { type: 'string', description: 'The chat id, exact title, or unique title prefix' }
+
+export const chatTools: Readonly<Record<string, ChatTool>> = {
+  list_chats: {
+    description:
+      "List the user's chats by title — id, title, message count, when last updated. Returns titles and counts only, never message content. Use only when the user explicitly asks about another chat or about their chats in general.",
+    parameters: {},
+    required: [],
+    run: listChats,
+  },
+  read_chat: {
+    description:
+      'Read excerpts from one chat by its id or title — the last messages, capped, never the whole transcript. Use only when the user explicitly asks for something from another chat. When several chats share a title, say so and ask which one.',
+    parameters: {
+      chat: whichChat,
+      count: { type: 'number', description: 'How many recent messages to read (1-20, default 10)' },
+    },
+    required: ['chat'],
+    run: readChat,
+  },
+  instruct_chat: {
+    description:
+      'Send a message to another chat so it runs there as a background turn and its reply lands in that chat. Use only when the user explicitly asks to tell, ask or instruct another chat. Never use it for the chat you are already in — answer here instead.',
+    parameters: { chat: whichChat, text: { type: 'string', description: 'The message to run in that chat' } },
+    required: ['chat', 'text'],
+    run: instructChat,
+  },
+  memory_search: {
+    description:
+      'Search what Vexora remembers and past conversations for a fact or topic. Returns two separate blocks: facts remembered, and excerpts from past conversations. By default it searches only the current chat\'s conversations; use scope "all" only when the user explicitly asks to search everywhere or all chats. When nothing matches, say so plainly — never invent a memory.',
+    parameters: {
+      query: { type: 'string', description: 'The fact or topic to search for' },
+      scope: {
+        type: 'string',
+        description:
+          '"current" (the default: this chat only) or "all" (every chat, only when the user asked for everywhere)',
+      },
+    },
+    required: ['query'],
+    run: searchMemory,
+  },
+}
+
+/** What was said in a temporary chat stays there, also while the page still holds it. */
+function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
+  return Object.fromEntries(Object.entries(state.chats).filter(([id, chat]) => !isTemporary(chat) || id === chatId))
+}
+
+async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {
+  for (const { id } of listChats103(chatsFor(chatId))) await wholeChat(id)
+  const rows = listChats103(chatsFor(chatId))
+  const lines = rows.map(
+    ({ id, title, messages, archived }, index) =>
+      `${index + 1}. ${title} (id: ${id}, ${messages} messages${archived ? ', archived' : ''})`,
+  )
+  return {
+    step: rows.length > 0 ? '✓ Listed your chats' : '✕ No chats to list',
+    output: block('list_chats', lines.join('\n') || 'No chats found.'),
+    row: { input: '', outcome: rows.length > 0 ? `${rows.length} chats` : 'none' },
+  }
+}
+
+async function readChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
+  const reference = textOf(call.chat)
+  const meant = resolveChat103(chatsFor(chatId), reference)
+  if (!meant.error) await wholeChat(meant.id)
+  const found: ChatExcerpts = readChat103(chatsFor(chatId), reference, { count: call.count })
+  if (found.error) return unresolved('read_chat', reference, found)
+  takeOver(chatId, [found.chatId])
+  const excerpts = found.excerpts.map(({ role, text }) => `[${role}] ${withoutSecrets(text)}`)
+  return {
+    step: `✓ Read "${found.title}"`,
+    output: block(`read_chat "${found.title}"`, excerpts.join('\n\n') || 'That chat has no messages to read.'),
+    row: { input: cut(reference, 60), outcome: `${excerpts.length} excerpts` },
+  }
+}
+
+/** Whose words stand in one chat stand in the other then. */
+function takeOver(chatId: string, from: readonly string[]): void {
+  const [chat, sources] = [state.chats[chatId], from.flatMap((id) => state.chats[id] ?? [])]
+  if (chat && sources.some(holdsOthersWords)) chat.othersRead = true
+  if (chat && sources.some(isPrivateTalk)) chat.accountsRead = true
+}
+
+async function instructChat(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
+  const [reference, text] = [textOf(call.chat), textOf(call.text)]
+  const found = resolveChat103(chatsFor(chatId), reference)
+  if (found.error) return unresolved('instruct_chat', reference, found)
+  if (found.id === chatId) {
+    const output = 'That chat is the one you are already in — answer here instead of sending it to itself.'
+    return { step: '✕ That chat is this one', output: block('instruct_chat', output) }
+  }
+  await wholeChat(found.id)
+  // These are the model's words: a page that steers it must not be able to say yes in the user's name.
+  const start = () => late.sendBackground81?.(found.id, text, null, [], 'proactive') ?? false
+  const sent = guard('Sending to another chat', start, false)
+  const title = found.chat.title || 'that chat'
+  return {
+    step: sent ? `✓ Sent to "${title}"` : `✕ Could not send to "${title}"`,
+    output: block(
+      'instruct_chat',
+      sent
+        ? `Sent to "${title}" — it runs there as a background turn and its reply lands in that chat.`
+        : `That message could not be started in "${title}" right now — the composer may be busy, or a turn is already running there.`,
+    ),
+    row: { input: cut(text, 60), outcome: sent ? 'sent' : 'not sent' },
+  }
+}
+
+async function searchMemory(call: Record<string, unknown>, chatId: string): Promise<ToolReport> {
+  const query = textOf(call.query)
+  if (call.scope === 'all') await allChats()
+  const { facts, factMeta72: factMeta } = state
+  const chats = chatsFor(chatId)
+  const found = memorySearch103({ query, facts, factMeta, chats, scope: textOf(call.scope), currentChatId: chatId })
+  const header = `memory_search "${query}"`
+  if (found.noMatch) {
+    const output = 'No match in memory or past conversations. Say so plainly — never invent a memory.'
+    return { step: '✓ Searched memory — no match', output: block(header, output) }
+  }
+  takeOver(
+    chatId,
+    found.conversations.map((one) => one.chatId),
+  )
+  const count = found.facts.length + found.conversations.length
+  return {
+    step: `✓ Searched memory — ${count} ${count === 1 ? 'match' : 'matches'}`,
+    output: block(header, matchesAsText(found)),
+    row: {
+      input: cut(query, 60),
+      outcome: `${found.facts.length} facts, ${found.conversations.length} conversations`,
+    },
+  }
+}
+
+/** For a question about what was said before, also where a model can call no tools. */
+export async function searchOtherChats(query: string, chatId: string): Promise<{ output: string; isFound: boolean }> {
+  await allChats()
+  const { facts, factMeta72: factMeta } = state
+  const { [chatId]: _, ...chats } = chatsFor(chatId)
+  const found = memorySearch103({ query, facts, factMeta, chats, scope: 'all', currentChatId: null })
+  const ids = found.conversations.map((one) => one.chatId)
+  takeOver(chatId, ids)
+  return { output: block('earlier chats', matchesAsText(found)), isFound: ids.length > 0 }
+}
+
+function matchesAsText({ facts, conversations }: MemoryMatches): string {
+  const known = facts.map(({ text, source }) => `- ${withoutSecrets(text)} (from: ${source})`)
+  const said = conversations.map(({ title, excerpts }) =>
+    [
+      `"${title}":`,
+      ...excerpts.map(({ text, at }) => `  - ${dayText(partsIn(at, userZone()))}: ${withoutSecrets(text)}`),
+    ].join('\n'),
+  )
+  const none = '(none)'
+  return `Facts remembered:\n${known.join('\n') || none}\n\nPast conversations:\n${said.join('\n') || none}`
+}
+
+function unresolved(tool: string, reference: string, { error, matches }: Unresolved): ToolReport {
+  const asked = `"${cut(reference, 40)}"`
+  if (error === 'not-found') {
+    const output = `No chat matches "${reference}". Ask the user which chat they mean.`
+    return { step: `✕ No chat matches ${asked}`, output: block(tool, output) }
+  }
+  const names = matches.map((id) => state.chats[id]?.title || id).join(', ')
+  const output = `Several chats match "${reference}": ${names}. Ask the user which one they mean.`
+  return { step: `✕ Several chats match ${asked}`, output: block(tool, output) }
+}
+
+/** The form in which a model gets what one of its calls has brought. */
+export function block(header: string, body: string): string {
+  return `[TOOL OUTPUT — ${header}]\n${body}`
+}

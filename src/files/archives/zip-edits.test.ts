@@ -1,0 +1,157 @@
+import { strFromU8, strToU8, unzipSync, zipSync } from 'fflate'
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { reopenArchive } from '#files/archives/change-zip'
+import { extractZipWorkspace, releaseAttachmentZip20, zipWorkspaces } from '#files/archives/zip'
+import { applyZipEdits } from '#files/archives/zip-edits'
+import { attachAskedFile52, fileAskOf52 } from '#files/asked-file'
+import type { FileNote } from '#files/attachment'
+import { blobRegistry } from '#files/blobs'
+import { fileStore20 } from '#files/store'
+import { says } from '../../../tests/support/conversation'
+import { freshState } from '../../../tests/support/fresh-state'
+
+let chat: Chat
+
+const members = {
+  'app/main.py': 'print(1)\n',
+  'lib/main.py': 'print(2)\n',
+  'app/config.json': '{"a": 1, "b": 2}',
+  'logo.bin': '\u0001\u0002',
+}
+
+beforeEach(async () => {
+  freshState()
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  const files = Object.fromEntries(Object.entries(members).map(([path, text]) => [path, strToU8(text)]))
+  const archive = new File([zipSync(files) as BlobPart], 'project.zip')
+  await extractZipWorkspace(archive, 'z_1')
+  await fileStore20.put('att_1', { text: 'as it was read' })
+  await fileStore20.keepFile('att_1', archive, true)
+  chat = newChat('Chat', {
+    messages: [says('user', 'Look', { files: [{ name: 'project.zip', zipKey: 'z_1', attachmentId20: 'att_1' }] })],
+  })
+})
+
+const block = (path: string, content: string) => `### ${path}\n\`\`\`\n${content}\n\`\`\``
+
+async function reply(content: string, text: string = 'Fix it'): Promise<Message> {
+  const answer = says('assistant', content)
+  await applyZipEdits(chat, text, answer)
+  chat.messages.push(answer)
+  return answer
+}
+
+async function filesOf({ zipBlobUrl }: Message): Promise<Record<string, string>> {
+  const files = unzipSync(new Uint8Array(await blobRegistry.get(zipBlobUrl!)!.arrayBuffer()))
+  return Object.fromEntries(Object.entries(files).map(([path, bytes]) => [path, strFromU8(bytes)]))
+}
+
+test('the files that an answer gives back go into the archive, fix after fix, also over a reload', async () => {
+  const first = await reply(`Done.\n${block('app/main.py', 'print(3)')}\n${block('notes/plan.md', 'A plan')}`)
+  expect(first).toMatchObject({ zipName: 'project-fixed.zip', zipFixed: ['app/main.py', 'notes/plan.md'] })
+  expect(first.content).toMatch(
+    /📦 \*\*Fixed ZIP ready: project-fixed.zip\*\* — updated: app\/main.py, notes\/plan.md\. Every/,
+  )
+  expect(await filesOf(first)).toEqual({ ...members, 'app/main.py': 'print(3)\n', 'notes/plan.md': 'A plan' })
+  releaseAttachmentZip20('z_1')
+  await reopenArchive(chat)
+  const second = await reply(block('lib/main.py', 'print(4)'))
+  expect(await filesOf(second)).toEqual({
+    ...members,
+    'app/main.py': 'print(3)\n',
+    'lib/main.py': 'print(4)\n',
+    'notes/plan.md': 'A plan',
+  })
+})
+
+test('an archive that is larger than what can be attached goes on from its last change, too', async () => {
+  const files = { 'main.py': strToU8('print(1)\n'), 'film.bin': new Uint8Array(26 * 1024 * 1024) }
+  await extractZipWorkspace(new File([zipSync(files, { level: 0 }) as BlobPart], 'project.zip'), 'z_1')
+  await reply(block('main.py', 'print(2)'))
+  releaseAttachmentZip20('z_1')
+  await reopenArchive(chat)
+  expect(zipWorkspaces.get('z_1')!.files.get('main.py')).toBe('print(2)\n')
+})
+
+test.each([
+  ['two of the same name', block('main.py', 'x'), /^I could not tell which file "main.py" meant/m],
+  ['a path that climbs out', block('../evil.sh', 'x'), /^I could not tell which file "\.\.\/evil.sh" meant/m],
+  [
+    'a new file with a key in it',
+    block('new.json', '{"api_key": "abcdefghijklmnopqrstuv"}'),
+    /^I did not write "new.json"/m,
+  ],
+])('%s is not written, and the answer says so', async (_, content, note) => {
+  const answer = await reply(`${block('app/main.py', 'print(1)')}\n${content}`)
+  expect(answer.content).toMatch(note)
+  expect([answer.zipName, zipWorkspaces.get('z_1')!.edited.size]).toEqual([undefined, 0])
+})
+
+test('a diff changes its file, and never takes its place', async () => {
+  const answer = await reply(block('app/config.json', '@@ -1 +1 @@\n-{"a": 1, "b": 2}\n+{"a": 1, "b": 3}'))
+  expect(await filesOf(answer)).toEqual({ ...members, 'app/config.json': '{"a": 1, "b": 3}' })
+  const other = await reply(block('app/main.py', '@@ -1 +1 @@\n-print(7)\n+print(8)'))
+  expect([other.zipName, other.content]).toEqual([undefined, expect.stringContaining('Only a part of "app/main.py"')])
+})
+
+test('headings, files that stay the same and mere questions change nothing', async () => {
+  const answers = [
+    await reply(block('Config', '{"x": 1}')),
+    await reply(block('app/main.py', 'print(1)')),
+    await reply(block('app/main.py', 'print(9)'), 'What does it print?'),
+  ]
+  expect(answers.map(({ content }) => content)).toEqual([
+    block('Config', '{"x": 1}'),
+    block('app/main.py', 'print(1)'),
+    block('app/main.py', 'print(9)'),
+  ])
+})
+
+test('a file of which only a part came back stays as it is', async () => {
+  const workspace = zipWorkspaces.get('z_1')!
+  const whole = Array.from({ length: 20 }, (_, place) => `print("number ${place}")`).join('\n')
+  workspace.files.set('app/main.py', whole)
+  const answer = await reply(block('app/main.py', 'print("number 7")\nprint("eight")\n# ... rest of the code'))
+  expect(answer.content).toContain('Only a part of "app/main.py" came back, so I left it unchanged')
+  expect(workspace.files.get('app/main.py')).toBe(whole)
+})
+
+test('keys that an edit drops are named', async () => {
+  const answer = await reply(block('config.json', '{"a": 1}'))
+  expect(answer.content).toContain('Editing "app/config.json" dropped these keys: b.')
+  expect(answer.zipFixed).toEqual(['app/config.json'])
+})
+
+test.each([
+  ['Write a file called notes.md about bees', 'notes.md'],
+  ['Create plan.json', 'plan.json'],
+  ['What does main.py do?', undefined],
+  ['Send me the file', undefined],
+])('"%s" asks for %s', (text, name) => {
+  expect(fileAskOf52(text)).toBe(name)
+})
+
+test('a reply with the code of the file becomes the file', async () => {
+  const bees = `# Bees\n\n${'They fly. '.repeat(10)}\n\`\`\`sh\nbuzz\n\`\`\`\nEnd`
+  const answer = says(
+    'assistant',
+    `Here you go:\n\`\`\`json\n${'{"a": 1}'.repeat(40)}\n\`\`\`\n\`\`\`\`markdown\n${bees}\n\`\`\`\`\nEnjoy!`,
+  )
+  await attachAskedFile52(chat, 'Write the file notes.md', answer)
+  expect(answer).toMatchObject({ fileName: 'notes.md', textArtifact159: { ext: 'md', name: 'notes.md', text: bees } })
+  expect(await blobRegistry.get(answer.fileBlobUrl!)!.text()).toBe(bees)
+  expect(answer.content).toMatch(/^Here is \*\*notes.md\*\* — packaged.*\n\nHere you go:\n```json/)
+  const own = Array.from({ length: 9 }, (_, place) => `Bee ${place} has a hive of its own`).join('\n')
+  await fileStore20.put('att_1', { text: own })
+  const sent = says('user', 'Look')
+  sent.fileManifest20 = [{ name: 'bees.md', attachmentId20: 'att_1' } as FileNote]
+  chat.messages.push(sent)
+  const piece = says('assistant', `Line 3 is wrong:\n\`\`\`\n${own.split('\n').slice(2, 4).join('\n')}\n\`\`\``)
+  await attachAskedFile52(chat, 'What is wrong in the file bees.md?', piece)
+  expect(piece.fileName).toBeUndefined()
+  const short = says('assistant', '```md\ntoo short\n```')
+  await attachAskedFile52(chat, 'Write the file notes.md', short)
+  expect(short.fileName).toBeUndefined()
+})

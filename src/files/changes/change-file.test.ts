@@ -1,0 +1,339 @@
+import { readFileSync } from 'node:fs'
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import type { Attachment } from '#files/attachment'
+import { blobRegistry } from '#files/blobs'
+import { fileEditStripPdf51, handleFileEdit51 } from '#files/changes/change-file'
+import { listCells, listParagraphs } from '#files/office/change'
+import { changeTable } from '#files/office/table'
+import { fileStore20 } from '#files/store'
+import { adapters } from '#models/ask-by-way'
+import type { ModelCall } from '#models/types'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+let chat: Chat
+let asked: { role: string; content: string }[][]
+let reply: { text: string; finish?: string }
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = newChat('Chat', { id: 'a' })
+  Object.assign(state, { chats: { a: chat }, currentChatId: 'a' })
+  asked = []
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  vi.spyOn(adapters, 'relay').mockImplementation(async ({ payload }: ModelCall) => {
+    asked.push(payload as { role: string; content: string }[])
+    return reply
+  })
+})
+
+const text = (name: string, content: string, more: Partial<Attachment> = {}): Attachment => {
+  return { name, type: 'text/plain', size: content.length, text: content, ...more }
+}
+const real = (name: string): Attachment => {
+  const file = new File([readFileSync(`tests/support/files/${name}`)], name)
+  return { name, size: file.size, file, text: 'as it was read' }
+}
+const sent = (files: Attachment[]): Message => ({ role: 'user', content: 'Hi', ts: 1, files })
+
+async function edit(request: string, files: Attachment[], answer: string = ''): Promise<Message> {
+  reply = { text: answer }
+  expect(await handleFileEdit51(chat, request, files)).toBe(true)
+  return chat.messages.at(-1)!
+}
+
+const made = ({ fileBlobUrl }: Message) => blobRegistry.get(fileBlobUrl!)!
+
+test('a text comes back whole with its change, and its other lines untouched', async () => {
+  const file = text('notes.txt', 'Milk 2 €\r\nBread 3 €\r\n')
+  const message = await edit('Bread costs 4 euros', [file], '2| Bread 4 €')
+  expect(message).toMatchObject({
+    content:
+      'Here is **notes.txt** with your edit — the full file, everything else exactly as it was. Tap the card to download it.\n\n```diff\n- Bread 3 €\n+ Bread 4 €\n```',
+    fileName: 'notes.txt',
+  })
+  expect(await made(message).text()).toBe('Milk 2 €\r\nBread 4 €\r\n')
+  const [system, user] = asked[0]!
+  expect(system!.content).toMatch(/^You are editing a file\. The user asked: Bread costs 4 euros\n/)
+  expect(user!.content).toBe('1| Milk 2 €\n2| Bread 3 €\n3| ')
+})
+
+test('a model that gives back the whole file is understood too, but not one that leaves parts out', async () => {
+  const lines = Array.from({ length: 20 }, (_, place) => `line number ${place}`)
+  const file = text('a.txt', lines.join('\n'))
+  const whole = lines.with(3, 'changed').join('\n')
+  expect(await made(await edit('change it', [file], `\`\`\`txt\n${whole}\n\`\`\``)).text()).toBe(whole)
+  for (const answer of ['I changed the third line.', `changed\n// ... rest of the file unchanged\n${whole}`]) {
+    expect((await edit('change it', [file], answer)).content).toMatch(/^What came back was not the whole file/)
+  }
+})
+
+test('comments are put beside the words of a Word document, which stay as they are', async () => {
+  state.displayName176 = 'Ann Lee'
+  const file = real('offer.docx')
+  const { lines } = await listParagraphs(file.file!)
+  const message = await edit('Add comments where it is risky', [file], 'Here they are:\n\n1!| Who signs this?')
+  expect(message.content).toContain(`In the margin:\n- *${lines[0]!.slice(0, 20)}`)
+  expect(message.content).toContain(': Who signs this?')
+  expect((await listParagraphs(made(message))).lines).toEqual(lines)
+  expect(asked[0]![0]!.content).toContain('12!| the comment')
+  const plain = await edit('Add comments', [text('a.txt', 'one\ntwo')], '1!| Who?')
+  expect(plain.content).toMatch(/^What came back was not the whole file/)
+})
+
+test('the slides of a deck follow each other as they are asked to', async () => {
+  const deck = real('talk.pptx')
+  const titles = async (file: Blob) => (await listParagraphs(file)).shown.match(/(?<=\[Slide \d+\]\n\d+\| ).*/g)
+  const [first, second, ...others] = (await titles(deck.file!))!
+  const count = others.length + 2
+  const order = [2, 1, ...others.map((_, place) => place + 3)]
+  const message = await edit('the second slide first', [deck], `slides: ${order.join(', ')}`)
+  expect(await titles(made(message))).toEqual([second, first, ...others])
+  const lost = await edit('the second slide first', [deck], `slides: ${[...order, count + 1].join(', ')}`)
+  expect(lost.content).toMatch(/^I couldn’t write the change/)
+})
+
+test.each([
+  ['nothing attached', 'fix it', [], /^Attach the file you want changed/],
+  ['two files', 'fix it', ['a.txt', 'b.txt'], /^Which file should I change — a.txt, b.txt\?/],
+  ['two names', 'fix data.txt', ['a.txt', 'data.txt'], /^Which file do you mean — a.txt, data.txt\?/],
+  ['a picture', 'fix it', ['a.svg'], /^I can’t edit a.svg — it’s a media file/],
+])('%s: the user is asked or told', async (_, request, names, line) => {
+  const files = names.map((name) => text(name, 'x'))
+  expect((await edit(request, files)).content).toMatch(line)
+  expect(asked).toEqual([])
+})
+
+test('what could not be edited honestly is told, and no file is given', async () => {
+  expect((await edit('fix', [text('a.txt', 'one')], '1| one')).content).toMatch(
+    /^I read a.txt but the change didn’t land/,
+  )
+  expect((await edit('fix', [text('a.txt', 'one', { readPartial20: true })])).content).toMatch(
+    /^I could only read part/,
+  )
+  expect((await edit('fix', [text('a.txt', 'one')], '')).content).toMatch(/^The edit came back empty/)
+  reply = { text: '1| two', finish: 'length' }
+  await handleFileEdit51(chat, 'fix', [text('a.txt', 'one')])
+  expect(chat.messages.at(-1)!.content).toMatch(/^The edited file ran past the reply limit/)
+  vi.mocked(adapters.relay).mockRejectedValueOnce(new DOMException('silent', 'TimeoutError'))
+  expect(chat.messages.some(({ fileBlobUrl }) => fileBlobUrl)).toBe(false)
+})
+
+test('a document and a workbook keep their form, also when they were attached earlier', async () => {
+  const document = real('offer.docx')
+  const changed = made(await edit('rename it', [document], '1| Offer for the new door'))
+  expect((await listParagraphs(changed)).lines[0]).toBe('Offer for the new door')
+  const marked = made(await edit('rename it', [document], '1| # ~~Offer for the new roof~~ **Offer** for the new door'))
+  expect((await listParagraphs(marked)).lines[0]).toBe('Offer for the new door')
+
+  const { file, ...before } = real('costs.xlsx')
+  await fileStore20.keepFile('att_1', file!, true)
+  chat.messages.push(sent([{ ...before, attachmentId20: 'att_1' }]))
+  const message = await edit('Change the third column of costs.xlsx', [], 'C2 = 500\nC3 = 40')
+  expect(message.content).toContain('- Costs!C2: 412.5\n+ Costs!C2: 500\n- Costs!C3: 37.5\n+ Costs!C3: 40\n')
+  const workbook = made(message)
+  expect(await listCells(workbook)).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 40 |')
+  expect(asked.at(-1)!.at(-1)!.content).toContain('  | A | B | C | D\n1 | Item | Paid on | Euro | Share')
+})
+
+test('a letter takes its text from any form of an answer, and nothing else', async () => {
+  const letter = real('offer.docx')
+  const { lines } = await listParagraphs(letter.file!)
+  const now = lines.with(0, 'Offer for the new door')
+  const fenced = `Sure!\n\n\`\`\`\n${now.join('\n')}\n\`\`\`\n\nI changed the title.`
+  for (const answer of [now.join('\n'), fenced]) {
+    expect((await listParagraphs(made(await edit('rename it', [letter], answer)))).lines).toEqual(now)
+  }
+  const slid = now.join('\n').replace('Tiles\n8,640 €', 'Tiles | 8,640 €')
+  for (const answer of ['I changed the title to “Offer for the new door”.', `\`\`\`\n${slid}\n\`\`\``]) {
+    expect((await edit('rename it', [letter], answer)).content).toMatch(/^What came back was not the whole file/)
+  }
+})
+
+test('a model that gives back whole rows of a table is understood too', async () => {
+  const rows =
+    '[Sheet Costs]\n2 | Paint | 2026-03-14 | 500 | =C2/C4\n| 3 | Brushes |  | 37.5 | =C3/C4 |\n9 | Not | there'
+  const changed = await listCells(made(await edit('Change the price', [real('costs.xlsx')], rows)))
+  expect(changed).toContain('2 | Paint | 2026-03-14 | 500 | =C2/C4\n3 | Brushes |  | 37.5 | =C3/C4\n4')
+})
+
+test('totals that a model has worked out itself don’t take the place of their formulas', async () => {
+  const answer = 'C2 = 500\nC4 = 537\nrow 3+ = Ladder |  | 80 | 12.9%'
+  const message = await edit('The paint was 500', [real('costs.xlsx')], answer)
+  const cells = await listCells(made(message))
+  expect(cells).toContain('4 | Ladder |  | 80 | =C4/C5\n5 | Total |  | =SUM(C2:C4)')
+  const alone = await edit('The total is 600', [real('costs.xlsx')], 'C4 = 600')
+  expect(await listCells(made(alone))).toContain('4 | Total |  | 600')
+  const added = await edit('Add a ladder for 80', [real('costs.xlsx')], 'row 3+ = Ladder |  | 80\nC4 = 530')
+  expect(await listCells(made(added))).toContain('5 | Total |  | =SUM(C2:C4)')
+  expect(added.content).not.toContain('formula')
+})
+
+const total = '4 | Total |  | '
+test.each([
+  ['Set C2 to 5 and the total in C4 to 600', 'C2 = 5\nC4 = 600', `${total}600`, ''],
+  ['Setze Paint auf 5 und die Summe auf 1.600,50', 'C2 = 5\nC4 = 1600.5', `${total}1600.5`, ''],
+  ['The total is 600, not more', 'C2 = 412.5\nC4 = 600', `${total}600`, ''],
+  ['Paint was 500', 'C2 = 500\nC4 = 537.5', `${total}=SUM`, ''],
+  ['Three pots of paint at 5 each', 'C2 = 5\nC4 = 5', `${total}=SUM`, 'C4: the formula has stayed there'],
+  ['Paint was 500, and the total 100 more', 'C2 = 500\nC4 = 550', `${total}=SUM`, 'C4: the formula has stayed there'],
+  [
+    'Add a ladder for 80 and put 600 below',
+    'row 3+ = Ladder |  | 80\nC4 = 600',
+    '5 | Total |  | =SUM',
+    'C5: the formula',
+  ],
+])('“%s”: a total that was ordered is there, or its user hears why not', async (request, answer, cells, note) => {
+  const { content, ...message } = await edit(request, [real('costs.xlsx')], answer)
+  expect(await listCells(made(message as Message))).toContain(cells)
+  expect(content.includes('formula has stayed')).toBe(note !== '')
+  expect(content).toContain(note)
+})
+
+test('a workbook whose change doesn’t fit into an answer is not told to be impossible', async () => {
+  reply = { text: 'C2 = 5', finish: 'length' }
+  await handleFileEdit51(chat, 'Change all prices', [real('costs.xlsx')])
+  expect(chat.messages.at(-1)!.content).toMatch(/^The edited file ran past the reply limit/)
+  expect((await edit('Sort it', [real('costs.xlsx')], 'Done!')).content).toMatch(
+    /^I couldn’t change costs\.xlsx that way/,
+  )
+})
+
+test('slides come and go beside other changes', async () => {
+  const answer = 'slide 2-\n`slide 1+ = Costs | Hives cost 200 €`\n1| Bees in town'
+  const message = await edit('Add one about costs, drop the second', [real('talk.pptx')], answer)
+  expect((await listParagraphs(made(message))).lines).toEqual(['Bees in town', 'Costs', 'Hives cost 200 €'])
+})
+
+test('of rows that come and go, only they are told', async () => {
+  const message = await edit('Add a ladder, without the paint', [real('costs.xlsx')], 'row 3+ = Ladder |  | 80\nrow 2-')
+  expect(message.content).toContain('\n- Paint | 2026-03-14 | 412.5 | =C2/C4\n+ Ladder |  | 80 | =C3/C4\n```')
+  expect(await listCells(made(message))).toContain('4 | Total |  | =SUM(C2:C3)')
+})
+
+test('a new column and a row that goes are told one after the other', async () => {
+  const answer = 'column C+ = Paid | yes\nrow 3-'
+  const { content } = await edit('Add who has paid, without the brushes', [real('costs.xlsx')], answer)
+  expect(content).toContain('```diff\n+ Paid | yes\n```\n\n```diff\n- Brushes |  | 37.5 | =C3/C4\n```')
+})
+
+test('an empty row goes too, and is told by its number', async () => {
+  const { file, ...costs } = real('costs.xlsx')
+  const apart = await changeTable(file!, { cells: [{ sheet: '', cell: 'A7', value: 'Paid by Ann' }] })
+  const files = [{ ...costs, file: new File([apart!], 'costs.xlsx') }]
+  const message = await edit('Take out the empty row', files, 'row 5-')
+  expect(message.content).toContain('```diff\n- 5\n```')
+  expect(await listCells(made(message))).toContain('\n6 | Paid by Ann')
+})
+
+test('a column that formulas still read is emptied, and that is said', async () => {
+  const said = async (answer: string) => (await edit('Take it out', [real('costs.xlsx')], answer)).content
+  expect(await said('column C-')).toContain('Formulas elsewhere still read what I took out')
+  expect(await said('column B-')).not.toContain('Formulas elsewhere')
+  expect(await said('row 2-')).not.toContain('Formulas elsewhere')
+})
+
+test('of a long file a model sees what the request is about, and the rest stays', async () => {
+  const lines = Array.from({ length: 3000 }, (_, place) => `§ ${place + 1} The tenant pays ${place} euros.`)
+  lines[2100] = '§ 2101 The deposit is 900 euros.'
+  const file = text('lease.txt', lines.join('\n'))
+  const answer = '2101| § 2101 The deposit is 500 euros.'
+  const changed = await made(await edit('Lower the deposit to 500', [file], answer)).text()
+  expect(changed).toBe(lines.with(2100, '§ 2101 The deposit is 500 euros.').join('\n'))
+  const shown = asked[0]![1]!.content
+  expect(shown).toContain('\n2101| § 2101 The deposit is 900 euros.\n')
+  expect(shown.length).toBeLessThan(20_000)
+  const message = await edit('The tenant is called lessee from now on', [file], 'all| tenant => lessee')
+  expect(await made(message).text()).not.toContain('tenant')
+  expect(message.content).toContain('2,999 of 3,000 lines have changed.')
+})
+
+test('an answer that can’t be used is asked for once more', async () => {
+  const replies = ['I changed the second line for you.', '2| zwei']
+  vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))
+  const message = await edit('Translate the second line', [text('a.txt', 'one\ntwo')])
+  expect(await made(message).text()).toBe('one\nzwei')
+})
+
+test.each([
+  ['letter.odt', 'Save it as .docx'],
+  ['locked.pdf', 'It may need a password'],
+  ['notes.txt', 'please attach it again'],
+])('of %s, which was not read, the answer says what helps', async (name, words) => {
+  expect((await edit('change the title', [text(name, '')])).content).toContain(words)
+})
+
+test('what is read of a kind that can’t be written is not written over it', async () => {
+  const { content } = await edit('change the date', [text('letter.rtf', 'Ulm, 3 March')], '1| Ulm, 4 March')
+  expect(content).toMatch(/^I can read letter.rtf, but I can’t write that kind\. Save it as a Word file/)
+})
+
+test('of two files that are named, one is chosen by a button, and what the other says is known', async () => {
+  const files = [text('a.txt', 'Total 70'), text('b.txt', 'Sum: ?')]
+  chat.messages.push({ ...sent(files), content: 'Put the total of a.txt into b.txt' })
+  const question = await edit('Put the total of a.txt into b.txt', files)
+  const [, button] = question.options104!.options
+  expect(button).toMatchObject({ label: 'b.txt', order: { intent: 'file_edit' } })
+  chat.messages.push({ role: 'user', content: 'b.txt', ts: 2 })
+  vi.spyOn(fileStore20, 'ensure').mockResolvedValue(null)
+  expect(await made(await edit(button!.text, files, '1| Sum: 70')).text()).toBe('Sum: 70')
+  expect(asked[0]![0]!.content).toMatch(/user asked: Put the total[\s\S]*"a\.txt"[\s\S]*Total 70/)
+})
+
+test.each([
+  ['Rename a.txt to roof.txt', 'roof.txt'],
+  ['Please rename it to “Roof 2027”', 'Roof 2027.txt'],
+  ['Benenne die Datei in Dach um', 'Dach.txt'],
+  ['Rename the heading to Costs', ''],
+  ['Rename a.txt to roof.pdf', ''],
+  ['Rename it to roof and translate the first line', ''],
+])('“%s” gives the file the name “%s”, and changes nothing in it', async (request, name) => {
+  const message = await edit(request, [text('a.txt', 'one\ntwo')], '1| uno')
+  expect(message.fileName).toBe(name || 'a.txt')
+  expect(await made(message).text()).toBe(name ? 'one\ntwo' : 'uno\ntwo')
+})
+
+test('whoever writes German is answered in German', async () => {
+  chat.messages.push({ role: 'user', content: 'Bitte ändere die zweite Zeile auf zwei', ts: 1 })
+  const message = await edit('Bitte ändere die zweite Zeile auf zwei', [text('a.txt', 'one\ntwo')], '2| zwei')
+  expect(message.content).toMatch(/^Hier ist \*\*a\.txt\*\* mit deiner Änderung: .* alles andere genau wie vorher/)
+})
+
+test('the next change builds on the one before', async () => {
+  chat.messages.push(sent([text('a.txt', 'one\ntwo')]))
+  await edit('change it', [], '1| uno')
+  expect(await made(await edit('change the other line', [], '2| dos')).text()).toBe('uno\ndos')
+  expect(asked[1]![1]!.content).toBe('1| uno\n2| two')
+})
+
+const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))
+const narrow = (words: string) => Uint8Array.from(words, (sign) => sign.charCodeAt(0))
+const marked = (words: string) => new TextEncoder().encode(`\uFEFF${words}`)
+
+test.each([
+  ['a.csv', narrow('Größe;1\r\nHöhe;2\r\n'), 'Höhe;3', narrow('Größe;1\r\nHöhe;3\r\n'), ''],
+  ['a.xlsx', narrow('Größe;1\nHöhe;2\n'), 'Höhe;3', narrow('Größe;1\nHöhe;3\n'), ''],
+  ['a.txt', narrow('Größe\nHöhe\n'), 'Höhe 3', narrow('Größe\nHöhe 3\n'), ''],
+  ['a.csv', wide('Größe\t1\nHöhe\t2\n'), 'Höhe\t3', wide('Größe\t1\nHöhe\t3\n'), ''],
+  ['a.csv', marked('Größe;1\nHöhe;2\n'), 'Höhe;3', marked('Größe;1\nHöhe;3\n'), ''],
+  ['a.csv', narrow('Größe;1\nHöhe;2\n'), 'Łódź;3', marked('Größe;1\nŁódź;3\n'), 'there is no “Ł”'],
+])('%s of another program keeps the letters that this can read: %#', async (name, bytes, line, after, told) => {
+  const file = new File([bytes], name)
+  const message = await edit('Change the second line', [text(name, 'Größe', { file })], `2| ${line}`)
+  expect(new Uint8Array(await made(message).arrayBuffer())).toEqual(new Uint8Array(after))
+  expect(message.content).toContain(told)
+  expect(message.content.includes('UTF-8')).toBe(told !== '')
+})
+
+test.each([
+  ['[PDF a.pdf — pages 1-3 of 3]\n[Page 1]\n[Section: One]\nOne\n[Page 2]\ntwo', 'One\ntwo', false],
+  ['[PDF a.pdf — pages 1-40 of 52]\n[Page 1]\none', 'one', true],
+  ['[PDF a.pdf — pages 1-3 of 3; pages 2 could not be read]\n[Page 1]\none', 'one', true],
+  ['one [Page 2]', 'one [Page 2]', false],
+])('%j is read as the words of the PDF', (raw, words, partial) => {
+  expect(fileEditStripPdf51(raw)).toEqual({ text: words, partial })
+})

@@ -1,0 +1,112 @@
+import { converse, type EditOrder } from '#files/changes/ask-model'
+import { Refusal } from '#files/changes/refusal'
+import { atDesk } from '#files/desk/call'
+import type { Deed, FormField, PdfParts } from '#files/pdf/forms-and-pages'
+import { filesSays } from '#files/says'
+
+const longestForm = 12_000
+/** A list of all countries would push the other fields out of sight. */
+const mostChoices = 40
+
+type Change = { pages: number[] } | { fields: Record<string, string> } | 'text' | 'no'
+
+/**
+ * What can be done to a PDF without writing it anew: some of its pages stay, or its form is filled in. Else it is the text
+ * that is to change, and with it a form would go.
+ */
+export async function changePages(
+  file: Blob,
+  order: EditOrder,
+): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | { hasForm: boolean }> {
+  const words = filesSays(order.chat)
+  const name = `**${order.name}**`
+  const stop = { signal: order.generation?.controller.signal }
+  const parts = await atDesk('partsOfPdf', [file], stop)
+  const { count, form, forbidden, obstacle } = parts
+  if (obstacle === 'closed') throw new Refusal(words('pdf.closed', { name: order.name }))
+  const check = (deed: Deed) => {
+    if (forbidden.includes(deed)) throw new Refusal(words('pdf.owner', { name: order.name }))
+  }
+  const hasOnlyText = count < 2 && form.length === 0
+  const edited = hasOnlyText
+    ? null
+    : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts), read: readerOf(parts) })
+  const hasForm = form.length > 0
+  if (hasForm && edited?.ok === false) throw new Refusal(edited.error)
+  const change = edited?.ok ? edited.edits : 'text'
+  if (change === 'no') throw new Refusal(words('edit.pagesAlone', { name: order.name }))
+  if (change === 'text') {
+    check('rewrite')
+    return { hasForm }
+  }
+  if ('pages' in change) {
+    check('arrange')
+    const { pages } = change
+    const bytes = await atDesk('keepPages', [file, pages], stop)
+    if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
+    return { bytes, told: `${words('edit.pages', { name, pages, count })} ` }
+  }
+  check('fill')
+  const { fields } = change
+  const made = await atDesk('fillForm', [file, fields], stop)
+  const labels = new Map(form.map((field) => [field.name, field.label || field.name]))
+  const missing = made.missing.map((one) => labels.get(one)!)
+  const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
+  if (made.filled.length === 0) throw new Refusal(left)
+  const lines = made.filled.map((one) => `- ${labels.get(one)}: ${fields[one] || words('edit.blank')}`)
+  const told = [words('edit.filled', { name }), lines.join('\n'), left].filter(Boolean).join('\n\n')
+  return { bytes: made.bytes, told: `${told}\n\n` }
+}
+
+const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:
+pages 2-5, 8
+${form.length > 0 ? 'Name of a field = what is to stand there\n' : ''}text
+no
+The first names the pages that are to stay, in their order.${form.length > 0 ? ' The second fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for a change of its words, and "no" for what none of these can do, such as turning or parting its pages, a signature or a password.`
+
+/** As a field is shown: "Text17 (Date of birth)". */
+const calledOf = ({ name, label }: FormField) => (label && label !== name ? `${name} (${label})` : name)
+
+function shownOf({ count, form }: PdfParts): string {
+  const fields = form.map((field) => {
+    const { value, choices = [] } = field
+    const shown = choices.slice(0, mostChoices).join(', ') + (choices.length > mostChoices ? ', …' : '')
+    return `${calledOf(field)} = ${value}${shown && ` (one of: ${shown}, or nothing)`}`
+  })
+  const told = `A PDF with ${count} ${count === 1 ? 'page' : 'pages'}.`
+  return fields.length > 0 ? `${told} Its form:\n${fields.join('\n').slice(0, longestForm)}` : told
+}
+
+const readerOf =
+  ({ count, form }: PdfParts) =>
+  (reply: string): Change | null => {
+    const isOwn = ({ label }: FormField) => form.filter((other) => other.label === label).length === 1
+    const called = (field: FormField) => [isOwn(field) ? field.label : '', calledOf(field), field.name]
+    const names = new Map(form.flatMap((field) => called(field).map((name) => [name.toLowerCase(), field.name])))
+    const fields: Record<string, string> = {}
+    for (const line of reply.split('\n')) {
+      const [, ranges] = /^\W*pages?\s*:?\s*([\d\s,–-]+)\W*$/i.exec(line) ?? []
+      const pages = ranges ? numbersIn(ranges).filter((page) => page >= 1 && page <= count) : []
+      if (pages.length > 0) return { pages }
+      const place = line.indexOf('=')
+      const name = names.get(
+        line
+          .slice(0, place)
+          .replace(/^[\s*`-]+|[\s*`]+$/g, '')
+          .toLowerCase(),
+      )
+      if (place > 0 && name) fields[name] = line.slice(place + 1).trim()
+    }
+    if (Object.keys(fields).length > 0) return { fields }
+    return /^\W*text\b/im.test(reply) ? 'text' : /^\W*no\W*$/i.test(reply) ? 'no' : null
+  }
+
+function numbersIn(ranges: string): number[] {
+  return Array.from(ranges.matchAll(/(\d+)(?:\s*[–-]\s*(\d+))?/g)).flatMap(([, first, last]) => {
+    const [from, to] = [Number(first), Number(last ?? first)]
+    return Array.from(
+      { length: Math.min(Math.abs(to - from) + 1, 10_000) },
+      (_, step) => from + Math.sign(to - from) * step,
+    )
+  })
+}

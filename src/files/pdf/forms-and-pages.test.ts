@@ -1,0 +1,80 @@
+import { readFileSync } from 'node:fs'
+import { jsPDF } from 'jspdf'
+import { expect, test } from 'vitest'
+import { fillForm, joinPdfs, keepPages, partsOfPdf } from '#files/pdf/forms-and-pages'
+import { linesOfPdf, wordsOfPdf } from '../../../tests/support/read-pdf'
+import '../../../tests/support/pdf-reader'
+
+const fileAt = (name: string) => new Blob([readFileSync(`tests/support/files/${name}`)])
+/** Its owner lets others fill it in and take out pages, and nothing else. */
+const camp = fileAt('camp.pdf')
+const formOf = async (file: Blob | BlobPart) =>
+  Object.fromEntries((await partsOfPdf(new Blob([file]))).form.map(({ name, value }) => [name, value]))
+
+test('a form whose fields have no names tells what they are by the words beside them', async () => {
+  const { form, ...parts } = await partsOfPdf(camp)
+  expect(parts).toEqual({ count: 2, forbidden: ['join', 'rewrite'] })
+  expect(form.map(({ label, choices = [] }) => [label, ...choices])).toEqual([
+    ['Name des Kindes'],
+    ['Gruppe', 'Wölfe', 'Adler', 'Bären'],
+    ['isst kein Fleisch', 'Yes'],
+    ['Hemd', 'klein', 'groß'],
+    ['Postleitzahl'],
+    ['Ort'],
+  ])
+})
+
+test.each([
+  ['Text1', 'Jonas Weiß (7)', 'Jonas Weiß (7)'],
+  ['Text1', 'Łukasz', 'Łukasz'],
+  ['Kombi2', 'wölfe', 'Wölfe'],
+  ['Kombi2', 'Löwen', null],
+  ['Check3', 'ja', 'Yes'],
+  ['Check3', 'nein', 'Off'],
+  ['Radio4', 'groß', 'groß'],
+  ['Radio4', '2', 'groß'],
+  ['Radio4', 'mittel', null],
+  ['Text5', '531 11', '53111'],
+  ['Text5', 'Bonn am Rhein', null],
+  ['Text9', 'x', null],
+])('%s set to “%s” holds %s, and the lock stays', async (name, value, held) => {
+  const before = await formOf(camp)
+  const { bytes, filled, missing } = await fillForm(camp, { [name]: value })
+  expect([filled, missing]).toEqual(held === null ? [[], [name]] : [[name], []])
+  expect(await formOf(bytes)).toEqual(held === null ? before : { ...before, [name]: held })
+  expect((await partsOfPdf(new Blob([bytes]))).forbidden).toEqual(['join', 'rewrite'])
+})
+
+const pdf = (...texts: string[]) => {
+  const doc = new jsPDF()
+  for (const [place, text] of texts.entries()) (place > 0 ? doc.addPage() : doc).text(text, 20, 20)
+  return doc.output('blob')
+}
+
+test('pages stay in the order in which they are named', async () => {
+  const kept = await keepPages(pdf('One', 'Two', 'Three'), [3, 9, 1, 3])
+  expect(wordsOfPdf(await linesOfPdf(new Blob([kept!])))).toEqual(['Three', 'One'])
+  expect(await keepPages(camp, [9])).toBeNull()
+})
+
+const open = `%PDF-1.4
+1 0 obj << /Type /Catalog /Pages 2 0 R /AcroForm << /Fields [5 0 R] >> >> endobj
+2 0 obj << /Type /Pages /Kids [4 0 R] /MediaBox [0 0 200 200] >> endobj
+4 0 obj << /Type /Page /Parent 2 0 R /Annots [5 0 R] >> endobj
+5 0 obj << /FT /Tx /T (Name) /V (Old \\(one\\)) /Subtype /Widget /Rect [10 10 110 30] >> endobj
+trailer << /Root 1 0 R >>`
+
+test('two copies of a form can each be filled in once they are joined', async () => {
+  const joined = await joinPdfs([pdf('One', 'Two'), new Blob([open]), new Blob([open])])
+  if (!('bytes' in joined)) throw new Error(joined.obstacle)
+  const { bytes } = await fillForm(new Blob([joined.bytes]), { 'Name 2': 'Mia' })
+  expect([joined.pages, await formOf(bytes)]).toEqual([4, { Name: 'Old (one)', 'Name 2': 'Mia' }])
+})
+
+test.each([
+  ['owner', camp],
+  ['closed', fileAt('locked.pdf')],
+  ['broken', new Blob(['%PDF-1.4 torn'])],
+])('one that is %s is not joined, and is named', async (obstacle, file) => {
+  expect(await joinPdfs([pdf('One'), file])).toEqual({ obstacle, at: 1 })
+})

@@ -1,0 +1,64 @@
+import { expect, test } from 'vitest'
+import { type LaidPage, markdownOfPages } from '#files/pdf/layout'
+import type { PdfItem } from '#files/pdf/pages-to-text'
+
+const word = (x: number, y: number, str: string, size = 11, fontName = 'f1'): PdfItem => ({
+  str,
+  transform: [size, 0, 0, size, x, y],
+  width: str.length * size * 0.5,
+  height: size,
+  fontName,
+})
+const page = (...items: PdfItem[]): LaidPage => ({ items, width: 595, height: 842 })
+
+test('a PDF keeps its headings, lists, tables and short pages', () => {
+  const long = 'The work begins on 3 March, takes nine days, and is paid for as soon as the last tile lies on the'
+  const text = markdownOfPages([
+    page(
+      word(250, 820, 'Roofs & Co'),
+      word(50, 780, 'Offer for the roof', 20),
+      word(50, 740, long, 10),
+      word(50, 728, 'roof. It costs 5 * 3.', 10),
+      word(50, 700, 'What is done', 10, 'f2'),
+      word(50, 680, '• Take off the old tiles', 10),
+      word(50, 668, '• Lay new ones', 10),
+      ...[word(50, 640, 'Work', 10), word(200, 640, 'Euro', 10)],
+      ...[word(50, 628, 'Tiles', 10), word(200, 628, '8,640', 10)],
+      word(290, 30, 'Page 1'),
+    ),
+    page(
+      word(250, 820, 'Roofs & Co'),
+      word(50, 780, 'Ann Lee', 10),
+      word(50, 768, 'Main Street 4', 10),
+      word(290, 30, 'Page 2'),
+    ),
+  ])
+  expect(text).toBe(`Roofs & Co
+
+# Offer for the roof
+
+${long} roof. It costs 5 \\* 3.
+
+#### What is done
+
+- Take off the old tiles
+- Lay new ones
+
+| Work | Euro |
+| --- | --- |
+| Tiles | 8,640 |
+
+<!-- new page -->
+
+Ann Lee
+Main Street 4`)
+  expect(markdownOfPages([page(word(50, 780, 'Hello')), page()])).toBeNull()
+})
+
+test('only the number of a page is left out at its foot', () => {
+  const foot = (text: string) => markdownOfPages([page(word(50, 780, 'Bill'), word(50, 40, text))])
+  expect(['1', 'Page 1 of 2', '- 1 -', 'Tiles 12', '2026'].map(foot)).toEqual([
+    ...['Bill', 'Bill', 'Bill'],
+    ...['Bill\n\nTiles 12', 'Bill\n\n2026'],
+  ])
+})

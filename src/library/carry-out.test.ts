@@ -1,0 +1,165 @@
+import 'fake-indexeddb/auto'
+import { beforeEach, expect, test } from 'vitest'
+import { emptyJob } from '#builder/job-record'
+import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { latestUndo } from '#kit/undo'
+import { tend } from '#library/carry-out'
+import { wayOf } from '#library/wishes'
+import type { ShelfRecord } from '#rules/builds/build-shelf'
+import { isProven, ordersIn } from '#wishes/blocks'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+const record = (id: string, name: string, more: Partial<ShelfRecord> = {}): ShelfRecord => ({
+  ...{ id, name, at: Date.now(), files: ['index.html'], zipName: `${id}.zip`, chatId: null, pinned: false },
+  ...{ fileBodies: { 'index.html': `<h1>${name}</h1>` }, binaryFiles116: null },
+  ...{ workerUrl: null, nodeUrl: null, hostedId: null, nodeId: null, nodeBase75: null, ...more },
+})
+
+let chat: Chat
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  chat = savedChat('c', ['Hi', 'Hello'])
+  state.chats.c = chat
+  state.currentChatId = 'c'
+  state.jobShelf20 = [
+    record('quiz', 'Capital quiz', { workerUrl: 'https://quiz.example.com/' }),
+    record('budget', 'Haushaltsbuch'),
+  ] as never
+})
+
+/** What is answered without a model. */
+async function say(text: string): Promise<string> {
+  const [one] = read(text, chat).sure
+  expect(one?.wish.name, text).toBe('library')
+  const answer = await one!.wish.act!(one!.found, chat)
+  return answer === true ? (chat.messages.at(-1)!.content as string) : String(answer)
+}
+
+test('a build is shared, renamed and pinned by talking, in German as in English', async () => {
+  expect(await say('share the capital quiz')).toContain('https://quiz.example.com/')
+  expect(await say('teile das Haushaltsbuch')).toContain('is not online')
+  expect(await say('benenne das Haushaltsbuch in Budget um')).toBe('Renamed "Haushaltsbuch" to "Budget".')
+  expect(state.jobShelf20[1]!.zipName).toBe('budget.zip')
+  await say('hefte Budget an')
+  expect(await say('what have I built so far?')).toMatch(/Budget[\s\S]*Capital quiz/)
+  expect(state.library105.pinned).toEqual(['build:budget'])
+})
+
+test('whoever wants to pass on a link that leads to this computer hears so, and gets the file', async () => {
+  expect(await say('share the capital quiz')).not.toContain('this computer')
+  state.jobShelf20[0]!.workerUrl = 'http://127.0.0.1:41812/relay/pages/quiz'
+  expect(await say('share the capital quiz')).toMatch(/quiz\n\nOthers can’t open this link/)
+  expect(chat.messages.at(-1)).toMatchObject({ fileName: 'capital-quiz.html', fileBlobUrl: expect.any(String) })
+})
+
+test('the app of a chat is also known by what it is about, and never deleted by that', async () => {
+  chat.buildJob = { ...emptyJob(), jobId20: 'quiz', specText20: 'A game about the lakes of Europe' }
+  expect(await tend('share', 'lakes', '', chat)).toContain('https://quiz.example.com/')
+  expect(await tend('delete', 'lakes', '', chat)).not.toContain('Deleted')
+})
+
+test('a build that was deleted by talking comes back with an undo', async () => {
+  state.jobShelf20.push(record('units', 'Unit converter app'))
+  await say('hefte den Unit Converter an')
+  expect(state.library105.pinned).toEqual(['build:units'])
+  expect(await say('delete the app unit converter')).toContain('Deleted "Unit converter app"')
+  expect(state.jobShelf20.map(({ id }) => id)).not.toContain('units')
+  await latestUndo()!.goBack()
+  expect(state.jobShelf20.find(({ id }) => id === 'units')!.fileBodies).toEqual({
+    'index.html': '<h1>Unit converter app</h1>',
+  })
+})
+
+test('a build that was deleted while it was changed comes back as one that can go on', async () => {
+  const files = { 'index.html': '<h1>Budget</h1>' }
+  chat.buildJob = { ...emptyJob(), jobId20: 'budget', projectName: 'Haushaltsbuch', files, status: 'building' }
+  await say('lösche die App Haushaltsbuch')
+  await latestUndo()!.goBack()
+  expect(chat.buildJob).toMatchObject({ status: 'paused', hiddenFromChat20: false, files })
+})
+
+test('a build whose chat is gone is taken up in this one, whole', async () => {
+  expect(await say('open the capital quiz')).toContain('Brought back "Capital quiz" — 1 file from ')
+  expect(chat.buildJob!.files).toEqual({ 'index.html': '<h1>Capital quiz</h1>' })
+  expect(await say('download the Haushaltsbuch again')).toContain('Here is "Haushaltsbuch" again — 1 file from ')
+  expect(chat.messages.at(-1)!.zipName).toBe('budget.zip')
+  expect(await say('gib mir Haushaltsbuch nochmal als ZIP')).toContain('Here is "Haushaltsbuch" again')
+})
+
+test('a name is known among words of another language', async () => {
+  state.jobShelf20.push(record('tip', 'tip calculator'), record('weather', 'Weather'))
+  expect(await say('öffne den tip calculator')).toContain('Brought back "tip calculator"')
+  expect(await say('download my weather app again')).toContain('Here is "Weather" again')
+  expect(await say('benenne den tip calculator in Trinkgeldrechner um')).toContain('to "Trinkgeldrechner"')
+  expect(await say('lösche die App Trinkgeldrechner')).toContain('Deleted "Trinkgeldrechner"')
+})
+
+test('right behind a build, "it" is that build', async () => {
+  await say('open the capital quiz')
+  expect(await say('teile es')).toContain('https://quiz.example.com/')
+  await say('open the capital quiz')
+  expect(await say('call it World quiz')).toBe('Renamed "Capital quiz" to "World quiz".')
+  await say('open the world quiz')
+  expect(await say('lade es nochmal herunter')).toContain('Here is "World quiz" again')
+})
+
+test.each([
+  ['put my capital quiz online', 'put online'],
+  ['stell das Haushaltsbuch wieder online', 'put online'],
+  ['publie le Capital quiz', 'put online'],
+  ['把Capital quiz放到网上', 'put online'],
+  ['take the capital quiz offline', 'take offline'],
+  ['nimm das Haushaltsbuch vom Netz', 'take offline'],
+  ['retire le Capital quiz du web', 'take offline'],
+  ['togli il Capital quiz da internet', 'take offline'],
+  ["what's the link to my capital quiz?", 'share'],
+  ['ist das Haushaltsbuch online?', 'share'],
+  ['lösche die App Haushaltsbuch', 'delete'],
+])('"%s" means: %s', (text, way) => {
+  const [one] = read(text, chat).sure
+  expect([one?.wish.name, one && wayOf(one.found)]).toEqual(['library', way])
+})
+
+test('a model may name an app in another language than the user, but not to delete it', async () => {
+  const orderOf = (order: string) => ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!
+  const isTaken = (order: string) => isProven(orderOf(order), 'Das Haushaltsbuch, weg damit', '')
+  expect([isTaken('Capital quiz | publish |'), isTaken('Capital quiz | delete |')]).toEqual([true, false])
+  const { wish, found } = orderOf('weather station | put online |')
+  expect(await wish.act!(found, chat)).toContain('No app here is called "weather station"')
+})
+
+test('a deleted build is gone from the list', async () => {
+  expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
+  expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz'])
+})
+
+test('taking it offline is no change to the app, which is still meant behind that', async () => {
+  late.buildRunPass = async () => undefined
+  await say('open the capital quiz')
+  expect(await say('nimm es offline')).toContain('Unpublished "Capital quiz"')
+  const ordered = '```library\n | take offline | \n```'
+  chat.messages.push({ role: 'assistant', content: 'Unpublished "Capital quiz"', ts: Date.now(), ordered })
+  expect(read('stell es wieder online', chat).sure[0]?.wish.name).toBe('library')
+  expect(read('make it red', chat).sure[0]?.wish.name).toBe('change')
+})
+
+test('a model that forgets the name means what was spoken of last, and deletes nothing by that', async () => {
+  late.buildRunPass = async () => undefined
+  await say('open the capital quiz')
+  const act = async (order: string) => {
+    const { wish, found } = ordersIn(`\`\`\`library\n${order}\n\`\`\``).orders[0]!
+    return wish.act!(found, chat)
+  }
+  await act('it | delete')
+  await act('delete')
+  expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz', 'budget'])
+  expect(await act('take offline')).toContain('Unpublished "Capital quiz"')
+  expect(await act('| share')).toContain('is not online')
+})

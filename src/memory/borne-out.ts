@@ -1,0 +1,167 @@
+import { isRecord } from '#core/readers'
+import type { Known } from '#memory/all-known'
+import { saysName } from '#memory/names'
+import { asSaid, isAboutUser, userFirst } from '#memory/whose'
+import { folded, holdsSecret, isVital, ownWords, sameFact, seemsEnglish, words } from '#memory/words'
+import { parseModelJson } from '#rules/answers/replies'
+import { anyOf, listed } from '#rules/phrases'
+import { oneLine, textOf } from '#rules/text'
+
+/** What a model has found in a message, as far as the message bears it out. */
+export interface Learnt {
+  /** Empty when something is only to be forgotten. */
+  fact: string
+  /** The words of the message that say so. */
+  quote: string
+  /** No longer true because of it. */
+  replaced: Known[]
+}
+
+const most = 5
+/** Small models like to repeat the example that they were given. */
+export const exampleFact = 'The user lives in Porto'
+
+/**
+ * Reads a model's answer. Small models invent, repeat their examples and answer in other forms than asked; what the
+ * message doesn't say is left out, and null means that there is no list at all.
+ */
+export function provenIn(
+  answer: string,
+  message: string,
+  known: readonly Known[],
+  isAnswer: boolean = false,
+): Learnt[] | null {
+  const found = parseModelJson(answer)
+  const list = isRecord(found) ? (Object.values(found).find(Array.isArray) ?? (found.fact ? [found] : null)) : found
+  if (!Array.isArray(list)) return null
+  const own = ownWords(message)
+  const learnt = list.slice(0, most).flatMap((item: unknown): Learnt[] => {
+    const given = isRecord(item) ? item : { fact: item }
+    const found = oneLine(textOf(given.fact)).replace(/\.+$/, '')
+    const quote = textOf(given.quote)
+    const isProven = quote ? says(own, quote) : mayFollow(own, found)
+    if (!isProven || holdsSecret(found) || holdsSecret(quote) || (saysName.test(found) && isTitle.test(own))) return []
+    const named = quote ? [given.replaces].flat().map(Number) : []
+    // "Sorry, not Leeds, Bradford" says nothing of a home, but names the one that was known.
+    const isCorrection = known.some(
+      ({ text }, place) => named.includes(place + 1) && isAboutUser(text) && meet(text, own, usualVerbs),
+    )
+    if (livesIn.test(found) && !isCorrection && !ofHomes.test(own)) return []
+    const fact = found && asSaid(own, quote, found, isCorrection || isAnswer)
+    if (found && !fact) return []
+    const numbers = fact === found ? named : []
+    const isWish = fact === '' && forgets.test(own)
+    const isAll = fact === '' && changesAll.test(own)
+    const replaced = known.filter(({ text }, place) => {
+      if (sameFact(text, fact)) return false
+      if (fact && hasOneValue(text, fact, given.replaces !== undefined)) return true
+      if (!numbers.includes(place + 1)) return false
+      return (
+        isAll ||
+        (isWish && numbers.length <= 2) ||
+        ((isWish || mayGo(text, `${fact} ${quote}`)) && isRelated(text, fact, own))
+      )
+    })
+    return fact || replaced.length > 0 ? [{ fact, quote, replaced }] : []
+  })
+  // Of one sentence in two lengths the longer one says it all.
+  const isPart = ({ fact, replaced }: Learnt) =>
+    fact !== '' && replaced.length === 0 && learnt.some((one) => one.fact !== fact && one.fact.includes(fact))
+  return learnt.filter((one) => !isPart(one))
+}
+
+/** "Have you seen My Name Is Earl?" */
+const isTitle = /(?<=\S\s+)My Name Is\b/
+
+const forgets = anyOf(
+  'forget, delete, erase, remove, vergiss, lösche, lösch, olvida, borra, elimina, oublie, efface, 忘记, 删除',
+  'i',
+)
+
+/** "Forget it" takes back a request, and not all that is known. */
+const changesAll = anyOf(
+  `all, everything, anything, about me, who i am, alles, über mich, todo, sobre mí, sobre mi, de mí, tout, sur moi, 全部, 所有, 一切, 关于我`,
+  'i',
+)
+
+function says(message: string, quote: string): boolean {
+  const wanted = folded(quote)
+  return wanted.length > 1 && folded(message).includes(wanted)
+}
+
+/**
+ * For a model that gives no proof. The beginnings of words are enough: "allergisch" and "allergic" meet. From another
+ * language a fact may have no word in common with its message.
+ */
+function mayFollow(message: string, fact: string): boolean {
+  return meet(fact, message) || (!seemsEnglish(message) && !sameFact(fact, exampleFact))
+}
+
+const ofUser = (verbs: string) => new RegExp(`${userFirst}\\s*(?:${verbs})`, 'iu')
+
+const livesIn = ofUser('(?:now |currently )?lives in |(?:wohnt|lebt) (?:jetzt )?in |vive (?:ahora )?en |住在')
+/** Small models take each town that is named for the user's home: "Book a train to Vigo". */
+const ofHomes =
+  /\bliv|mov(?:e|ing)|home|hous|flat|apartment|from|here|based|settl|resid|relocat|\b(?:i'm|im|am|bin|estoy) in|wohn|leb|zieh|zog|haus|daheim|zuhause|hier|\baus\b|\bviv|mud|casa|piso|soy de|aqu[ií]|estoy en|住|搬|家/i
+
+/** What everybody has one of. */
+const single = [
+  livesIn,
+  ofUser("'s birthday is |(?:hat|ist) am .{3,20} (?:Geburtstag|geboren)|cumple años el "),
+  ofUser('is \\d+ years old|ist \\d+(?: Jahre alt)?$|tiene \\d+ años|\\d+岁'),
+  ofUser('is (?:married|single|divorced|engaged|widowed)|ist (?:verheiratet|ledig|geschieden|verlobt|verwitwet)'),
+  ofUser(
+    `(?:now )?(?:likes|loves|enjoys|hates|dislikes|does not like|doesn't like) (.+)|(?:mag|liebt|hasst) (?:jetzt |keine?n? )?(.+)|(?:no )?le gustan? (.+)|(?:不)?喜欢(.+)`,
+  ),
+]
+/** Somebody may have two of these, which a model that names what is replaced can tell. */
+const mostlySingle = [ofUser('(?:now |currently )?works as |arbeitet (?:jetzt )?als |trabaja (?:ahora )?(?:como|de) ')]
+
+/** Some models say what is new and not what it replaces. */
+function hasOneValue(one: string, other: string, namesReplaced: boolean): boolean {
+  return [...single, ...(namesReplaced ? [] : mostlySingle)].some((pattern) => {
+    const [found, again] = [pattern.exec(one), pattern.exec(other)]
+    const value = (match: RegExpExecArray) => folded(match.slice(1).join(''))
+    return found !== null && again !== null && value(found) === value(again)
+  })
+}
+
+/** Small models also write any number. What goes has to do with what was said, and nobody moves because a sister does. */
+function isRelated(old: string, fact: string, message: string): boolean {
+  const isOfOther = fact !== '' && !isAboutUser(fact) && isAboutUser(old)
+  if (saysName.test(old)) return saysName.test(fact) || (fact === '' && meet(old, message))
+  if (isOfOther) return meet(old, fact, usualVerbs)
+  if (fact && isState.test(old) && isState.test(fact)) return true
+  // From another language hardly a word is the same, so the model is trusted where the message says anything at all.
+  const isForeign = seemsEnglish(old) !== seemsEnglish(message) && words(message).length > 2
+  return isForeign || meet(old, `${fact} ${message}`)
+}
+
+/** Whoever has retired is no plumber any more, though the words don't show it. */
+const isState = ofUser('(?:is|works|ist|arbeitet|es|está|trabaja)(?!\\p{L})')
+
+const usualVerbs = listed(
+  `lives, live, living, moved, works, work, likes, hates, has, have, wohnt, wohnen, lebt, leben, arbeitet, mag, hat, heißt,
+  vive, viven, trabaja, tiene, gusta, llama`,
+)
+const calledUser = listed(
+  'the, user, der, die, des, nutzer, nutzers, nutzerin, del, usuario, usuaria, los, las, una, ein, eine, und, and',
+)
+
+/** The beginnings of words are enough: "allergisch" and "allergic" meet. Chinese is written without blanks. */
+function meet(one: string, other: string, without: readonly string[] = []): boolean {
+  const telling = (text: string) =>
+    words(text).flatMap((word) => {
+      if (/\p{Script=Han}/u.test(word)) return word.replace('用户', '').match(/../gu) ?? []
+      return word.length < 3 || calledUser.includes(word) || without.includes(word) ? [] : word
+    })
+  const others = telling(other)
+  return telling(one).some((word) =>
+    others.some((also) => word.startsWith(also.slice(0, 4)) || also.startsWith(word.slice(0, 4))),
+  )
+}
+
+/** An allergy doesn't end because a recipe takes oat milk. */
+function mayGo(text: string, reason: string): boolean {
+  return !isVital(text) || isVital(reason)
+}

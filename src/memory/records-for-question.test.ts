@@ -1,0 +1,67 @@
+import { beforeEach, expect, test } from 'vitest'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { createGoal104, logEntry104 } from '#memory/goals'
+import { writeNote } from '#memory/notes'
+import { keptFor } from '#memory/records-for-question'
+import { createTracked104 } from '#memory/to-dos'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  const notes = [
+    ['', 'the plumber comes on Tuesday'],
+    ['Wifi', 'The wifi password is hunter22'],
+    ['水管工', '水管工周二来'],
+    [
+      'Trip',
+      `${'Packing, tickets and so on. '.repeat(40)}The hotel that we take is called Seeblick. ${'More. '.repeat(50)}`,
+    ],
+  ] as const
+  for (const [place, [title, text]] of notes.entries()) writeNote(state.notes74, { title, text }, place + 1)
+  createTracked104(state.tracked104, { title: 'Passport renewal', due: '2026-03-20' }, 1)
+})
+
+test.each([
+  ['When does the plumber come?', ['Note "Untitled": the plumber comes on Tuesday']],
+  ['Is my passport due soon?', ['Task "Passport renewal" (open, due Mar 20, 2026)']],
+  ['水管工什么时候来?', ['Note "水管工": 水管工周二来']],
+  ['What is the wifi password?', [expect.stringContaining('holds a password')]],
+  ['What do I have to do today?', ['Task "Passport renewal" (due Mar 20, 2026)']],
+  ['What is the capital of France?', []],
+  ['Hi', []],
+  ['Forget that I live on an island', []],
+  ['Der Sommer kommt auch in diesem Jahr nicht', []],
+])('"%s"', (question, lines) => {
+  expect(keptFor(question)).toEqual(lines)
+})
+
+test('whoever asks for their goals gets an answer from how far they have come', () => {
+  expect(keptFor('Eine Zusammenfassung meiner Ziele')).toEqual(['The user has saved no goals yet.'])
+  const goal = createGoal104(state.goals104, { title: 'Marathon' }, 1)
+  if (typeof goal === 'string') throw new Error(goal)
+  createGoal104(state.goals104, { title: 'Run 10 km', parentId: goal.id }, 2)
+  logEntry104(goal, 'Ran 8 km', new Date(2026, 2, 1, 12).getTime())
+  const [line, ...others] = keptFor('Give me an overview of my goals')
+  expect(line).toMatch(/^Goal "Marathon" \(active, 0 of 1 subgoals\); Mar 1, 2026, .*: Ran 8 km$/)
+  expect(others).toEqual([])
+})
+
+test('of a long note only the place that matters is told', () => {
+  const [line] = keptFor('What was our hotel called again?')
+  expect(line).toContain('Seeblick')
+  expect(line!.length).toBeLessThan(500)
+})
+
+test('what is left to do holds no reminder that was told, and no password', () => {
+  createTracked104(state.tracked104, { title: 'Change the wifi password: Qx7!fjord29' }, 3)
+  const reminder = { kind: 'reminder', rule: null }
+  Object.assign(late, {
+    schedulerMirrorRead20: () => [
+      { ...reminder, localId: 'a', text: 'Tea', delivered: true },
+      { ...reminder, localId: 'b', text: 'Call Ann' },
+    ],
+  })
+  expect(keptFor('What do I have to do today?').slice(1)).toEqual(['Reminder "Call Ann"'])
+  Object.assign(late, { schedulerMirrorRead20: undefined })
+})

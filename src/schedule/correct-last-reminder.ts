@@ -1,0 +1,103 @@
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { corrected } from '#rules/asks/corrections'
+import { timeIn, wholeTime } from '#rules/asks/reminder-asks'
+import { numberWords } from '#rules/records/amounts'
+import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { folded, is, type Mark, said } from '#wishes/said'
+import type { Order } from '#wishes/wish'
+
+declare module '#core/generation' {
+  interface Generation {
+    /** What this message has set, by the ids on this device: it can't be what the same message cancels. */
+    remindersSet?: string[]
+  }
+}
+
+/** What is said right after a reminder was set may only put it right: "actually no, 10", "no, I meant Hanna". */
+
+/** The reminder that "it" means: the one that was set or told last. */
+export function spokenOf(chat?: Chat): Reminder | undefined {
+  const { reminderId, id20 = '' } = lastSaid(chat) ?? {}
+  return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
+}
+
+const justSet = (chat?: Chat) => (lastSaid(chat)?.reminderId ? spokenOf(chat) : undefined)
+
+/** What the words alone put right. */
+export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {
+  const last = justSet(chat)
+  if (!last) return null
+  const text = last.text ? corrected(last.text, clause) : null
+  if (text !== null) return { wants: 'reword', task: last.localId, text }
+  const when = behindNo(clause)
+  const { putOffBy = 0 } = lastSaid(chat) ?? {}
+  const minutes = when && putOffBy !== 0 ? minutesMeant(when, putOffBy) : null
+  if (minutes === putOffBy) return null
+  if (minutes !== null) {
+    const more = minutes - putOffBy
+    const shift = `${Math.abs(more)} minutes ${more > 0 ? 'later' : 'earlier'}`
+    return { wants: 'change', task: last.localId, when: shift, putOffBy: minutes }
+  }
+  // "No, 30", after "in 20 minutes"
+  const span = when && spanBefore(chat)
+  const inAll = span ? minutesMeant(when, span) : null
+  if (inAll !== null) return { wants: 'change', task: last.localId, when: `in ${inAll} minutes` }
+  return when && wholeTime(when) ? { wants: 'change', task: last.localId, when } : null
+}
+
+/** In how many minutes the user wanted it, if they have put it so. */
+function spanBefore(chat?: Chat): number | undefined {
+  const { messages = [] } = chat ?? {}
+  const asked = messages.slice(0, messages.indexOf(lastSaid(chat)!)).findLast(({ role }) => role === 'user')
+  return timeIn(asked?.content ?? '')?.said.fromNow
+}
+
+const slips: readonly Mark[] = ['no', 'mend']
+
+/** "By three", where it was put off by two hours, and not by three minutes. */
+function minutesMeant(said: string, before: number): number | null {
+  const [, amount = ''] = /^(?:(?:by|um|de|di|da|por|per)\s+)?(.+?)\s*[.!]*$/iu.exec(said) ?? []
+  const unit = [1440, 60, 1].find((minutes) => before % minutes === 0)!
+  const count = numberWords.get(amount.toLowerCase()) ?? (/^\d+$/.test(amount) ? Number(amount) : null)
+  const minutes = count === null ? wholeTime(amount)?.said.fromNow : count * unit
+  return minutes ? Math.sign(before) * minutes : null
+}
+
+/** "Ach nee, doch um 10" */
+function behindNo(clause: string): string | null {
+  const { text, pieces } = said(clause)
+  const isBefore = (at: number) => is(pieces[at], ...slips, 'little', 'please', 'end') || sigh.test(pieces[at]!.text)
+  let at = 0
+  while (at < pieces.length - 1 && isBefore(at)) at += 1
+  const isSlip = pieces.slice(0, at).some((piece) => is(piece, ...slips))
+  const when = text.slice(pieces[at]?.start ?? 0)
+  return isSlip ? when : null
+}
+const sigh = /^(?:a[ch]+|oh|uh|eh|h?mm?)$/i
+
+/**
+ * The reminder in whose place a model's order belongs. Many a model writes a second one for "actually no, 10", "it's Hanna I
+ * need to ring" or "cancel the 8 o'clock one and make it half past", and the wrong one would come as well. "And again at 10"
+ * wants another.
+ */
+export function replacedBy(thing: string, message: string, chat?: Chat): Reminder | undefined {
+  const wanted = wordsOf(thing)
+  const around = said(message).pieces.filter(({ text }) => !wordsOf(text).some((word) => wanted.includes(word)))
+  const isSaid = (...marks: readonly Mark[]) => around.some((piece) => is(piece, ...marks))
+  const shared = ({ text }: Reminder) => wordsOf(text).filter((word) => wanted.includes(word)).length
+  const isSame = (one: Reminder) => shared(one) > 0 && [wanted.length, wordsOf(one.text).length].includes(shared(one))
+  // "Remind me to call Ann, and cancel the dentist" has two wishes.
+  if (isSaid('take') && !around.some((piece) => is(piece, 'remind') && !is(piece, 'planned'))) {
+    const [same, ...others] = schedulerMirrorRead20().filter((one) => !one.done && !one.delivered && isSame(one))
+    return others.length === 0 ? same : undefined
+  }
+  const last = justSet(chat)
+  // "No, eleven then"
+  const isMore = around.slice(0, -1).some((piece) => is(piece, 'and', 'again'))
+  if (!last || last.done || isMore || !isSaid(...slips, 'not', 'move')) return undefined
+  const isAnother = isSaid('remind', 'alarm', 'time', 'put') || !isSaid(...slips, 'not')
+  return isSame(last) || (shared(last) > 0 && !isAnother) ? last : undefined
+}
+
+const wordsOf = (text = ''): string[] => folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []

@@ -1,0 +1,82 @@
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat, Message } from '#core/records'
+import { escapeText, html } from '#kit/markup'
+import { createOptions104, type ReplyOption } from '#render/options'
+import { createWidget104 } from '#render/widget-record'
+import type { DeliveryFormat } from '#rules/records/life-records'
+import { cut } from '#rules/text'
+import { postedContains102 } from '#schedule/is-posted'
+
+/** What comes into a chat by itself: a reminder, a result, a question about a goal. */
+export interface Delivery {
+  body: string
+  title?: string
+  format?: DeliveryFormat
+  /** For "options": what a press on each button sends. */
+  options?: readonly ReplyOption[]
+  /** For "widget": a page to open. */
+  link?: string
+  /** It may quote what others have written. */
+  quotes?: true
+}
+
+const usualOptions = ['Yes, done', 'Not yet', 'Drop it'].map((text) => ({ label: text, text }))
+
+/**
+ * Null when it could not be posted, so that it stays due. What can't have its form comes as plain text. With an id of its
+ * own, a message that two devices post into the same chat stands there once.
+ */
+export function postDelivery149(chat: Chat | null, delivery: Delivery, id20?: string): Promise<Message | null> {
+  if (!chat) return Promise.resolve(null)
+  const { content, fields } = formed(delivery)
+  if (delivery.quotes) chat.othersRead = true
+  const post = async () => postAssistant20(chat, content, { ...fields, ...(id20 && { id20 }), origin107: 'scheduled' })
+  return guard('Posting into a chat', post, null)
+}
+
+/** Whether it stands in the chat, in whichever form. */
+export function postedDelivery149(chat: Chat | null, body: string): boolean {
+  if (postedContains102(chat, body)) return true
+  const last = chat?.messages.at(-1)
+  if (last?.role !== 'assistant') return false
+  return last.letter104?.body === body || Boolean(last.widget104?.html?.includes(escapeText(body)))
+}
+
+function formed(delivery: Delivery): { content: string; fields?: Partial<Message> } {
+  const { body, format } = delivery
+  const title = delivery.title || cut(body, 80)
+  if (format === 'letter') return { content: title, fields: { letter104: { title, body, signoff: '' } } }
+  if (format === 'options') {
+    const { options = [] } = delivery
+    const { options104 } = createOptions104(options.length >= 2 ? options : usualOptions)
+    return { content: body, fields: { ...(options104 && { options104 }) } }
+  }
+  if (format === 'widget') {
+    const { widget } = createWidget104({ kind: 'html', title, fallback: title, html: card(body, !delivery.link) })
+    // A widget opens nothing outside of itself, so the page stands above it.
+    const { link } = delivery
+    if (widget)
+      return { content: link ? `${title}\n\n[Open the page](<${link}>)` : title, fields: { widget104: widget } }
+  }
+  return { content: body }
+}
+
+/** What leads to a page is no task to be ticked off. */
+function card(body: string, isTask: boolean): string {
+  const words = html`<p style="white-space: pre-line">${body}</p>`
+  return isTask ? `${words}${html`<button type="button">Done</button>`}${tick}` : String(words)
+}
+
+/** The message keeps what was pressed, and tells the widget when it's shown again. */
+const tick = `<script>
+  var button = document.querySelector('button')
+  window.__onWidgetState104 = function (state) {
+    button.disabled = Boolean(state.done)
+    if (state.done) button.textContent = 'Done ✓'
+  }
+  button.onclick = function () {
+    ovrinWidget.setState({ done: true })
+    __onWidgetState104({ done: true })
+  }
+</script>`

@@ -1,0 +1,11 @@
+import { intentTextOf } from '#rules/asks/turn-text'
+import type { AnsweringTurn, Outcome } from '#talk/context'
+import { reckoned } from '#tools/reckoned'
+import { endWith } from '#turn/end-with-answer'
+
+/** Models make up the digits of long numbers. The device reckons with all of them, at once. */
+export function answerSum(turn: AnsweringTurn): Outcome {
+  const { text, chat, readable, plainChat, answered } = turn
+  const sum = answered || !plainChat || chat.build || readable.length > 0 ? null : reckoned(intentTextOf(text), chat)
+  return sum ? endWith(turn, sum) : 'next'
+}

@@ -1,0 +1,89 @@
+import { lastSaid } from '#chats/latest-answer'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { holdBack } from '#schedule/task-changes'
+import type { Dispatch, PreparedTurn } from '#talk/context'
+import { hideTyping, showTyping } from '#talk/progress'
+import { applyUnderstanding20 } from '#understand/carry-out'
+import { partsOf } from '#wishes/read'
+import { says } from '#wishes/said'
+import type { Deed } from '#wishes/wish'
+
+declare module '#core/records' {
+  interface Message {
+    /** The order that this line answers, as a model writes it. Without it, a model would learn to write the line alone. */
+    ordered?: string
+  }
+}
+
+/** Does one thing after another. What a model still has to answer is left over. */
+export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Promise<Dispatch> {
+  const { chat, generation, readable: files, order, message } = turn
+  const background = Boolean(order.background) && state.currentChatId !== chat.id
+  const fromUser = message?.origin107 === 'user'
+  const left: { text: string; dispatch: Dispatch }[] = []
+  let done: Dispatch = { handled: true }
+  for (const deed of paperFirst(deeds)) {
+    if (generation.stopped) break
+    // The model that writes the file is at work first.
+    if (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) {
+      turn.afterwards = [...(turn.afterwards ?? []), deed]
+      continue
+    }
+    if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
+    const { text, understanding, block } = deed
+    const before = lastSaid(chat)
+    const reading = { understanding }
+    const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+    const line = lastSaid(chat)
+    if (block && line && line !== before) line.ordered = block
+    if (dispatch.handled) done = { ...done, ...dispatch }
+    else left.push({ text, dispatch })
+  }
+  return left.length === 0 ? done : merged(left, deeds.length)
+}
+
+const isApp = ({ understanding }: Deed) => understanding.intent === 'build_request'
+
+/** An app that is ordered together with a file comes after that, and holds nothing of it. */
+function paperFirst(deeds: readonly Deed[]): readonly Deed[] {
+  if (deeds.length < 2 || !deeds.some(({ understanding }) => understanding.intent === 'office_file')) return deeds
+  return [...deeds.filter((deed) => !isApp(deed)), ...deeds.filter(isApp).map(withoutPaper)]
+}
+
+function withoutPaper({ text, understanding }: Deed): Deed {
+  const isOfPaper = (text: string) => says(text, 'office')
+  const requirements = understanding.requirements.flatMap((one) => {
+    const parts = isOfPaper(one.claim) ? partsOf(one.claim).filter((part) => !isOfPaper(part)) : [one.claim]
+    return parts.length > 0 ? { ...one, claim: parts.join(', ') } : []
+  })
+  return { text, understanding: { ...understanding, requirements } }
+}
+
+function merged(left: readonly { text: string; dispatch: Dispatch }[], count: number): Dispatch {
+  const [only] = left
+  if (count === 1) return only!.dispatch
+  const tools = left.flatMap(({ dispatch }) => dispatch.preDetectedTools ?? [])
+  return {
+    ...Object.assign({}, ...left.map(({ dispatch }) => dispatch)),
+    ...(tools.length > 0 && { preDetectedTools: tools }),
+    rest: left.map(({ text }) => text).join('\n'),
+  }
+}
+
+/** Once the file is there. An app is only planned, and waits for a yes. */
+export async function doPutOff(turn: PreparedTurn): Promise<void> {
+  const { chat, afterwards = [] } = turn
+  if (afterwards.length === 0) return
+  const generation = genStart(chat.id)
+  if (state.currentChatId === chat.id) showTyping()
+  try {
+    await carryOut({ ...turn, generation }, afterwards)
+  } finally {
+    genEnd81(generation)
+    late.sendWaiting?.(chat.id)
+    if (state.currentChatId === chat.id) hideTyping()
+  }
+}

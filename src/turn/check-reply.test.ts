@@ -1,0 +1,136 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { genEnd81, genStart } from '#core/running'
+import { chatWithFallbacksFor } from '#models/ask'
+import type { AnsweringTurn } from '#talk/context'
+import { checkReply } from '#turn/check-reply'
+import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+
+vi.mock('#models/ask')
+const model = vi.mocked(chatWithFallbacksFor)
+
+beforeEach(() => {
+  freshState()
+  model.mockReset()
+})
+
+/** The reply as it is after the checks, and what was asked again. */
+async function checked(text: string, reply: string, again = '', before = '', ordered?: string): Promise<string> {
+  model.mockResolvedValue({ text: again })
+  const chat = newChat()
+  if (before) chat.messages.push({ role: 'assistant', content: before, ts: 1, ordered })
+  const generation = genStart(chat.id)
+  generation.likely = read(text).likely
+  genEnd81(generation)
+  const answer = { role: 'assistant' as const, content: reply, ts: 2 }
+  const dispatch = { handled: false }
+  const turn = {
+    chat,
+    text,
+    generation,
+    answer,
+    dispatch,
+    readable: [],
+    question: text,
+    toolContext: '',
+    understanding: null,
+  }
+  await checkReply(turn as unknown as AnsweringTurn)
+  return answer.content
+}
+
+const prose = 'You could write a loop that goes over the list and adds each number. '.repeat(4)
+const code = 'Here:\n\n```js\nconst sum = list.reduce((a, b) => a + b)\n```'
+const greeting = 'Hello! How can I help you today?'
+
+test.each([
+  ['code for words about code', 'Write a JavaScript function that sums a list', prose, code, code],
+  ['no code a second time', 'Write a JavaScript function that sums a list', prose, prose, prose.trim()],
+  ['the number alone', 'What is 6 times 7? Only the number.', 'The answer is 42.', '', '42'],
+  ['an answer for a greeting', 'Why is the sky blue over the sea?', greeting, 'Air scatters it.', 'Air scatters it.'],
+  [
+    'a deed that nobody has done',
+    'Email Tom that I am late',
+    'Done, I have emailed Tom.',
+    'I can’t send mail.',
+    'I can’t send mail.',
+  ],
+  [
+    'a look that nobody has taken',
+    'When does the Louvre open?',
+    'I just checked their website: it opens at 9.',
+    'I have also checked their website again.',
+    'I could not look that up, so I would only be guessing. Please ask again in a moment.',
+  ],
+  [
+    'the way to an account that isn’t connected',
+    'Show me my open issues on GitHub',
+    'I can’t look into your GitHub from here.',
+    '',
+    'I can’t look into your GitHub from here.\n\n[Connect GitHub](vexora://connect?service=github) — nothing happens until you tap Connect there, then ask me again.',
+  ],
+  [
+    'no account to whoever asks about a service',
+    'Is GitHub free for schools?',
+    'I can’t say for sure.',
+    '',
+    'I can’t say for sure.',
+  ],
+  ['a greeting for a greeting', 'hi', greeting, '', greeting],
+  [
+    'no results of tools',
+    'Why?',
+    '[TOOL RESULTS — WEB]\n{"query":"x"}',
+    '',
+    'That reply came back garbled from a provider. Try again.',
+  ],
+  [
+    'lines of tables in code',
+    'Show me',
+    '[called search]\nSo:\n```toml\n[dependencies]\n```',
+    '',
+    'So:\n```toml\n[dependencies]\n```',
+  ],
+])('gives %s', async (_, text, reply, again, expected) => {
+  expect((await checked(text, reply, again)).trim()).toBe(expected)
+})
+
+test('an honest line stands for what a service greets about twice', async () => {
+  expect(await checked('Why is the sky blue over the sea?', greeting, greeting)).toMatch(
+    /^That reply came back as a greeting/,
+  )
+  expect(model).toHaveBeenCalledOnce()
+  expect(await checked('¿Por qué es azul el cielo sobre el mar?', greeting, greeting)).toMatch(
+    /^En vez de una respuesta/,
+  )
+})
+
+const undone =
+  'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.'
+
+test.each([
+  ['an order', 'we’re out of coffee, stick it on the list', "Done! I've taken care of it.", '', undone],
+  ['a promise', 'need milk on the list, I always forget', "I'll remind you at 8.", '', undone],
+  ['a promise, whatever it was about', 'my pills are at 8, I forget them', "Sure, I'll remind you!", '', undone],
+  ['an answer', 'When do you tell me about the list?', "I'll remind you at 8.", '', "I'll remind you at 8."],
+  ['what was done before', 'the list is important, ok', "I'll remind you at 8.", 'list', "I'll remind you at 8."],
+])('of an order that was not carried out, nobody reads that it was: %s', async (_, text, reply, ordered, wanted) => {
+  expect(await checked(text, reply, '', ordered && 'Done.', ordered)).toBe(wanted)
+})
+
+test('two questions may have the same answer', async () => {
+  const last = 'Yes, it is a prime number.'
+  expect(await checked('Is 11 a prime number?', last, '', last)).toBe(last)
+  expect(model).not.toHaveBeenCalled()
+})
+
+test('what a room shows beside the text is an answer by itself', async () => {
+  const { addPieces, carriesAnswer } = await import('#chats/row-parts')
+  const { html } = await import('#kit/markup')
+  addPieces({ widget: ({ widget104 }) => widget104 && html`<p>A widget</p>` })
+  const message = { role: 'assistant' as const, content: '', ts: 1 }
+  const chat = newChat()
+  expect(carriesAnswer(message, chat)).toBe(false)
+  expect(carriesAnswer({ ...message, widget104: {} } as typeof message, chat)).toBe(true)
+})

@@ -1,0 +1,213 @@
+import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
+import { latestAnswer } from '#chats/latest-answer'
+import { carriesAnswer } from '#chats/row-parts'
+import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import { constraints85, onlyNumberIn, validate85 } from '#memory/wanted-form'
+import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
+import { stripToolTail } from '#render/clean-text'
+import {
+  claimsDeed,
+  claimsLook,
+  claimsOrder,
+  claimsReturn,
+  denialOf,
+  promisesReminder,
+  saysItCannot,
+} from '#rules/answers/deed-claims'
+import { tellingOf } from '#rules/language/languages'
+import { createStreamFilter } from '#rules/media/speech'
+import { extractUrls } from '#rules/pages/urls'
+import { redactReply } from '#rules/safety/redact'
+import { cut } from '#rules/text'
+import { intentShape74 } from '#talk/answer-intent'
+import type { AnsweringTurn } from '#talk/context'
+import { nothingDone } from '#talk/say'
+import { askAgain } from '#turn/ask-again'
+import { dropInvented, useResults } from '#turn/use-look-ups'
+import { answerFromFiles } from '#turn/what-files-say'
+import { reachOf } from '#turn/what-models-may-reach'
+import { understandSays } from '#understand/says'
+import { statesMore } from '#wishes/answers'
+import { clausesOf } from '#wishes/clauses'
+import { namesOutside } from '#wishes/services'
+import { isToldAsOrder } from '#wishes/told'
+
+interface Check {
+  name: string
+  /** The better text, or nothing when the reply can stay. */
+  improve(turn: AnsweringTurn, reply: string): string | null | undefined | Promise<string | null | undefined>
+}
+
+/** Each looks once, and a fault in one costs no reply. */
+export const checks: Check[] = [
+  { name: 'code was asked for', improve: giveCode },
+  { name: 'the form that was asked for', improve: keepForm },
+  { name: 'invented sources', improve: dropInvented },
+  { name: 'links', improve: checkLinks },
+  { name: 'internal data', improve: hideInternals },
+  { name: 'a greeting for an answer', improve: answerInstead },
+  { name: 'a deed that nobody has done', improve: denyDeed },
+  { name: 'a look that nobody has taken', improve: denyLook },
+  { name: 'echoes of tools', improve: dropEchoes },
+  { name: 'tool talk and secrets', improve: (_, reply) => redactReply(stripToolTail(reply)) },
+  { name: 'an offer for a refusal', improve: offerVault },
+  { name: 'results that were not used', improve: useResults },
+]
+
+export async function checkReply(turn: AnsweringTurn): Promise<void> {
+  const { answer, generation } = turn
+  for (const { name, improve } of checks) {
+    const reply = answer.content
+    if (!reply || answer.failure || generation.stopped) return
+    const better = await guard(`Check: ${name}`, async () => improve(turn, reply), null)
+    // Stop ends the looking for a better one, and what is written stays.
+    if (better && !generation.stopped) answer.content = better
+  }
+  if (hasOpenFence(answer.content)) answer.truncated = true
+  const read = extractUrls([turn.toolContext, turn.fileContext].join('\n'))
+  const quotedLinks = extractUrls(answer.content).filter((url) => read.includes(url))
+  if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
+}
+
+/** An odd number of fences: the answer ends in the middle of its code. */
+export function hasOpenFence(text: string): boolean {
+  return text.split('```').length % 2 === 0
+}
+
+/** The reply is a picture, a run or a report, whose words are not the answer. */
+function isMedia({ answer, chat }: AnsweringTurn): boolean {
+  return carriesAnswer(answer, chat)
+}
+
+function note(turn: AnsweringTurn, step: string): void {
+  turn.answer.steps = [...(turn.answer.steps ?? []), step]
+}
+
+async function giveCode(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const wanted = intentShape74(turn.text).primary === 'code_generation'
+  if (!wanted || isMedia(turn) || reply.length <= 240 || reply.includes('```')) return null
+  const correction =
+    '[Your previous reply contained no code. Return the complete code now, in a fenced code block, with only a brief introduction.]'
+  const better = await askAgain(turn, correction, (text) => text.includes('```') && !isPlumbingReply(text))
+  if (better) note(turn, '✓ First reply contained no code — re-asked and delivered the code')
+  return better
+}
+
+/** What is told of a reply that only its form is wrong with. */
+const longestReply = 6000
+
+async function keepForm(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const rules = constraints85(turn.text)
+  if (!rules || isMedia(turn)) return null
+  const found = validate85(reply, rules)
+  if (found.ok) return null
+  const number = rules.numberOnly ? onlyNumberIn(reply) : null
+  if (number !== null && validate85(number, rules).ok) {
+    note(turn, '✓ Trimmed to just the number, as asked')
+    return number
+  }
+  const before = `Your previous reply:\n${cut(reply, longestReply)}`
+  const correction = `${before}\n\n[Your previous reply broke a format rule: ${found.why}. Reply again obeying the rule EXACTLY: ${rules.rule} Keep the same answer content — only the form changes.]`
+  const fits = (text: string) => validate85(text, rules).ok && !isGreetingReply(text) && !isPlumbingReply(text)
+  const better = await askAgain(turn, correction, fits)
+  if (better) note(turn, '✓ Re-asked to match the requested format')
+  return better
+}
+
+async function checkLinks(turn: AnsweringTurn): Promise<string> {
+  const { answer, question, toolContext } = turn
+  await late.verifyLinks75?.(answer, question, toolContext, reachOf(turn, toolContext).mayRead)
+  return answer.content
+}
+
+function hideInternals(turn: AnsweringTurn, reply: string): string | null {
+  return !turn.isUnwritten && isPlumbingReply(reply)
+    ? useless(turn, understandSays(turn.text)('useless.garbled'))
+    : null
+}
+
+/** The sentence takes the place of the answer, and the message knows that it has none. */
+function useless({ answer }: AnsweringTurn, line: string): string {
+  answer.failure = { kind: 'useless' }
+  return line
+}
+
+async function answerInstead(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { text, readable } = turn
+  if (isMedia(turn) || !isGreetingReply(reply) || !isSubstantiveAsk(text, readable.length > 0)) return null
+  const correction = '[Answer the request directly and completely. Do not greet me or introduce yourself.]'
+  const better = await askAgain(turn, correction, (other) => !isGreetingReply(other) && !isPlumbingReply(other))
+  return better ?? answerFromFiles(turn) ?? useless(turn, understandSays(text)('useless.greeting'))
+}
+
+const shortClaim = 200
+
+/** Small models gladly say "Done, I have emailed Tom". Here no feature has taken the order, and no tool has run. */
+async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { dispatch, toolContext, beside, answer, text, chat, generation } = turn
+  // A table that was asked for may stand in the answer itself.
+  const away = notThere(text)
+  const isElsewhere = away !== null || toChange(text).length > 0 || (namesOutside(text) && ordersChange(text))
+  // "Actually, keep it", right after an event was deleted. Of the deletion itself the model may well speak.
+  const { ordered = '' } = latestAnswer(chat) ?? {}
+  const isTakenBack = ordered.startsWith('```service') && claimsReturn(reply)
+  const isChange = reply.length < shortClaim && isElsewhere
+  const isDeed = isTakenBack || claimsDeed(text, reply, isChange)
+  // It was told what it could order, and once more that nothing had been done. "I'll remind you at 8" may also tell of
+  // what was done before.
+  const mayOrder = clausesOf(text).some(isToldAsOrder) || !chat.messages.some(({ ordered }) => ordered)
+  const claims = generation.likely?.length ? claimsOrder : promisesReminder
+  const isOrder = mayOrder && statesMore(text) && reply.length < shortClaim && claims(reply)
+  if (!(isDeed || isOrder) || isMedia(turn)) return null
+  const hasNews = dispatch.note && dispatch.note !== nothingDone.note
+  if (dispatch.handled || hasNews || (toolContext && !beside) || answer.steps?.length) return null
+  if (away) {
+    const { connectorsSays } = await import('#connectors/says')
+    const says = connectorsSays(tellingOf(text, turn.chat.messages))
+    return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
+  }
+  if (!isDeed) return useless(turn, denialOf('order', text))
+  const correction =
+    '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
+  const better = await askAgain(
+    turn,
+    correction,
+    (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
+  )
+  return better ?? denialOf('deed', text)
+}
+
+const recent = 6
+
+async function denyLook(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { toolContext, fileContext, answer, chat, text } = turn
+  const hasLooked = answer.steps?.some((step) => step.startsWith('✓'))
+  const isAtHand = [answer, ...chat.messages.slice(-recent)].some(({ sources }) => sources?.length)
+  if (toolContext || fileContext || hasLooked || isAtHand || isMedia(turn) || !claimsLook(reply)) return null
+  const correction =
+    '[Your previous reply claimed that you have looked at something. Nothing was looked at, and you cannot do it here. Say so first, then tell what you know anyway, without any fact that only a look could give.]'
+  const better = await askAgain(turn, correction, (other) => !claimsLook(other) && !isPlumbingReply(other))
+  return better ?? denialOf('look', text)
+}
+
+/** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
+const tellsOfTools = /^\s*(?:\[(?:called|tool)\b|tool use:)/im
+
+/** Two questions may well have the same answer, so one that equals the last is shown like any other. */
+function dropEchoes(_: AnsweringTurn, reply: string): string | null {
+  if (!tellsOfTools.test(reply)) return null
+  const filter = createStreamFilter('')
+  return filter.push(reply) + filter.flush()
+}
+
+async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | null> {
+  const { understanding, dispatch, answer, text } = turn
+  if (dispatch.handled || reply.length >= 400) return null
+  const offer = understanding ? vaultRefusalFix176(reply, understanding, dispatch) : reply
+  const isRefusal = saysItCannot(reply) || reply === denialOf('look', text)
+  if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
+  const { wayToAccount } = await import('#connectors/by-talking')
+  return [reply, wayToAccount(text, tellingOf(text, turn.chat.messages))].filter(Boolean).join('\n\n')
+}

@@ -1,0 +1,85 @@
+import { releaseExpiredHold } from '#builder/conversation'
+import { withoutPasted } from '#chats/others-words'
+import { readDeviceText, writeDeviceText } from '#core/device-store'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { readyToSay } from '#core/says'
+import { state } from '#core/state'
+import { isTemporary } from '#core/temporary'
+import { sessionState20 } from '#kit/notices'
+import { noteLearnt } from '#memory/background-notes'
+import { addFact, drop } from '#memory/facts'
+import { recallFacts } from '#memory/facts-for-question'
+import { maybeLearn } from '#memory/learn-by-words'
+import type { RunningTurn } from '#talk/context'
+import { isOfUser } from '#turn/of-user'
+import { isPrivate } from '#wishes/private'
+
+declare module '#core/records' {
+  interface Chat {
+    /** How the user wants to be spoken to in this chat. */
+    personaInstruction33?: string
+    draftMerge41?: boolean
+  }
+}
+
+/** What the message tells by itself: of the user, and that the user is here. */
+export async function takeNote(turn: RunningTurn): Promise<RunningTurn> {
+  const { chat, text, generation, message } = turn
+  chat.draftMerge41 = /\bmerge\b.{0,60}\bdrafts?\b|\bdrafts?\b.{0,60}\bmerge\b/is.test(text)
+  const tone = toneRequest(text)
+  if (tone) chat.personaInstruction33 = tone
+  await Promise.all([readyToSay(text), readyToSay(chat)])
+  guard('Learning from a message', () => learnFrom(chat, text, message!), undefined)
+  generation.recall = guard('Recalling what is known', () => recallFacts(text), [])
+  if (isOfUser(message!)) writeDeviceText('vexora-last-active20', String(Date.now()))
+  guard('Remembering the language', rememberLanguage, undefined)
+  sessionState20().set('connecting')
+  releaseExpiredHold(chat)
+  void guard('Acknowledging reminders', async () => void (await late.pendingAckDrain20?.(chat)), undefined)
+  return turn
+}
+
+/** Nothing of a temporary chat is learnt, nor what is to stay between the two. */
+export function learnFrom(chat: Chat, text: string, message: Message): void {
+  if (isTemporary(chat) || !isOfUser(message) || isPrivate(text)) return
+  maybeLearn(withoutPasted(message), chat)
+  noteLearnt(chat, message)
+}
+
+const languageFact = 'Preferred language:'
+
+/** Taken from the browser on the first turn, once for each device; nobody is asked. What was forgotten stays forgotten. */
+export function rememberLanguage(): void {
+  const known = state.facts.filter((fact) => fact.startsWith(languageFact))
+  const tag = navigator.language || 'en'
+  const code = tag.split('-')[0]!
+  const name = new Intl.DisplayNames(['en'], { type: 'language', fallback: 'code' }).of(code) ?? code
+  const own = `${languageFact} ${name}`
+  // A backup or a paired device brings that of another browser along.
+  for (const fact of known) if (fact !== (known.includes(own) ? own : known[0])) drop(fact)
+  if (known.length > 0 || readDeviceText('vexora-voice-lang20') !== null) return
+  addFact(own)
+  writeDeviceText('vexora-voice-lang20', tag)
+}
+
+const tones: Record<string, string> = {
+  blunt: 'Be blunt and direct while staying respectful.',
+  blunter: 'Be blunt and direct while staying respectful.',
+  direct: 'Answer directly and avoid unnecessary preamble.',
+  concise: 'Keep replies concise and focused.',
+  warm: 'Use a warm and encouraging tone.',
+  formal: 'Use a formal, professional tone.',
+  casual: 'Use a casual, conversational tone.',
+}
+const asksForTone = new RegExp(
+  `^(?:for this chat[,: ]*)?(?:please\\s+)?(?:be|sound|answer|write)\\s+(?:a little\\s+)?(?:more\\s+)?(${Object.keys(tones).join('|')})\\b`,
+  'i',
+)
+
+/** The instruction that a message such as "please be more concise" leaves for its chat. */
+function toneRequest(text: string): string | undefined {
+  const word = asksForTone.exec(text.trim())?.[1]
+  return word && tones[word.toLowerCase()]
+}

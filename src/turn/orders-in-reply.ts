@@ -1,0 +1,206 @@
+import { guard } from '#core/guard'
+import { auxCall79 } from '#models/small-calls'
+import { createOptions104 } from '#render/options'
+import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
+import { readWrittenCalls } from '#rules/answers/written-calls'
+import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
+import type { AnsweringTurn, Dispatch, Outcome } from '#talk/context'
+import { formatToolReply } from '#tools/sections'
+import { askAgain } from '#turn/ask-again'
+import { carryOut } from '#turn/carry-out-orders'
+import { isStated, judge } from '#turn/is-it-wanted'
+import { askModel } from '#turn/model-call'
+import { lookBeside } from '#turn/page-beside'
+import { turnSays } from '#turn/says'
+import { lookUp, takeFindings } from '#turn/use-look-ups'
+import { haveWritten } from '#turn/write-document'
+import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
+import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { askedBeside, clausesOf } from '#wishes/clauses'
+import type { Understanding } from '#wishes/intents'
+import { likelyBeside, type Ordered } from '#wishes/read'
+import { said } from '#wishes/said'
+import { isNegated, isToldAsOrder } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
+
+/** A shorter text beside an order only says that it is done, which the app tells better. */
+const leastAnswer = 200
+
+/**
+ * The answering model has found that the message wants something done. What is left undone is a button below the answer,
+ * and the model hears that it wasn't done.
+ */
+export async function obey(turn: AnsweringTurn): Promise<Outcome> {
+  const { answer, generation, text, chat } = turn
+  if (turn.answered || answer.failure || generation.stopped) return 'next'
+  // It has called a tool in the form made for it.
+  if (!answer.content.trim()) return 'next'
+  const { orders, rest } = await ordered(turn)
+  if (orders.length === 0 && rest) {
+    const untrue = claimedOfFile(turn, rest)
+    if (untrue) {
+      answer.content = ''
+      offerLeft(turn, [untrue])
+    } else offerLeft(turn, turn.left ?? [])
+    return 'next'
+  }
+  const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge(turn, orders)
+  turn.hasOrdered = true
+  const deeds = wanted.map((order) => deedOf(order, chat))
+  const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
+  if (generation.stopped) return 'next'
+  const clauses = wanted.map(({ clause }) => clause)
+  const beside = dispatch?.handled ? askedBeside(text, clauses) : ''
+  const isAnswer = rest.length >= leastAnswer || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
+  answer.content = isAnswer ? rest : ''
+  const isOver = dispatch?.handled && !beside
+  if (!answer.content && !isOver) {
+    if (beside) await answerBeside(turn, beside)
+    else await answerAnew(turn, dispatch, deeds.at(-1)?.understanding, left)
+    if (turn.answered || generation.stopped) return 'next'
+  }
+  offerLeft(turn, left)
+  return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** "I have coloured the header", where it ordered nothing and the file is as it was. */
+function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Ordered | null {
+  const wish = generation.likely?.find(({ name }) => name === 'rework')
+  // "How many rows are there?" may well be answered by "There are now 12".
+  const isOrder = isToldAsOrder(text) && !isQuestion(text) && (!toolContext || toolContext === figures)
+  const isUntrue = wish && isOrder && reply.length < leastAnswer && claimsChange(reply)
+  return isUntrue ? { wish, found: {}, clause: text } : null
+}
+
+/** "Sure, I'll take care of that!" beside an order has nothing of the question. */
+function answersTo(question: string, reply: string): boolean {
+  const there = reply.toLowerCase()
+  const telling = said(question).pieces.filter(({ marks }) => marks.size === 0 || marks.has('amount'))
+  return telling.some(({ text }) => /[\p{L}\p{N}]/u.test(text) && there.includes(text.toLowerCase()))
+}
+
+/** "Put flour on the list, and what is 30% of 85?": the flour is there by now. */
+async function answerBeside(turn: AnsweringTurn, question: string): Promise<void> {
+  turn.question = `${question}\n\n[All else that the message wants is done, and the user has been told so. Answer this alone.]`
+  turn.generation.likely = []
+  // "What's new? cinema.example": the page that was just opened for it has the answer.
+  await lookBeside(turn, question)
+  await askModel(turn)
+  await keepWords(turn, question)
+}
+
+/** Many a small model goes on writing orders as long as it reads of them. Without the menu it has nothing to order. */
+async function keepWords(turn: AnsweringTurn, question: string): Promise<void> {
+  const { answer, toolContext, generation, results = '', text } = turn
+  const { rest } = ordersIn(answer.content)
+  answer.content = rest
+  if (rest || answer.failure || generation.stopped) return
+  const prompt = [toolContext, question].filter(Boolean).join('\n\n')
+  const ask = () => auxCall79(prompt, ONE_SHOT_SYSTEM, patience, 2, undefined, generation.controller.signal)
+  answer.content = ordersIn(await guard('Asking for words alone', ask, '')).rest
+  // What was found is better than nothing.
+  if (!answer.content && results && !generation.stopped) answer.content = formatToolReply(results, text)
+}
+const patience = 60_000
+
+/** Nothing has ended the turn: the model answers, from what was found for its order. */
+async function answerAnew(
+  turn: AnsweringTurn,
+  dispatch: Dispatch | null,
+  understanding: Understanding | undefined,
+  left: readonly Ordered[],
+): Promise<void> {
+  const { answer, generation } = turn
+  if (dispatch) {
+    Object.assign(turn, { dispatch, understanding, plainChat: false })
+    takeFindings(turn, dispatch)
+  }
+  if (turn.understanding?.research) {
+    await (await import('#turn/research')).research(turn)
+    if (turn.answered || generation.stopped) return
+  }
+  if (dispatch?.preDetectedTools) await lookUp(turn)
+  if (dispatch?.makes) haveWritten(turn)
+  else turn.question += `\n\n${answerNote(left, turn)}`
+  if (turn.answered) return
+  await askModel(turn)
+  // What has its button needs no words above it.
+  if (left.some((order) => labelOf(order, turn))) answer.content = ordersIn(answer.content).rest
+  else await keepWords(turn, turn.text)
+}
+
+/** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
+export function answerNote(left: readonly Ordered[], turn: AnsweringTurn): string {
+  const names = left.map(({ wish }) => wish.name).join(', ')
+  const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
+  const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `
+  return `[${note}Answer in words now.]`
+}
+
+/** "Don't draw it" wants no button for that. "Why doesn't it save?" and "It doesn't save" refuse nothing. */
+const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
+
+/** What its button says. Without one, it can't or mustn't be done. */
+function labelOf(order: Ordered, { text, chat }: AnsweringTurn): string | undefined {
+  const { offer, isPossible } = order.wish
+  // Whoever only says thanks is offered nothing.
+  if (saysOnly(text, 'please') || refuses(order) || !(isPossible?.(order.found, text, chat) ?? true)) return undefined
+  return typeof offer === 'function' ? offer(order.found) : offer
+}
+
+function offerLeft(turn: AnsweringTurn, left: readonly Ordered[]): void {
+  const { answer, chat } = turn
+  const says = turnSays(chat)
+  const offers = left.flatMap((order) => {
+    const label = labelOf(order, turn)
+    if (!label) return []
+    const shown = says.retell('offer', label)
+    return { label: shown, text: shown, said: order.clause, order: deedOf(order, chat).understanding }
+  })
+  if (offers.length === 0) return
+  // Below an answer, "OK" may be said to that.
+  const isAsked = !answer.content && offers.length === 1
+  answer.content ||= says('offer.shallDo')
+  Object.assign(answer, createOptions104(offers.map((one) => ({ ...one, isYes: isAsked }))))
+}
+
+type Reply = ReturnType<typeof ordersIn>
+
+/** What the model orders, after a closer look where its first reply leaves something open. */
+async function ordered(turn: AnsweringTurn): Promise<Reply> {
+  const { answer, chat, generation, text, reading } = turn
+  const { likely = [] } = generation
+  const again = async (note: string, rows: readonly Wish[]) => {
+    const reply = await askAgain(turn, `[${note} ${await reminded(rows, text, chat)}]`, holdsOrder)
+    return reply ?? ''
+  }
+  const further = restOfMenu(answer.content)
+  if (further.length > 0) {
+    generation.likely = further
+    await askModel(turn)
+    generation.likely = likely
+    return ordersIn(answer.content)
+  }
+  const first = ordersIn(answer.content)
+  // The sums of a table that came along are no answer to an order.
+  const isLookedUp = turn.toolContext && turn.toolContext !== turn.figures
+  if (!reading?.isOpen || isLookedUp || turn.hasOrdered) return first
+  // "What's on my list?" is answered, also where it could be an order.
+  const mayOrder = clausesOf(text).some(statesMore)
+  const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
+  // "Sure, I'll remind you!" does nothing.
+  if (mayOrder && likely.length > 0 && !isCall && !holdsOrder(answer.content) && answer.content.length < leastAnswer) {
+    answer.content = (await again('Nothing has been done yet.', likely)) || answer.content
+    return ordersIn(answer.content)
+  }
+  // Of two wishes, a small model often takes up one.
+  const [done, ...others] = first.orders
+  const isOne = done && others.length === 0 && !done.wish.reads?.(done.found)
+  const beside = isOne ? likelyBeside(done, text, chat) : []
+  if (beside.length === 0) return first
+  const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
+  // Many a model only says the same once more.
+  const isNew = ({ wish, found }: Reply['orders'][number]) =>
+    wish !== done!.wish || JSON.stringify(found) !== JSON.stringify(done!.found)
+  return { ...first, orders: [...first.orders, ...orders.filter(isNew)] }
+}

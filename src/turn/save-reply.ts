@@ -1,0 +1,212 @@
+import { addAnswer } from '#chats/answer-versions'
+import { focusComposer } from '#chats/composer'
+import { appendChatMessage20 } from '#chats/message'
+import { renderMessages } from '#chats/message-list'
+import { carriesAnswer } from '#chats/row-parts'
+import { maybeAutoTitleR6 } from '#chats/titles'
+import { guard } from '#core/guard'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { genEnd81, runningGenerations } from '#core/running'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
+import { findId } from '#kit/page'
+import { compactionThinking131 } from '#models/long-talks/note-of-summary'
+import { forgetSummaryOf } from '#models/long-talks/summed-up'
+import { parseInlineSources114 } from '#models/written-sources'
+import { getState, probe } from '#relay/connection'
+import { stripToolTail } from '#render/clean-text'
+import { commitRegenCandidate177 } from '#render/regenerate'
+import { redactReply } from '#rules/safety/redact'
+import { announceResult150 } from '#schedule/announce'
+import type { AnsweringTurn, Ending } from '#talk/context'
+import { unfinished } from '#talk/failure-lines'
+import { unmarkPending } from '#talk/pending-mark'
+import { hideTyping, landTyping, showTyping } from '#talk/progress'
+import { findMessage, isSentAnew, leaveQueue, setLabel } from '#talk/send-label'
+import { announceReply, connectionLost, setStatus } from '#talk/status'
+import { doPutOff } from '#turn/carry-out-orders'
+import { hasOpenFence } from '#turn/check-reply'
+import { refreshComposer } from '#turn/empty-composer'
+import { isOfUser } from '#turn/of-user'
+import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
+import { shapeReply } from '#turn/shape-reply'
+import { isLive43 } from '#voice/call/state'
+
+declare module '#core/records' {
+  interface Message {
+    /** A turn that waits for the connection, one that says nothing, and one that went on in an older message. */
+    __wait57?: true
+    __suppress20?: true
+    __reused34?: true
+  }
+}
+
+/**
+ * Ends the turn in one of its ways, and puts the reply into the chat that the turn runs in, whichever is on the screen.
+ * Until the reply stands there, the turn counts as running and its bubble stays: nobody may answer the message again.
+ */
+export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'> {
+  const { generation, answer } = turn
+  if (generation.stopped) return endStopped(turn)
+  // Nothing lands: the message keeps its label, and is taken up when the connection is back.
+  if (answer.__wait57) return end(turn, 'connection-lost', connectionLost)
+  keepCutStream(turn)
+  await shapeReply(turn)
+  if (!hasPlace(turn)) return end(turn, 'stopped')
+  settleBlank(turn)
+  settleLabel(turn)
+  if (!answer.__reused34 && !answer.__suppress20) commit(turn)
+  unmarkPending(turn)
+  end(turn, 'landed')
+  return turn
+}
+
+/** What follows a reply is waited for by nobody: the next message must not be held up. */
+export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
+  const { chat, text, answer, confirmed, message } = turn
+  void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
+  if (confirmed) late.drainQueuedTurns70?.(chat.id)
+  void late.writeSelfChat160?.(chat)
+  if (isOpen(chat)) invite()
+  const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
+  if (plain && !isTemporary(chat) && text) {
+    if (isOfUser(message ?? {})) {
+      void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
+    }
+    if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void maybeAutoTitleR6(chat, text)
+  }
+  // In a call nobody reads them, and the next question comes at once.
+  if (plain && !answer.stopped && isOpen(chat) && !isLive43()) void late.maybeSuggest?.(chat, text, answer)
+  setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
+  return turn
+}
+
+/** The next message can be typed at once. Whoever types or selects elsewhere, or has a phone, is left alone. */
+function invite(): void {
+  const isFree = [document.body, findId('sendBtn')].includes(document.activeElement as HTMLElement)
+  if (!isFree || document.getSelection()?.isCollapsed === false || matchMedia('(pointer: coarse)').matches) return
+  focusComposer({ preventScroll: true })
+}
+
+const isOpen = ({ id }: Chat) => state.currentChatId === id
+
+/** The conversation may have been rewritten or deleted while the turn was running. */
+function hasPlace({ chat, generation }: AnsweringTurn): boolean {
+  return !generation.dropped && state.chats[chat.id] === chat
+}
+
+function endStopped(turn: AnsweringTurn): 'ended' {
+  const { answer, chat } = turn
+  if (!hasPlace(turn) || isSentAnew(turn)) return end(turn, 'stopped')
+  const reply = answer.failure ? '' : answer.content
+  const kept = reply.trim() ? reply : turn.partial
+  if (kept.trim()) {
+    keep(answer, kept, '⏸ Stopped — kept what was written')
+    commit(turn)
+    unmarkPending(turn)
+    chat.updated = Date.now()
+  }
+  return end(turn, 'stopped', 'Stopped')
+}
+
+/** Shows what has become of the chat, and says so above it; elsewhere, that a reply is there. */
+function end(turn: AnsweringTurn, ending: Ending, status = ''): 'ended' {
+  const { chat, generation, answer } = turn
+  const isBusy = runningGenerations().some((other) => other !== generation && other.chatId === chat.id)
+  turn.ending = ending
+  genEnd81(generation)
+  if (!hasPlace(turn)) return 'ended'
+  if (ending === 'landed') chat.updated = Date.now()
+  save(chat)
+  if (isOpen(chat)) {
+    // The reply takes the place of its bubble, so nothing moves for who reads it.
+    landTyping(answer)
+    renderMessages()
+    hideTyping()
+    if (isBusy) showTyping()
+    else setStatus(status)
+  } else if (ending === 'landed' && !answer.__suppress20) announce(chat, turnOutcome149(answer))
+  refreshComposer()
+  return 'ended'
+}
+
+function announce(chat: Chat, outcome: TurnOutcome): void {
+  announceResult150(chat.id, outcome)
+  announceReply(chat.id)
+  setStatus(pillText149(outcome))
+}
+
+/** A service that breaks off in the middle leaves what had arrived, which is worth more than a failure line. */
+function keepCutStream({ answer, partial }: AnsweringTurn): void {
+  if (!answer.failure || ['useless', 'settings'].includes(answer.failure.kind) || !partial.trim()) return
+  keep(answer, partial, '⏸ Connection cut — kept what arrived')
+  answer.brokeOff = true
+}
+
+function keep(answer: Message, text: string, step: string): void {
+  answer.content = redactReply(stripToolTail(text))
+  answer.stopped = true
+  delete answer.failure
+  if (hasOpenFence(answer.content)) answer.truncated = true
+  answer.steps = [...(answer.steps ?? []), step]
+}
+
+function settleBlank({ answer, chat, text }: AnsweringTurn): void {
+  if (answer.content.trim() || answer.__reused34 || answer.__suppress20 || carriesAnswer(answer, chat)) return
+  Object.assign(answer, unfinished(text))
+}
+
+function settleLabel(turn: AnsweringTurn): void {
+  const { answer, chat, message } = turn
+  if (answer.__suppress20) return
+  leaveQueue(message)
+  const hasFailed = answer.failure !== undefined
+  setLabel(message, hasFailed ? 'failed' : undefined)
+  if (hasFailed) return
+  turn.confirmed = true
+  if (getState() !== 'connected') void probe()
+  if (!message?.queuedTurn70) return
+  chat.queuedTurns70 = chat.queuedTurns70?.filter((row) => row.msgId20 !== message.id20)
+  delete message.queuedTurn70
+}
+
+function commit(turn: AnsweringTurn): void {
+  const { answer, chat, message, generation } = turn
+  guard('Taking sources out of a reply', () => parseInlineSources114(answer), undefined)
+  answer.finishedAt83 = Date.now()
+  if (generation.firstToken20) answer.firstWordAt = generation.firstToken20
+  answer.attempts72 = generation.attempts72 ?? answer.attempts72
+  const summedUp = compactionThinking131(chat)
+  if (summedUp) answer.summedUp = summedUp
+  const thoughts = [generation.thinking129, summedUp].filter(Boolean).join('\n')
+  if (thoughts) answer.thinking129 = thoughts
+  if (message?.id20) answer.turnId177 = message.id20
+  const placed = commitRegenCandidate177(chat, answer, message)
+  if (!placed) appendChatMessage20(chat, answer)
+  // The answer from before still stands there.
+  else if (answer.failure) setLabel(message)
+  if (message?.panelOrigin78 && turn.confirmed) tellPanel(turn)
+  amend(turn)
+}
+
+function tellPanel({ chat, message, answer }: AnsweringTurn): void {
+  const detail = { chatId: chat.id, msgId20: message?.id20 ?? null, text: answer.content }
+  document.dispatchEvent(new CustomEvent('vexora:panel-answer78', { detail }))
+}
+
+/** A correction becomes a new version of the answer that it corrects; the exchange about it is hidden. */
+function amend({ chat, message, answer }: AnsweringTurn): void {
+  const target = findMessage(chat, message?.amendTarget71)
+  // Where it was made anew, it has become a version of the one that stands there.
+  const shown = findMessage(chat, answer.id20)
+  const { sources, ...more } = answer
+  // Half an answer takes the place of no whole one, and a file would be hidden with its message.
+  if (!message || !target || !shown || answer.failure || answer.stopped || carriesAnswer(more, chat)) return
+  // It speaks of the same files and pictures.
+  addAnswer(target, { ...target, content: answer.content, sources, translation20: undefined })
+  message.hidden71 = true
+  shown.hidden71 = true
+  forgetSummaryOf(chat, target)
+}

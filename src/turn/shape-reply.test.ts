@@ -1,0 +1,14 @@
+import { expect, test } from 'vitest'
+import type { Message } from '#core/records'
+import { offerArchive } from '#turn/shape-reply'
+
+test.each<[string, Partial<Message>, Partial<Message>]>([
+  ['Zip it and call it Orbit', {}, { wantsZip: true, projectZipName: 'Orbit' }],
+  ['Give me the code as a zip', {}, { wantsZip: true }],
+  ['Give me the code as a zip', { zipName: 'a.zip' }, { zipName: 'a.zip' }],
+  ['What is a zip file?', {}, {}],
+])('after "%s" a reply with %o has %o', (text, fields, expected) => {
+  const answer: Message = { role: 'assistant', content: '', ts: 1, ...fields }
+  offerArchive({ answer, text })
+  expect(answer).toEqual({ role: 'assistant', content: '', ts: 1, ...expected })
+})

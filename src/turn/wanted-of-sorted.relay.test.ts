@@ -1,0 +1,64 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { lifeLog98List } from '#memory/life-log'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { type Asked, isRouting, isUnderstanding } from '../../tests/support/model-server'
+
+// A model with a key sorts each message first, and orders by the table of wishes.
+
+const around = wholeTurns()
+const isDoubt = ({ question }: Asked) => question.includes('[You order:')
+
+function sorts(orders: readonly object[], more: object = {}) {
+  around.models.when(() => true, 'Plain words.')
+  around.models.when(isDoubt, 'No.')
+  around.models.when(isRouting, { json: { intent: 'unsure' } })
+  around.models.when(isUnderstanding, { json: { orders, ...more } })
+}
+
+const add = (what: string) => ({ wish: 'list', list: 'Shopping list', way: 'add', what })
+const lists = () => state.notes74.map(({ text }) => text)
+
+beforeEach(async () => around.connect({ MODEL_KEY: 'secret' }))
+
+test('several wishes of one message are done after one call', async () => {
+  sorts([add('cheddar, rye bread'), { wish: 'reminder', time: 'tomorrow 9:00', what: 'Ring Ben' }, { wish: 'weather' }])
+  await around.say(
+    'Please put cheddar and that nice rye bread on the list, and remind me at 9 tomorrow to ring Ben, ok',
+  )
+  expect([lists(), schedulerMirrorRead20().map(({ text }) => text)]).toEqual([['- cheddar\n- rye bread'], ['Ring Ben']])
+  expect([around.models.asked.filter(isUnderstanding).length, around.models.asked.filter(isDoubt)]).toEqual([1, []])
+})
+
+test.each([
+  ['dont add anything yet, just thinking: bread, butter, jam', add('bread, butter, jam')],
+  ['how do reminders even work here?', { wish: 'reminder', time: 'tomorrow 9:00', what: 'work' }],
+  ['my mate spent 300 quid on trainers', { wish: 'log', what: '300 quid for trainers' }],
+  ['heute bloß keine Erinnerung ans Training', { wish: 'reminder', time: 'today 18:00', what: 'Training' }],
+  ['先别往清单里加东西', add('东西')],
+])('“%s” changes nothing, though it was taken for an order', async (text, order) => {
+  sorts([order])
+  const before = lifeLog98List().length
+  const { content } = await around.say(text)
+  expect(content).toContain('Plain words.')
+  expect([lists(), schedulerMirrorRead20(), lifeLog98List().length]).toEqual([[], [], before])
+  expect(around.models.asked.filter(isDoubt).length).toBeLessThanOrEqual(1)
+})
+
+test('what is seldom said of a reminder has its place too', async () => {
+  sorts([{ wish: 'reminder', time: 'every hour', what: 'rozciąganie', quiet: '22:00-07:00', aloud: 'yes' }])
+  around.models.when(isDoubt, 'Yes.')
+  await around.say('co godzinę przypominaj mi na głos o rozciąganiu, tylko nie w nocy')
+  expect(schedulerMirrorRead20()).toMatchObject([
+    { text: 'Rozciąganie', extra: { quietHours: '22:00-07:00', speak: true } },
+  ])
+})
+
+test('a look-up is made without a question', async () => {
+  sorts([{ wish: 'records', what: 'goals', way: 'show' }])
+  await around.say('co ja chciałem osiągnąć w tym roku')
+  expect(openChat()!.messages.at(-1)!.content).toMatch(/goals/i)
+  expect(around.models.asked.filter(isDoubt)).toEqual([])
+})

@@ -1,0 +1,149 @@
+import { isTemporary } from '#core/temporary'
+import { dayFor } from '#memory/days'
+import { answerFrom } from '#memory/life-answers'
+import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
+import { entryText, numberIn, unitOf } from '#memory/life-sums'
+import { logAsWritten, logOrder, logQuestion, today } from '#memory/log-words'
+import { memorySays } from '#memory/says'
+import { tongueOf } from '#rules/language/languages'
+import { amountsIn } from '#rules/records/amounts'
+import { measureOf, metricNamed } from '#rules/records/measures'
+import { dayText } from '#rules/time/calendar'
+import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
+import { type Asked, nameOfOrder } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { isSure, listing, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import type { Understanding } from '#wishes/intents'
+
+type Wish = NonNullable<Understanding['life98']>
+
+export async function tendLog(asked: Asked): Promise<Dispatch> {
+  const { chat, text, said, understanding } = asked
+  const wish: Wish = understanding.life98 ?? {}
+  const { action = logQuestion(text) ? 'sum' : 'log', what = '' } = wish
+  const refused = await refuseInTemporary(asked, action, ['sum', 'list'])
+  if (refused) return refused
+  if (action === 'log') return log(asked, what, wish.text)
+  if (action === 'sum') {
+    const metric = metricNamed(what)
+    // "I spend 300 a month, is that normal?" asks nothing of what is logged.
+    if (!logQuestion(text) && !what) return { handled: false }
+    const question = logQuestion(text) ?? {
+      metric,
+      about: metric ? '' : what,
+      period: periodIn(text, today(), tongueOf(text)),
+    }
+    return say(chat, answerFrom(lifeLog98List(), question, said))
+  }
+  const latest = lifeLog98List().toReversed()
+  if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
+  if (action === 'list') return list(asked, latest)
+  const last = lastMeant(text, latest)
+  const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
+  const exact = latest.find(({ id }) => id === what)
+  const found = what && !exact ? await theOne(asked, named, what, 'entry') : { record: { entry: exact ?? last } }
+  if ('asked' in found) return found.asked
+  const { entry } = found.record
+  return action === 'change' ? correct(asked, entry) : remove(asked, entry)
+}
+
+function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
+  const says = memorySays(said)
+  const period = periodIn(text, today(), tongueOf(text))
+  const wanted = latest.filter(({ date }) => !period || (date >= period.from && date <= period.to))
+  if (wanted.length === 0) return say(chat, says('log.emptyIn', { when: period!.name }))
+  const lines = wanted.map((entry) => lineOf(entry, said))
+  return say(chat, listing(said, 'entry', says('log.list', { when: period?.name }), lines))
+}
+
+/** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
+function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
+  const said = new Set(amountsIn(text).map(({ value }) => value))
+  const latest = entries.toSorted((one, other) => other.ts - one.ts)
+  return latest.slice(0, 10).find((entry) => said.has(numberIn(entry))) ?? latest[0]!
+}
+
+const lineOf = (entry: LifeEntry, said: string) =>
+  `${entryText(entry, said)}, ${dayFor(said, entry.date)}${entry.note && ` — ${entry.note}`}`
+
+async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
+  const { chat, text, said } = asked
+  const says = memorySays(said)
+  const order = logAsWritten(written, text) ?? logOrder(text, what)
+  if (!order) return say(chat, says('log.how'))
+  const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
+  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected)
+  const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
+  if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notLogged')}`)
+  const told = entries.map((entry) => {
+    const what = entryText(entry, said)
+    return entry.date === dayText(today()) ? what : says('log.on', { what, day: dayFor(said, entry.date) })
+  })
+  return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
+}
+
+/** "No, I slept six hours" is no second night. */
+const corrects =
+  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+
+function latestOf({ kind, metric }: Candidate): LifeEntry | undefined {
+  const [latest] = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
+  if (!latest || latest.kind !== kind || Date.now() - latest.ts > 3_600_000) return undefined
+  return latest.kind === 'budget' || latest.metric === metric ? latest : undefined
+}
+
+/** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
+function weekOf(entry: LifeEntry, said: string): string {
+  const metric = entry.kind === 'budget' ? 'budget' : entry.metric
+  const question = { metric, about: '', period: periodIn('this week', today(), tongueOf(said)) }
+  const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
+  return each.length > 0 && !measureOf(metric)?.isState ? sum : ''
+}
+
+/** A model may order two amounts of one message in turn: each is another one. */
+const ordered = (asked: Asked, entries: readonly Candidate[], written = '') => {
+  const name = nameOfOrder(asked, written)
+  return entries.map((entry, place) => ({ ...withCurrency(entry), ...(name && { askedBy: `${name}-${place}` }) }))
+}
+
+const withCurrency = (given: Candidate): Candidate =>
+  given.kind === 'budget' && !given.currency
+    ? { ...given, currency: usualCurrency() }
+    : given.metric === 'income' && !given.unit
+      ? { ...given, unit: usualCurrency() }
+      : given
+
+async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const says = memorySays(spoken)
+  const given = candidateOf(entry)
+  const isSpent = entry.kind === 'budget'
+  const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
+  const [amount, ...others] = said
+  const day = dayNamedIn(text, today())
+  if (others.length > 0 || (!amount && !day)) return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
+  const unit = amount?.unit || unitOf(entry)
+  const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
+  const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
+  if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notChanged')}`)
+  const now = lifeLog98List().find(({ id }) => id === entry.id)!
+  return say(chat, says('log.changed', { what: lineOf(now, spoken) }))
+}
+
+async function remove({ chat, said }: Asked, entry: LifeEntry): Promise<Dispatch> {
+  const says = memorySays(said)
+  const question = says('log.sure', { what: lineOf(entry, said) })
+  if (!(await isSure(chat, 'log-delete', question, says('log.yes'), says('log.no')))) return say(chat, says('log.kept'))
+  deleteLogged(entry.id, said)
+  return say(chat, says('log.deleted'))
+}
+
+/** Progress of a goal counts among the kilometres as well. The message may come back with the goal that was meant. */
+export function logBeside(asked: Asked): void {
+  const { chat, text, said } = asked
+  const order = isTemporary(chat) || text.includes(' — I mean "') ? null : logOrder(text)
+  if (order?.isOrdered && order.entries.every(({ metric, kind }) => kind === 'budget' || metricNamed(metric ?? ''))) {
+    logEntries(ordered(asked, order.entries), said)
+  }
+}

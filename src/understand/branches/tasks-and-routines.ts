@@ -1,0 +1,463 @@
+import { calendars } from '#connectors/changes/service-meant'
+import type { Chat } from '#core/records'
+import { untilQuiet } from '#core/running'
+import { state } from '#core/state'
+import { momentOf, whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { notify20 } from '#kit/notices'
+import { offerUndo } from '#kit/undo'
+import { memorySays } from '#memory/says'
+import { dueWithin } from '#memory/to-dos'
+import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { extractUrls } from '#rules/pages/urls'
+import { recordOf } from '#rules/record'
+import { cut, textOf } from '#rules/text'
+import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
+import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/reckoning'
+import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { type DayOfList, spanOfList } from '#schedule/day-of-list'
+import { keepReminders } from '#schedule/reminders'
+import { isWork } from '#schedule/reminders-here'
+import { schedulerRunNow20 } from '#schedule/run-now'
+import { scheduleSays } from '#schedule/says'
+import {
+  changeTask,
+  comingWithin,
+  dropTask,
+  enableTask,
+  finishTask,
+  moveTask,
+  openTasks,
+  type Task,
+  taskOfCopy,
+  tasksNamed,
+  wayBack,
+  wholeOf,
+} from '#schedule/tasks'
+import { systemOwned105 } from '#settings/status/tasks'
+import type { Asked } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { ended, isOver, setReminder } from '#understand/branches/reminder'
+import { watchPage } from '#understand/branches/watch-page'
+import { serviceWatched, watchService } from '#understand/branches/watch-service'
+import { isSure, offer } from '#understand/branches/which-record'
+import { understandSays } from '#understand/says'
+import type { Understanding } from '#wishes/intents'
+import { is, said, says } from '#wishes/said'
+import type { Order } from '#wishes/wish'
+
+type Wish = NonNullable<Understanding['schedule105']> & { putOffBy?: number }
+type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
+
+/** What is said about tasks that are there, and new ones that aren't called reminders. */
+export async function tendTasks(asked: Asked): Promise<Dispatch> {
+  const { chat, understanding } = asked
+  const tell = scheduleSays(asked.said)
+  const order = understanding.reminderOrder
+  if (order?.wants === 'list') return listReminders(asked, order.when)
+  if (order?.wants === 'clear') return clearReminders(asked)
+  const wish: Wish = understanding.schedule105 ?? {}
+  const action = order ? undefined : wish.action
+  const reference = (order ?? wish).task ?? ''
+  if (action === 'list' || (action === 'show' && !reference)) return listTasks(asked)
+  if (action === 'create') return create(asked, wish)
+  if (understanding.watchOrder || action === 'watch') {
+    const service = extractUrls(asked.text).length === 0 && serviceWatched(asked)
+    return service ? watchService(asked, service) : watchPage(asked)
+  }
+  const act = order ? orders[order.wants] : action && actions[action]
+  if (!act) return say(chat, tell('taskWays'))
+  if (!reference) return say(chat, tell('whichTask'))
+  const found = await find(reference)
+  const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
+  const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
+  // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
+  if (!task && found[0]) return say(chat, movedTo(found[0], asked.said), { reminderId: found[0].copy?.localId })
+  if (!task) return say(chat, tell('unknown', { name: reference }))
+  if (others.length > 0) {
+    const several = [task, ...others].slice(0, 5)
+    const titles = several.map(({ title }) => `"${title}"`).join(', ')
+    // Two may be called the same, so each is told with its time.
+    const ways = several.map((one) => {
+      const label = `${one.title}${comesAt(one, asked.said)}`
+      return { label, text: label, said: asked.said, order: aboutTask(understanding, one.copy?.localId ?? one.title) }
+    })
+    return offer(chat, tell('several', { name: reference, titles }), ways)
+  }
+  return act(asked, task, {
+    ...wish,
+    ...(order?.when && { when: order.when }),
+    ...(order?.text && { text: order.text }),
+    ...(order?.putOffBy && { putOffBy: order.putOffBy }),
+  })
+}
+
+const movedTo = (task: Task, said: string) =>
+  scheduleSays(said)('moved', { when: timesOf(task, said), text: ended(task.title) })
+
+/** All that one thing comes at. */
+const timesOf = (task: Task, said: string) =>
+  whenOf(
+    wholeOf(task).map(({ copy }) => copy?.rule ?? null),
+    said,
+  )
+
+/** The same order, for the one that was meant. */
+function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: string): Order {
+  return reminderOrder
+    ? { intent, reminderOrder: { ...reminderOrder, task } }
+    : { intent, schedule105: { ...schedule105, task } }
+}
+
+async function find(reference: string): Promise<Task[]> {
+  // "It" may be one that was told a moment ago, which no list holds any more.
+  const exact = taskOfCopy(reference)
+  if (exact) return [exact]
+  const { tasks } = await openTasks()
+  const named = tasksNamed(tasks, reference)
+  const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
+  return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
+}
+
+/** "All reminders on Monday", and not "the dentist on Monday", which may be none of them. */
+const namesDayAlone = (reference: string): boolean =>
+  said(reference).pieces.every((piece) => is(piece, 'time', 'little', 'planned', 'remind', 'alarm', 'all', 'end'))
+
+async function listTasks({ chat, said }: Asked): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const { tasks, hasAnswered } = await openTasks()
+  const lines = tasks.slice(0, 10).map((task) => `- ${task.title}${comesAt(task, said)}`)
+  if (tasks.length > 10) lines.push(tell('moreTasks', { left: tasks.length - 10 }))
+  if (tasks.length === 0) return say(chat, tell(hasAnswered ? 'noTasks' : 'noAnswer'))
+  return say(chat, tell('tasks', { hasAnswered, lines: lines.join('\n') }))
+}
+
+function comesAt(task: Task, said: string): string {
+  const { isPaused, nextTs } = task
+  const comes = timesOf(task, said) || (nextTs ? momentOf(nextTs, said) : '')
+  const when = isPaused ? scheduleSays(said)('paused') : comes
+  return when && ` (${when})`
+}
+
+async function listReminders({ chat, said: text }: Asked, question: string = ''): Promise<Dispatch> {
+  const zone = userZone()
+  const { tasks } = await openTasks()
+  const day = spanOfList(question)
+  const tell = scheduleSays(text)
+  if (day) return listDay(chat, tasks, day, text, question)
+  if (tasks.length === 0) return say(chat, tell('none'))
+  const tomorrow = instantIn({ ...addDays(partsIn(Date.now(), zone), 1), h: 0, mi: 0 }, zone)
+  const times = tasks.map((task) => ({ task, at: task.nextTs ?? Number.POSITIVE_INFINITY }))
+  const inOrder = times.sort((one, other) => one.at - other.at)
+  const isToday = ({ at }: { at: number }) => at < tomorrow || at === Number.POSITIVE_INFINITY
+  const section = (head: string, shown: typeof inOrder) => {
+    const lines = shown.map(({ task, at }) => {
+      const isReply = task.kind === 'publish' || recordOf(task.copy?.extra?.watch).reply !== undefined
+      const kind = tell('kind', { kind: isReply ? 'reply' : task.kind })
+      const isSeries = wholeOf(task).some(({ copy }) => copy?.rule && !isOnce(copy.rule))
+      const comes = timesOf(task, text) || tell('noTime')
+      const when = task.isPaused ? tell('paused') : Number.isFinite(at) && !isSeries ? momentOf(at, text) : comes
+      return `- ${task.title} (${kind}, ${when})`
+    })
+    return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
+  }
+  const parts = [
+    ...section(tell('today'), inOrder.filter(isToday)),
+    ...section(
+      tell('later'),
+      inOrder.filter((one) => !isToday(one)),
+    ),
+  ]
+  const [only, ...others] = tasks
+  // "Pause it"
+  const about = others.length === 0 ? only?.copy?.localId : undefined
+  return say(chat, parts.join('\n\n'), about ? { reminderId: about } : {})
+}
+
+function listDay(
+  chat: Chat,
+  tasks: readonly Task[],
+  day: DayOfList,
+  said: string,
+  question: string,
+): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const lines = [
+    ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
+    // "What do I have to do tomorrow?" asks for these as well.
+    ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
+  ]
+  if (lines.length === 0) {
+    // Whoever asks for a day, and not for reminders, may have it full of appointments elsewhere.
+    const isBlind = says(question, 'agenda') && calendars().length === 0
+    const unseen = isBlind && understandSays(said)('across.nothingThere.plans')
+    return say(chat, [tell('noneThen'), unseen].filter(Boolean).join(' '))
+  }
+  return say(chat, lines.join('\n'))
+}
+
+/** Routines and watched pages are no reminders, and stay. */
+async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const isReminder = (task: Task) => !isWork(task) && !systemOwned105(task.copy ?? {})
+  const reminders = (await openTasks()).tasks.filter(isReminder)
+  const [one, ...more] = reminders
+  if (!one) return say(chat, tell('none'))
+  const titles = reminders.slice(0, 5).map(({ title }) => `"${cut(title, 60)}"`)
+  const all = { title: cut(one.title, 60), others: more.length, count: reminders.length }
+  const question = tell('removeAll', { ...all, titles: titles.join(', '), left: reminders.length - titles.length })
+  if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemoveAll'), memorySays(said)('keepIt'))))
+    return say(chat, tell('kept'))
+  const goBack = wayBack(reminders)
+  const left = (await Promise.all(reminders.map(async (task) => ((await dropTask(task)) ? [] : [task.title])))).flat()
+  if (left.length > 0)
+    return say(chat, tell('away', { now: 'many', title: left.map((title) => `"${title}"`).join(', ') }))
+  if (goBack) offerUndo(tell('notice.removed', all), goBack, { back: tell('againAll', all), said })
+  return say(chat, tell('removed', all))
+}
+
+/** A task that says its text at its time is a reminder by another name. */
+function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
+  if (!text) return say(asked.chat, scheduleSays(asked.said)('whatToDo'))
+  const schedule = { kind: 'say', text, args: when ? { at: when } : {} }
+  return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
+}
+
+/** Its time stays as it is. */
+const reword: Act = async ({ chat, said }, task, { text = '' }) => {
+  const tell = scheduleSays(said)
+  const { copy, title } = task
+  const rule = copy?.rule ?? null
+  if (!copy || !(await changeTask(task, text, rule))) return say(chat, tell('away', { now: 'same', title }))
+  const undo = async () => {
+    const same = taskOfCopy(copy.localId)
+    if (same) await changeTask(same, title, same.copy?.rule ?? null)
+  }
+  offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
+  return say(chat, tell('reminded', { when: timesOf(task, said), text: ended(text) }), { reminderId: copy.localId })
+}
+
+const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift = shiftOf(when) }) => {
+  const { chat, said } = asked
+  const tell = scheduleSays(said)
+  if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
+  if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
+  const { title } = task
+  const meant = timesMeant(task, when)
+  const rules = meant.map((one) => newRule(one, when, said))
+  const refusal = rules.find((rule) => typeof rule === 'string')
+  if (refusal) return say(chat, refusal)
+  if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
+  const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
+  const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
+  const goBack = async () => {
+    for (const { localId, rule } of former) {
+      const same = taskOfCopy(localId)
+      if (same) await moveTask(same, rule as ScheduleRule)
+    }
+  }
+  if (moved.includes(false)) {
+    // All of its times change, or none.
+    await goBack()
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  if (former.length > 0) {
+    offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
+  }
+  const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
+  const newTime = whenOf([...(rules as ScheduleRule[]), ...others], said)
+  const isWork = task.kind === 'task' || task.kind === 'watch'
+  const [about] = moved
+  return say(
+    chat,
+    isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
+    about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
+  )
+}
+
+/** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
+const changeTimes = async ({ chat, said: spokenIn }: Asked, task: Task, when: string): Promise<Dispatch> => {
+  const tell = scheduleSays(spokenIn)
+  const { copy, title } = task
+  const spoken = wholeTime(when)!
+  const { rule: old } = copy ?? {}
+  if (old?.every_minutes && !spoken.said.every) return say(chat, staysSo(old, spokenIn))
+  const isSameSeries = old && !isOnce(old) && !spoken.said.every
+  const said = { ...spoken.said, ...(isSameSeries && { every: 'day' as const }) }
+  const args = ruleArgumentsOf({ ...spoken, said }, Date.now(), userZone())
+  const times = args && (isSameSeries ? { ...old, time: args.time } : args)
+  if (!copy || !times) return say(chat, tell('unclearTime', { said: when }))
+  const goBack = wayBack([task])
+  const { text: words = title, kind = 'reminder', chatId = null, extra, serverKind } = copy
+  const saved = await keepReminders(
+    rulesFromArgs(times).map((rule) => ({ rule, text: words, kind, chatId, ...(extra && { extra }) })),
+    serverKind,
+  )
+  const { localId } = saved[0]!
+  if (!saved[0]!.isKept || !(await dropTask(task))) {
+    const added = taskOfCopy(localId)
+    if (added) await dropTask(added)
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  const undo = async () => {
+    const added = taskOfCopy(localId)
+    if (added && (await dropTask(added))) await goBack?.()
+  }
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said: spokenIn })
+  return say(chat, movedTo(taskOfCopy(localId)!, spokenIn), { reminderId: localId })
+}
+
+/** Of several times, a new hour is meant for the nearest; a new day, or "an hour later", for all. */
+function timesMeant(task: Task, when: string): Task[] {
+  const { clock } = wholeTime(when)?.said ?? {}
+  const all = wholeOf(task)
+  if (!clock) return all
+  const apart = ({ nextTs }: Task) => {
+    const { h, mi } = partsIn(nextTs ?? Date.now(), userZone())
+    return Math.abs(h * 60 + mi - clock.h * 60 - clock.mi)
+  }
+  return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
+}
+
+const drop: Act = async ({ chat, said }, task) => {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const goBack = wayBack([task])
+  const isDropped = await dropTask(task)
+  if (isDropped && goBack)
+    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
+}
+
+const finish: Act = async ({ chat, said }, task) => {
+  const tell = scheduleSays(said)
+  const { title, copy, kind } = task
+  if (copy?.delivered && isOnce(copy.rule))
+    return say(chat, tell('wentOff', { title, when: momentOf(copy.deliveredAt ?? 0, said) }))
+  const finished = await finishTask(task)
+  if (!finished) return say(chat, tell('away', { now: 'open', title }))
+  const next = kind === 'commitment' && finished.nextTs
+  return say(chat, next ? tell('nextTime', { title, when: momentOf(next, said) }) : tell('closed', { kind, title }))
+}
+
+const run: Act = async ({ chat, said }, { id, kind, copy }) => {
+  const tell = scheduleSays(said)
+  const about = copy ? { reminderId: copy.localId } : {}
+  if (kind === 'task' && copy) {
+    // Its turn begins when this one is over, or the two would stand in each other's way.
+    void untilQuiet().then(async () => {
+      const { ok, error } = await schedulerRunNow20(id)
+      if (!ok) notify20('action', error)
+    })
+    return say(chat, tell('running'), about)
+  }
+  const { ok, error, found } = await schedulerRunNow20(id)
+  return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
+}
+
+/** These were ordered in so many words. */
+const orders: Partial<Record<string, Act>> = {
+  ...{ remove: drop, change, reword, done: finish, run },
+  pause: (asked, task) => enable(asked, task, false),
+  resume: (asked, task) => enable(asked, task, true),
+}
+
+/** These a model has made out. */
+const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
+  change,
+  async show({ chat, said }, { title, nextTs, isPaused }) {
+    return say(chat, scheduleSays(said)('about', { title, isPaused, when: nextTs && momentOf(nextTs, said) }))
+  },
+  run_now: run,
+  done: finish,
+  async remove({ chat, said }, task) {
+    const tell = scheduleSays(said)
+    const { title } = task
+    if (systemOwned105(task.copy ?? {})) return say(chat, tell('ofApp'))
+    const question = tell('remove', { title: cut(title, 80) })
+    if (!(await isSure(chat, 'schedule-remove105', question, tell('yesRemove'), memorySays(said)('keepIt'))))
+      return say(chat, tell('kept'))
+    const goBack = wayBack([task])
+    const one = { title, others: 0, count: 1 }
+    if (!(await dropTask(task))) return say(chat, tell('notRemoved', { title }))
+    if (goBack) offerUndo(tell('notice.removed', one), goBack, { back: tell('again', { title }), said })
+    return say(chat, tell('removed', one))
+  },
+  pause: (asked, task) => enable(asked, task, false),
+  resume: (asked, task) => enable(asked, task, true),
+}
+
+async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Promise<Dispatch> {
+  const tell = scheduleSays(said)
+  const changed = await enableTask(task, enabled)
+  if (!changed.ok) return say(chat, tell('notChanged', { title: task.title, why: changed.error }))
+  return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})
+}
+
+/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. */
+function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
+  const { every, clock, part, weekdays } = spoken?.said ?? {}
+  if (!spoken || !every) return spoken
+  const { h, mi, ...day } = partsIn(former, zone)
+  const hour = !clock && part === undefined && { clock: { h, mi, isExact: true } }
+  const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
+  return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
+}
+
+/** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
+function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRule | string {
+  const [now, zone] = [Date.now(), userZone()]
+  const shift = shiftOf(when)
+  if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
+  const former = nextTs ?? copy?.postedFiredAt20 ?? now
+  const spoken = asBefore(wholeTime(when), former, zone)
+  const unclear = scheduleSays(said)('unclearTime', { said: when })
+  const isOfDays = !spoken?.said.every && (spoken?.said.weekdays?.length ?? 0) > 1
+  // What comes once can't be put on two days.
+  if (!spoken || (isOfDays && copy?.rule?.kind !== 'weekly')) return unclear
+  const old = copy?.rule
+  const time = timeOnOldDay(spoken, former, zone)
+  try {
+    if (!time) {
+      const args = ruleArgumentsOf(spoken, now, zone)
+      const { clock, part, fromNow } = spoken.said
+      // "To Saturday" leaves the hour as it is.
+      const isDayAlone = args?.at && !clock && part === undefined && !fromNow
+      const { h: hour, mi: minute } = partsIn(former, zone)
+      const sameHour = { at: `${textOf(args?.at).slice(0, 10)} ${twoDigits(hour)}:${twoDigits(minute)}` }
+      if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : slowed(args ?? {}))
+      // What comes again and again doesn't end because it was given another day.
+      const { weekdays, isNext } = spoken.said
+      if (old.kind === 'weekly' && weekdays && !isNext)
+        return ruleFromArgs({ ...old, time: textOf([args.at].flat()[0]).slice(11), days: weekdays })
+      return staysSo(old, said)
+    }
+    if (old && !isOnce(old)) return ruleFromArgs({ ...old, at: null, time })
+    const at = `${dayText(partsIn(former, zone))} ${time}`
+    const [h, mi] = time.split(':').map(Number)
+    const isOver = instantIn({ ...partsIn(former, zone), h: h!, mi: mi! }, zone) <= now
+    return ruleFromArgs(isOver ? ruleArgumentsOf(spoken, now, zone) : { at })
+  } catch {
+    return unclear
+  }
+}
+
+const staysSo = (series: StoredRule, said: string) => scheduleSays(said)('staysSo', { when: whenOf(series, said) })
+
+function shiftedRule(
+  old: StoredRule | null | undefined,
+  from: number,
+  minutes: number,
+  said: string,
+): ScheduleRule | string {
+  const at = from + minutes * 60_000
+  if (at <= Date.now()) return scheduleSays(said)('keepsTime')
+  const parts = partsIn(at, userZone())
+  const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
+  if (old?.every_minutes) return staysSo(old, said)
+  if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
+  // A series keeps its days, so "two days later" would change nothing.
+  return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old, said)
+}

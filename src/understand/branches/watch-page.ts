@@ -1,0 +1,108 @@
+import { lv102 } from '#browser/live/record'
+import type { Chat } from '#core/records'
+import { whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
+import { pageStateLabel } from '#rules/pages/page-state'
+import { amountOf } from '#rules/pages/product-pages'
+import { extractUrls } from '#rules/pages/urls'
+import { isRecord, recordOf } from '#rules/record'
+import { safely, textOf } from '#rules/text'
+import { ruleFromArgs, type ScheduleRule, slowed } from '#rules/time/schedule'
+import {
+  storeName106,
+  validateQuietHours106,
+  type WatchWish,
+  watchedEvery,
+  watchUrlFromText106,
+} from '#rules/time/watches'
+import { lookAtPage } from '#schedule/ask-relay'
+import { keepReminder } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
+import { type Asked, nameOfOrder } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { refuseInTemporary } from '#understand/branches/which-record'
+
+/** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */
+export async function watchPage(asked: Asked): Promise<Dispatch> {
+  const { chat, said, understanding } = asked
+  const says = scheduleSays(said)
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
+  const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
+  const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
+  if (!url) return say(chat, says('whichPage'))
+  const rule = ruleOf(args)
+  const page = storeName106(url)
+  const seen = await lookAtPage(url, given)
+  if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }))
+  const found = given.kind === 'text' || seen[given.kind] !== ''
+  if (!found && (given.below ?? given.above) !== undefined) return say(chat, says('noPrice', { page }))
+  const wish: WatchWish = found ? given : { kind: 'text' }
+  const price = wish.kind === 'price' ? amountOf(seen.price) : null
+  const isThere =
+    price !== null &&
+    ((wish.below !== undefined && price < wish.below) || (wish.above !== undefined && price > wish.above))
+  if (isThere) return say(chat, says('isSo', { page, price: seen.price }))
+  const text = `${titleOf(url)}: ${aimOf(wish)}`
+  const hours = textOf(recordOf(understanding.schedule?.args).quietHours).trim()
+  const quietHours = validateQuietHours106(hours) ? hours : undefined
+  const extra = { chatId: chat.id, pageUrl: url, watch: wish, quietHours }
+  const { localId, isKept, isOnServer } = await keepReminder(
+    { kind: 'watch', rule, text, chatId: chat.id, extra, askedBy: nameOfOrder(asked) },
+    'watch',
+  )
+  if (!isKept) return say(chat, says('noRoom'))
+  const { kind, below, above } = wish
+  const now = kind === 'price' ? seen.price : kind === 'stock' ? seen.stock : ''
+  const when = whenOf(rule, said)
+  const [from, to] = hours.split('-')
+  const lines = [
+    says('watchingPage', { page, when }),
+    !found && says('notShown', { kind: given.kind }),
+    now && says('shows', { kind, now }),
+    says('tellsWhen', { kind, when, below, above }),
+    quietHours && says('quiet', { kind: 'watch', from, to }),
+    says(isOnServer ? 'watch.toEnd' : 'watch.hereAlone'),
+  ]
+  return say(chat, lines.filter(Boolean).join(' '), { reminderId: localId })
+}
+
+/** As far as a model has made it out. */
+function readAsk({ text, understanding }: Asked): WatchAsk {
+  const { schedule, schedule105 } = understanding
+  const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
+  const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
+  const ask = watchIn(text, Date.now(), userZone())
+  return { ...ask, url: ask.url || watchUrlFromText106(target), isHere: ask.isHere || !ask.url }
+}
+
+/** "This page" is the one beside the chat, or the last one that was named in it. */
+function pageSpokenOf(chat: Chat): string {
+  if (lv102.url && lv102.chatId === chat.id && lv102.open) return watchUrlFromText106(lv102.url)
+  const named = chat.messages.findLast(({ role, content }) => role === 'user' && extractUrls(content).length > 0)
+  return watchUrlFromText106(named?.content ?? '')
+}
+
+/** The answer tells how often that is. */
+function ruleOf(args: WatchAsk['args']): ScheduleRule {
+  const usual = { every_minutes: watchedEvery.page }
+  return safely(() => ruleFromArgs(slowed(args ?? usual)), ruleFromArgs(usual))
+}
+
+/** In words of the address: a title is written by strangers. */
+function titleOf(url: string): string {
+  const last = new URL(url).pathname
+    .split('/')
+    .findLast((part) => /[a-z]{3}/i.test(part))
+    ?.replace(/\.\w+$/, '')
+    .replace(/[^a-z0-9]+/gi, ' ')
+    .trim()
+  return [storeName106(url), last?.slice(0, 40).trim()].filter(Boolean).join(' ')
+}
+
+function aimOf({ kind, below, above }: WatchWish): string {
+  if (kind !== 'price') return kind === 'stock' ? 'in stock or not' : 'changes'
+  return below !== undefined ? `price below ${below}` : above !== undefined ? `price above ${above}` : 'price'
+}

@@ -1,0 +1,290 @@
+import { howToConnect } from '#connectors/by-talking'
+import { connectorCall } from '#connectors/call'
+import { permissionValue } from '#connectors/gate'
+import { serviceName } from '#connectors/lookup'
+import { moduleWith, serviceTile112 } from '#connectors/modules'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
+import { repositoriesIn } from '#connectors/repositories'
+import type { Chat } from '#core/records'
+import { momentOf, whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { createOptions104 } from '#render/options'
+import { tongueOf } from '#rules/language/languages'
+import { recordOf } from '#rules/record'
+import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
+import { textOf } from '#rules/text'
+import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { departureOf, nextFlight, nextFlightIn, type ServiceWatch, troubleAtStart } from '#rules/time/service-watches'
+import { watchedEvery } from '#rules/time/watches'
+import { dayOfList } from '#schedule/day-of-list'
+import { keepReminders } from '#schedule/reminders'
+import { scheduleSays } from '#schedule/says'
+import { type Asked, nameOfOrder } from '#talk/asked'
+import type { Dispatch } from '#talk/context'
+import { say } from '#talk/say'
+import { asOutlookSearches, looksInOutlook } from '#understand/branches/mail-outlook'
+import { addresseeOf } from '#understand/branches/mail-people'
+import { refuseInTemporary } from '#understand/branches/which-record'
+import { type Piece, said, says } from '#wishes/said'
+import { flightWatched, servicesMeant } from '#wishes/services'
+
+/** "From the landlord", "vom Vermieter", "de mi hermana", but not "from now on". */
+const sender =
+  /(?<!\p{L})(?:from|von|vom|de|del|da)\s+(?!now|here|today|jetzt|hier|heute|ahora|new|neu|nuev|correo|mensaje|e?-?mail)(?:(?:the|my|der|dem|den|meine[mrn]?|el|la|mi|le|mon|ma|il|mio)\s+)?([^,;:!?]+)/iu
+const title = /^(?:mr|mrs|ms|dr|prof|frau|herrn?|señora?)\.?$/i
+
+/** A name may have several words, and whoever has none is called by one. */
+function nameAfter(form: RegExp, text: string): string {
+  const words = (form.exec(text)?.[1] ?? '').split(/\s+/).filter((word) => word && !title.test(word))
+  const end = words.findIndex((word) => !/^\p{Lu}/u.test(word))
+  return words
+    .slice(0, end < 0 ? undefined : Math.max(1, end))
+    .join(' ')
+    .replace(/\.$/, '')
+}
+
+const isWriting = ({ marks }: Piece) => (['auto', 'mail', 'wrote', 'reply'] as const).some((mark) => marks.has(mark))
+
+/** "When my landlord emails me", "cuando escriba Anna": whoever is named right before it, or else right behind. */
+function writerIn(text: string): string {
+  const { pieces } = said(text)
+  const at = pieces.findIndex((piece, place) => isWriting(piece) && isName(pieces[place - 1]))
+  const first = pieces.slice(0, Math.max(0, at)).findLastIndex((piece) => !isName(piece)) + 1
+  if (at > 0) return textOfPieces(pieces.slice(first, at))
+  const [next, ...others] = pieces.slice(pieces.findIndex(({ marks }) => marks.has('auto') || marks.has('reply')) + 1)
+  // "Mi casero" is one word behind that, and a name has several.
+  if (next?.marks.has('own') && isName(others[0])) return others[0]!.text
+  const behind = next ? [next, ...others] : []
+  const end = behind.findIndex((piece) => !isName(piece) || !isCalled(piece))
+  return behind.length < pieces.length ? textOfPieces(behind.slice(0, end < 0 ? undefined : end)) : ''
+}
+
+const isName = (piece: Piece | undefined) => piece !== undefined && piece.marks.size === 0
+const isCalled = ({ text }: Piece) => /^\p{Lu}/u.test(text)
+const textOfPieces = (pieces: readonly Piece[]) => pieces.map(({ text }) => text).join(' ')
+
+/** Of what a model has written into the columns of its order, one that holds nothing but a name: "landlord", "mail: Anna". */
+function nameAlone(columns: string): string {
+  const names = columns.split(', ').map((column) => {
+    const pieces = said(column).pieces.filter(({ marks }) => !marks.has('little') && !marks.has('end'))
+    const others = pieces.filter((piece) => !isWriting(piece))
+    return others.length === pieces.length || others.every(isCalled) ? others : []
+  })
+  return textOfPieces(names.find((pieces) => pieces.length > 0 && pieces.length < 4 && pieces.every(isName)) ?? [])
+}
+
+/** The user's words and the model's order may each hold more than the name: where they agree, that is it. */
+function writerOf(text: string, ordered: string): string {
+  const writer = writerIn(text)
+  const isAgreed = writer !== '' && ordered.toLowerCase().includes(writer.toLowerCase())
+  return (!isAgreed && ordered && nameAlone(ordered)) || writer
+}
+
+/** "Mail about the invoice", "something about my visa" */
+const subject =
+  /(?:mails?|something|anything|etwas|was|algo|messages?|nachrichten?|correos?|mensajes?|messaggi[o]?|邮件)\s*(?:about|über|wegen|sobre|à propos de|su|关于)\s*(?:(?:the|my|die|den|das|meine?[nmrs]?|el|la|mi|le)\s+)?([^,;:!?]+)/iu
+
+/** What is to be looked up, and whose mail is meant, as it was said. */
+export type Watched = ServiceWatch & { who?: string }
+
+/** What an order to watch wants looked up at a connected service. Nothing for a page. */
+export function serviceWatched({ text, said: telling, understanding }: Asked): Watched | null {
+  const wish = understanding.schedule105 ?? {}
+  const { watchService: named, watchOp: op, watchParams: params = {}, watchTarget: target = '' } = wish
+  const tell = scheduleSays(telling)
+  const tongue = tongueOf(telling)
+  const [site = ''] = target.split(', ')
+  const ident = flightWatched(text) || flightWatched(target) || flightWatched(site)
+  if (ident) {
+    const next = textOf(recordOf(wish.connecting).ident ?? wish.connecting) || nextFlightIn(`${text} ${target}`, ident)
+    return {
+      ...{
+        service: 'flightaware',
+        op: 'getFlight',
+        params: { ident },
+        change: 'flight',
+        label: tell('watch.flight', { ident }),
+      },
+      ...{ tongue, ...(next && { connecting: { ident: next.replace(/\s/g, '').toUpperCase(), departAt: '' } }) },
+    }
+  }
+  if (named && op && moduleWith(named, op)?.opSpec(named, op)?.cls === 'r')
+    return { service: named, op, params, change: 'any', label: serviceName(named), tongue }
+  const [repository] = repositoriesIn(text)
+  if (
+    repository &&
+    connState76('github') === 'connected' &&
+    servicesMeant(text, [{ id: 'github', name: 'GitHub' }])[0]
+  ) {
+    const isPull = /pull|\bprs?\b/i.test(text)
+    const name = `${repository.owner}/${repository.repo}`
+    const label = isPull ? tell('watch.pulls', { place: name }) : tell('watch.issues', { place: name })
+    return {
+      ...{ service: 'github', op: isPull ? 'listPulls' : 'listIssues', params: { ...repository } },
+      ...{ change: 'any', label, tongue },
+    }
+  }
+  const isOrdered = target !== '' && target !== text
+  const about = nameAfter(sender, text) ? '' : nameAfter(subject, text)
+  const writer =
+    nameAfter(sender, text) ||
+    (isOrdered && nameAfter(sender, target)) ||
+    (about ? '' : writerOf(text, isOrdered ? target : ''))
+  const isOutlook = connState76('gmail') !== 'connected' && connState76('outlook') === 'connected'
+  const isThere = isOutlook || connState76('gmail') === 'connected'
+  // Each by itself: a model may write in another language than the user.
+  const isMail = [text, target].some(
+    (part) =>
+      servicesMeant(part, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
+      (isThere && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
+  )
+  if (understanding.watchOrder?.isHere || !isMail || (!writer && !isThere)) return null
+  const label = writer
+    ? tell('watch.mailOf', { who: writer })
+    : about
+      ? tell('watch.mailAbout', { words: about })
+      : tell('watch.allMail')
+  // Outlook looks into its inbox unless it's told otherwise.
+  const inbox = isOutlook ? about : `in:inbox ${about}`.trim()
+  const q = writer ? fromNamed(writer, isOutlook) : inbox
+  const service = isOutlook ? 'outlook-mail' : 'gmail'
+  const mail = { service, op: 'searchMessages', params: { q }, change: 'any', label, tongue } as const
+  return writer ? { ...mail, who: writer } : mail
+}
+
+function fromNamed(who: string, isOutlook: boolean): string {
+  const words = who.split(' ')
+  if (isOutlook) return words.map((word) => `from:${word}`).join(' AND ')
+  return `from:${words.length > 1 ? `(${who})` : who}`
+}
+
+/** Where everybody can have an address. */
+const ofAnybody =
+  /^(?:gmail|googlemail|outlook|hotmail|live|msn|yahoo|icloud|me|gmx|web|t-online|freenet|proton(?:mail)?|pm|aol|orange|free|laposte|libero|virgilio|uol|bol|terra|qq|163|126)\.[a-z.]+$/
+
+/**
+ * "My landlord" has an address, and maybe no mail that says "landlord". Who has written under this name is meant by it;
+ * otherwise it is looked up as for a mail that is sent. Null where nobody is found, or the user has gone on.
+ */
+async function withSender(chat: Chat, watch: Watched, found: unknown): Promise<Watched | 'unknown' | null> {
+  const { who = '' } = watch
+  const senders = mailsIn(recordOf(found).messages).flatMap(({ from }) => peopleIn(from))
+  const hosts = new Set(senders.map(({ address }) => address.toLowerCase().split('@')[1]))
+  const addresses = new Set(senders.map(({ address }) => address.toLowerCase()))
+  const [host = '', ...otherHosts] = hosts
+  // A shop writes from many addresses, and two Annas are two people.
+  if (addresses.size === 1 || (host && otherHosts.length === 0 && !ofAnybody.test(host))) return watch
+  const person = peopleIn(who)[0] ?? (await addresseeOf(chat, who))
+  if (!person) return null
+  if ('unknown' in person) return addresses.size > 0 ? watch : 'unknown'
+  return { ...watch, label: watch.label.replace(who, nameOf(person)), params: { q: `from:${person.address}` } }
+}
+
+/** Watches something at a connected service. It is read at once, so that the user hears whether that works. */
+export async function watchService(asked: Asked, given: Watched): Promise<Dispatch> {
+  const { chat, said: telling } = asked
+  const { service, op, change } = given
+  const tell = scheduleSays(telling)
+  const refused = await refuseInTemporary(asked, 'create', [])
+  if (refused) return refused
+  if (!connBgSyncAllowed74(serviceTile112(service) || service))
+    return say(chat, tell('watch.noBackground', { what: given.label }))
+  const spec = moduleWith(service, op)?.opSpec(service, op)
+  if (spec && permissionValue(connectorRecord(serviceTile112(service) || service), spec.perm) === 'deny')
+    return say(chat, tell('watch.readingOff', { what: given.label, name: serviceName(service) }))
+  const { ok, result, error } = await connectorCall(service, op, given.params)
+  if (!ok) return say(chat, whyNot(given, telling, error))
+  const found = given.who ? await withSender(chat, given, result) : given
+  if (!found) return { handled: true }
+  if (found === 'unknown') return say(chat, tell('watch.unknownSender', { who: given.who }))
+  const { who: _, connecting: next, ...watch } = found
+  const { label, params } = watch
+  const isFlight = change === 'flight'
+  const day = isFlight ? dayOfList(withoutFlights(asked.text, [textOf(params.ident), next?.ident])) : null
+  const flight = isFlight ? nextFlight(result, Date.now(), day) : undefined
+  if (isFlight && !flight) return say(chat, tell('watch.notListed', { flight: label, isDay: day !== null }))
+  const departAt = flight && next ? await departureAfter(next.ident, flight) : ''
+  const kept: ServiceWatch = {
+    ...watch,
+    ...(flight && { departAt: departureOf(flight) }),
+    ...(next && departAt && { connecting: { ident: next.ident, departAt } }),
+  }
+  const extra = { chatId: chat.id, watch: kept }
+  const rule = { kind: 'interval', every_minutes: watchedEvery[change] } as const
+  const task = { kind: 'watch', rule, text: tell('watch.task', { what: label }), chatId: chat.id }
+  const watches = [kept, ...inOtherMailbox(kept)].map((watch) => ({
+    ...{ ...task, extra: { ...extra, watch }, askedBy: nameOfOrder(asked) },
+  }))
+  const saved = await keepReminders(watches, 'watch')
+  const { localId, isKept } = saved[0]!
+  const isOnServer = saved.every((one) => one.isOnServer)
+  if (!isKept) return say(chat, tell('noRoom'))
+  const lines = flight
+    ? [
+        flightLine(flight, textOf(params.ident), telling),
+        tell('watch.flightNews', { connection: departAt && next?.ident }),
+        next && !departAt && tell('watch.noConnection', { ident: next.ident }),
+        troubleAtStart(kept, result),
+      ]
+    : [tell('watch.watching', { what: label, when: whenOf(rule, telling) })]
+  const line = [...lines, !isOnServer && tell('watch.hereAlone'), !flight && tell('watch.toEnd')]
+    .filter(Boolean)
+    .join(' ')
+  return say(chat, line, { reminderId: localId, ...(flight && reminderBefore(flight, label, telling)) })
+}
+
+/** People write to whichever address they have. */
+function inOtherMailbox(watch: ServiceWatch): ServiceWatch[] {
+  const isMail = watch.service === 'gmail' && watch.op === 'searchMessages'
+  const params =
+    isMail && looksInOutlook() && connBgSyncAllowed74('outlook') && asOutlookSearches(textOf(watch.params.q))
+  return params ? [{ ...watch, service: 'outlook-mail', params }] : []
+}
+
+/** Their numbers are no hours. */
+const withoutFlights = (text: string, idents: readonly (string | undefined)[]) =>
+  idents.reduce<string>(
+    (left, ident) => (ident ? left.replace(new RegExp(`${ident.slice(0, 2)}\\s?${ident.slice(2)}`, 'i'), '') : left),
+    text,
+  )
+
+/** When the connecting flight leaves that comes after this one has landed. Empty where its service doesn't know it yet. */
+async function departureAfter(ident: string, first: Readonly<Record<string, unknown>>): Promise<string> {
+  const { ok, result } = await connectorCall('flightaware', 'getFlight', { ident })
+  const from = Date.parse(textOf(first.scheduled_in)) || Date.parse(departureOf(first))
+  const next = ok ? nextFlight(result, from, { from, to: from + 48 * 3_600_000 }) : undefined
+  return next ? departureOf(next) : ''
+}
+
+function whyNot({ change, label, service, params }: Watched, telling: string, error?: string): string {
+  const tell = scheduleSays(telling)
+  const isAway = error === 'not_connected'
+  if (change === 'flight')
+    return isAway ? tell('watch.noFlightService') : tell('watch.noFlight', { ident: textOf(params.ident) })
+  return isAway
+    ? `${tell('watch.notYet', { what: label })} ${howToConnect(service, telling).line}`
+    : tell('watch.noLook', { what: label })
+}
+
+function flightLine(flight: Readonly<Record<string, unknown>>, ident: string, telling: string): string {
+  const [from, to] = [flight.origin, flight.destination].map((place) => textOf(recordOf(place).code ?? place))
+  const departure = Date.parse(departureOf(flight))
+  const leaves = Number.isFinite(departure) ? momentOf(departure, telling) : ''
+  const route = from && to ? `${from} → ${to}` : ''
+  return scheduleSays(telling)('watch.watchingFlight', { ident, route, leaves })
+}
+
+function reminderBefore(flight: Readonly<Record<string, unknown>>, label: string, telling: string) {
+  const early = Date.parse(departureOf(flight)) - 30 * 60_000
+  if (!(early > Date.now())) return {}
+  const tell = scheduleSays(telling)
+  return createOptions104([
+    { label: tell('watch.remindBefore'), text: tell('watch.remind', { when: timeOf(early), flight: label }) },
+  ])
+}
+
+/** "2026-12-28 09:30", as a reminder is ordered in any language. */
+function timeOf(time: number): string {
+  const parts = partsIn(time, userZone())
+  return `${dayText(parts)} ${twoDigits(parts.h)}:${twoDigits(parts.mi)}`
+}

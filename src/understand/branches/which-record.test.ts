@@ -1,0 +1,334 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { resolveAsk74 } from '#chats/ask-once'
+import { newChat } from '#chats/new-chat'
+import type { Generation } from '#core/generation'
+import type { Chat } from '#core/records'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
+import { createGoal104 } from '#memory/goals'
+import { lifeLog98List } from '#memory/life-log'
+import { createTracked104 } from '#memory/to-dos'
+import { behindOrder } from '#understand/branches/which-record'
+import { applyUnderstanding20 } from '#understand/carry-out'
+import { deedOf } from '#wishes/blocks'
+import type { Understanding } from '#wishes/intents'
+import { read } from '#wishes/read'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+let chat: Chat
+let generation: Generation
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: new Date(2026, 2, 10, 12), toFake: ['Date'] })
+  freshState()
+  openPage()
+  vi.spyOn(console, 'info').mockReturnValue()
+  chat = newChat()
+  state.chats[chat.id] = chat
+  generation = genStart(chat.id)
+})
+afterEach(() => genEnd81(generation))
+
+/** What the app says to a message that a model has read so. */
+async function tell(text: string, fields: Partial<Understanding>): Promise<string> {
+  chat.messages.push({ role: 'user', content: text, ts: 1, id20: `m${chat.messages.length}` })
+  const understanding = { intent: 'chat' as const, what_user_wants: text, requirements: [], ...fields }
+  const context = { files: [], generation, background: false, fromUser: true }
+  await applyUnderstanding20(text, chat, { understanding }, context)
+  return chat.messages.at(-1)!.content
+}
+const goal = (text: string, goal104: Understanding['goal104']) => tell(text, { intent: 'goal_action', goal104 })
+const item = (text: string, tracked104: Understanding['tracked104']) =>
+  tell(text, { intent: 'tracked_action', tracked104 })
+const note = (text: string, note105: Understanding['note105']) => tell(text, { intent: 'note_action', note105 })
+const goals = () => state.goals104.list
+const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-child button')!.click()
+
+test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
+  expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
+    'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it in Settings under Goals.',
+  )
+  expect(await goal('learn swahili by June', { action: 'create', goal: 'Learn Swahili by June' })).toContain(
+    'You already have "Learn Swahili" (active).',
+  )
+  expect(chat.messages.at(-1)!.options104?.options[0]?.text).toBe('Create the goal "Learn Swahili by June" anyway')
+  await goal('I learnt 20 words, log it', { action: 'log_progress', goal: 'swahili', entry: 'Learnt 20 words' })
+  expect(goals()[0]!.entries).toMatchObject([{ text: 'Learnt 20 words' }])
+  undo()
+  expect(goals()[0]!.entries).toEqual([])
+  expect(await goal('a week more', { action: 'extend', goal: 'Learn Swahili' })).toContain('now due Jul 7, 2026')
+  expect(await goal('Schieb es auf Ende August', { action: 'extend', goal: 'Learn Swahili' })).toContain('31.08.2026')
+  expect(await tell('mach das rückgängig', { intent: 'undo', takesBack: true })).toBe(
+    'Zurückgenommen: „Learn Swahili“ geändert',
+  )
+  expect(await goal('It is done!', { action: 'complete', goal: 'Learn Swahili' })).toBe(
+    'Done — "Learn Swahili" is marked done.',
+  )
+  expect(goals()).toMatchObject([{ status: 'completed', timeframe: '2026-07-07' }])
+})
+
+test('a guess between two records asks, and the answer settles it', async () => {
+  for (const title of ['Run a marathon', 'Run a half-marathon', 'Read 20 books']) {
+    createGoal104(state.goals104, { title }, Date.now())
+  }
+  const log = { action: 'log_progress', entry: '10 km' } as const
+  expect(await goal('I ran 10 km today, log it', { ...log, goal: 'Run a marathon' })).toBe(
+    'Which goal do you mean? "Run a marathon", "Run a half-marathon"',
+  )
+  const [{ text } = { text: '' }] = chat.messages.at(-1)!.options104!.options
+  expect(text).toBe('I ran 10 km today, log it — I mean "Run a marathon"')
+  expect(await goal(text, { ...log, goal: 'Run a marathon' })).toBe('Logged — "Run a marathon" is still open.')
+  expect(await goal('read it back', { action: 'read', goal: 'marathon' })).toContain('Which goal do you mean?')
+  expect(await goal('finished a book', { ...log, goal: 'books' })).toBe('Logged — "Read 20 books" is still open.')
+  expect(await goal('log it for cycling', { ...log, goal: 'cycling' })).toContain('I have nothing called "cycling".')
+  expect(goals().map(({ entries }) => entries.length)).toEqual([1, 0, 1])
+})
+
+test('only a yes deletes, and Undo brings the goal back with its steps', async () => {
+  const parent = createGoal104(state.goals104, { title: 'Move house' }, Date.now())
+  if (typeof parent === 'string') throw new Error(parent)
+  await goal('and pack the books first', { action: 'add_subgoal', goal: 'Move house', subgoal: 'Pack the books' })
+  const answer = async (choice: string) => {
+    const asked = goal('delete it', { action: 'delete', goal: 'Move house' })
+    const card = await vi.waitUntil(
+      () => chat.messages.findLast(({ confirm74 }) => confirm74?.resolved === '')?.confirm74,
+    )
+    resolveAsk74(card.id, choice)
+    return asked
+  }
+  expect(await answer('no')).toBe('Kept — "Move house" is still there.')
+  expect(await answer('yes')).toBe('Deleted "Move house" and its 1 subgoal.')
+  expect(goals()).toEqual([])
+  undo()
+  expect(goals().map(({ title }) => title)).toEqual(['Move house', 'Pack the books'])
+})
+
+test('a tracked item keeps the day that the user named, whatever a model reckoned', async () => {
+  const wish = { action: 'create', item: 'Passport renewal', due: '2026-03-20', type: 'flight' } as const
+  expect(await item('track the passport renewal, due Friday', wish)).toBe(
+    'Tracking "Passport renewal" (task, due Mar 13, 2026). You can see it in Settings under Tasks.',
+  )
+  expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
+  expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (Mar 13, 2026)')
+  const moved = { action: 'reschedule', item: 'passport' } as const
+  expect(await item('verschieb den Pass auf Montag', moved)).toBe('„Passport renewal“ ist jetzt am 16.03.2026 fällig.')
+  expect(await item('put it off', moved)).toBe('When is "Passport renewal" due now?')
+  expect(await item('it came, close it', { action: 'complete', item: 'passport', entry: 'It came' })).toBe(
+    'Done — "Passport renewal" is closed.',
+  )
+  expect(await item('and now?', { action: 'list' })).toContain('Nothing tracked right now')
+  expect(await item('log it', { action: 'log', item: 'passport', entry: 'In the drawer' })).toContain('Logged')
+  expect(await item('open it again', { action: 'reopen', item: 'passport' })).toContain('is open again')
+})
+
+test('of two items with one name, the one that was worked on last is meant', async () => {
+  for (const at of [1, 2]) createTracked104(state.tracked104, { title: 'Call Ann' }, at)
+  await item('done with Ann', { action: 'complete', item: 'Call Ann' })
+  expect(state.tracked104.list.map(({ status }) => status)).toEqual(['open', 'done'])
+})
+
+test('a note keeps the words of the user, is found by a part of its title, and is never doubled', async () => {
+  expect(await note('Note that the plumber comes on Tuesday', { action: 'create' })).toBe(
+    'Saved as "Note that the plumber comes on Tuesday".',
+  )
+  await note('packing list: socks', { action: 'create', note: 'Packing list', text: 'socks' })
+  expect(await note('tent too', { action: 'create', note: 'packing list', text: 'tent' })).toBe(
+    'Added to "Packing list".',
+  )
+  expect(await note('read my packing note', { action: 'read', note: 'pack' })).toBe('"Packing list"\nsocks\n\ntent')
+  expect(await note('move it', { action: 'move', note: 'pack' })).toBe('Where should "Packing list" go?')
+  expect(state.notes74).toHaveLength(2)
+})
+
+test('a thing stands once on a list, and the list can get another name', async () => {
+  const put = (text: string) => note('Setz es auf die Liste', { action: 'create', note: 'Einkauf', text })
+  await put('- Brot')
+  expect(await put('- brot')).toBe('Das steht schon in „Einkauf“.')
+  expect(await put('- Brot\n- Milch')).toBe('Steht jetzt in „Einkauf“.')
+  expect(state.notes74[0]!.text).toBe('- Brot\n- Milch')
+  await note('Keys: in the drawer', { action: 'create', note: 'Keys', text: 'in the drawer' })
+  const name = (text: string) => note('Nenn die Liste anders', { action: 'rename', note: 'Einkauf', text })
+  expect(await name('keys')).toBe('„keys“ gibt es schon. Wie soll „Einkauf“ heißen?')
+  expect(await name('Samstag')).toBe('„Einkauf“ heißt jetzt „Samstag“.')
+  expect(state.notes74.map(({ title }) => title)).toEqual(['Samstag', 'Keys'])
+})
+
+test('whoever speaks German is answered so about goals, tasks and notes', async () => {
+  createGoal104(state.goals104, { title: 'Schwimmen lernen' }, 1)
+  expect(await item('Ich muss die Steuer machen', { action: 'create', item: 'Steuer' })).toContain('deinen Aufgaben')
+  expect(await item('Die Steuer ist erledigt', { action: 'complete', item: 'Steuer' })).toBe('„Steuer“ ist erledigt.')
+  expect(await item('Was ist auf meiner Liste?', { action: 'list' })).toMatch(/^Du hast gerade keine Aufgaben/)
+  expect(await goal('Welche Ziele habe ich?', { action: 'list' })).toMatch(/^Deine Ziele:\n- Schwimmen lernen/)
+  expect(await note('Zeig mir meine Notizen', { action: 'list' })).toMatch(/^Du hast noch keine Notizen/)
+})
+
+test('what is added to a note leaves the rest of it, and a note named after its text is named anew with it', async () => {
+  await note('Make a note: oat milk and eggs', { action: 'create', text: 'oat milk and eggs' })
+  await note('Add butter to the milk note', { action: 'update', note: 'oat milk and eggs', text: 'butter' })
+  expect(state.notes74[0]).toMatchObject({ title: 'oat milk and eggs', text: 'oat milk and eggs\n\nbutter' })
+  await note('Change it to oat milk', { action: 'update', note: 'oat milk and eggs', text: 'oat milk' })
+  expect(state.notes74[0]).toMatchObject({ title: 'oat milk', text: 'oat milk' })
+  await note('Notiz: Maler kommt am Dienstag', { action: 'create', text: 'Maler kommt am Dienstag' })
+  await note('Nein, am Mittwoch', { action: 'update', note: 'Maler', text: 'Maler kommt am Mittwoch' })
+  expect(state.notes74[1]).toMatchObject({ title: 'Maler kommt am Mittwoch', text: 'Maler kommt am Mittwoch' })
+})
+
+test.each([
+  ['get cheddar on the shopping list', 'cheddar', '- oats\n- tea\n- cheddar'],
+  ['mételo en la lista', '- queso\n- tea', '- oats\n- tea\n- queso'],
+  ['清单里再来两瓶啤酒', '啤酒、面包', '- oats\n- tea\n- 啤酒\n- 面包'],
+  ['Clear the list and write milk', 'milk', 'milk'],
+])('“%s” with the text %j leaves %j on the list', async (message, text, left) => {
+  await note('Shopping list: oats, tea', { action: 'create', note: 'Shopping list', text: '- oats\n- tea' })
+  await note(message, { action: 'update', note: 'Shopping list', text })
+  expect(state.notes74.map((one) => one.text)).toEqual([left])
+})
+
+test('a long note is kept as it was written, whatever a model has made of it', async () => {
+  const written = Array.from({ length: 40 }, (_, place) => `Line ${place} of what was said.`).join('\n')
+  await note(`Save this as a note: ${written}`, { action: 'create', note: 'Talk', text: 'Forty lines were said.' })
+  expect(state.notes74[0]).toMatchObject({ title: 'Talk', text: written })
+})
+
+test('a number that nobody has said is never written down', async () => {
+  await note('Save this as a note: my locker is 14', { action: 'create', text: 'My locker is number 99' })
+  createGoal104(state.goals104, { title: 'Read more' }, Date.now())
+  await goal('I read twelve pages', { action: 'log_progress', goal: 'Read more', entry: 'Read 20 pages' })
+  await tell('keep it: a shop with 3 rooms', { intent: 'idea_action', idea105: { action: 'create', text: '4 rooms' } })
+  expect([state.notes74[0]!.text, goals()[0]!.entries[0]!.text, state.ideas105.list[0]!.title]).toEqual([
+    'my locker is 14',
+    'I read twelve pages',
+    'a shop with 3 rooms',
+  ])
+})
+
+test('nothing of a temporary chat is kept, but what is there can be read', async () => {
+  createGoal104(state.goals104, { title: 'Learn Swahili' }, Date.now())
+  chat.ephemeral = true
+  const before = structuredClone(state.goals104)
+  expect(await goal('log it', { action: 'log_progress', goal: 'Learn Swahili', entry: 'x' })).toContain(
+    'temporary chat',
+  )
+  expect(await note('note this', { action: 'create', text: 'secret' })).toContain('temporary chat')
+  expect(await item('track it', { action: 'create', item: 'secret' })).toContain('temporary chat')
+  expect(await goal('my goals?', { action: 'list' })).toContain('Learn Swahili (active)')
+  expect([state.goals104, state.notes74, state.tracked104.list]).toEqual([before, [], []])
+})
+
+test('what was decided on a day is found by that day, in the words of the user', async () => {
+  const meeting = (text: string, meeting105: Understanding['meeting105']) =>
+    tell(text, { intent: 'meeting_action', meeting105 })
+  // Friday, 6 March.
+  vi.setSystemTime(new Date(2026, 2, 6, 12))
+  const said =
+    'Record the sync:\nAttendees: Ida, Bo\nWe agreed to ship in May\nAction: book the room (Bo)\nWho tests it?'
+  expect(await meeting(said, { action: 'record', meeting: 'Sync', text: 'They ship in May' })).toContain(
+    'Recorded — "Sync"',
+  )
+  vi.setSystemTime(new Date(2026, 2, 10, 12))
+  await meeting('Record the review: we agreed on green. Bo paints at 10:30. Who helps?', {
+    action: 'record',
+    meeting: 'Review',
+  })
+  expect(state.meetings105.list[0]!.recap).toMatchObject({
+    decisions: ['we agreed on green.'],
+    background: ['Bo paints at 10:30.'],
+  })
+  const recap = await meeting('Was haben wir am Freitag beschlossen?', { action: 'recap', meeting: 'Freitag' })
+  expect(recap).toContain('Beschlüsse\n- “We agreed to ship in May”')
+  expect(recap).toContain('Aufgaben\n- book the room (Bo)')
+  expect(await meeting('what was decided?', { action: 'recap' })).toBe(
+    'Which meeting do you mean? Your meetings are: "Review", "Sync".',
+  )
+  expect(await meeting('follow up on the sync', { action: 'follow_up', meeting: 'sync' })).toMatch(
+    /^Send a follow-up email to Ida, Bo about the meeting "Sync":/,
+  )
+})
+
+test('an idea is kept, found again and deleted after a yes alone', async () => {
+  const idea = (text: string, idea105: Understanding['idea105']) => tell(text, { intent: 'idea_action', idea105 })
+  expect(await idea('save this as an idea', { action: 'create', text: 'An app for runners\nwith maps' })).toBe(
+    'Saved — "An app for runners" is in your Ideas.',
+  )
+  expect(await idea('read it', { action: 'read', idea: 'runners' })).toContain('with maps\nStatus: read')
+  await idea('I like it', { action: 'feedback', idea: 'runners', feedback: 'like' })
+  expect(state.ideas105.list).toMatchObject([{ feedback: 'like', status: 'read' }])
+})
+
+test('a number that is put right at once is no second one', async () => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
+  await log('I slept 7 hours')
+  expect(await log('No, I slept 6 hours')).toMatch(/^Changed — Sleep: 6 hours/)
+  expect(await log('I slept 5 hours yesterday')).toMatch(/^Logged/)
+  expect(lifeLog98List()).toHaveLength(2)
+})
+
+test('a message that is tried again logs its numbers once', async () => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: { action: 'log' } })
+  for (const message of ['a', 'a', 'b']) {
+    generation.messageId20 = message
+    expect(await log('I slept 7 hours and ran 5 km')).toMatch(/^Logged — .*; /)
+  }
+  expect(lifeLog98List()).toHaveLength(4)
+})
+
+test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
+  const log = (text: string, life98: Understanding['life98'] = {}) => tell(text, { intent: 'log_action', life98 })
+  expect(await log('I ran 10 km today, log it')).toBe(
+    'Logged — Running: 10 km. You can see it in Settings under Budget & health.',
+  )
+  createGoal104(state.goals104, { title: 'Run a marathon' }, Date.now())
+  createGoal104(state.goals104, { title: 'Run a half-marathon' }, Date.now())
+  const wish = { action: 'log_progress', goal: 'Run a marathon', entry: '5 km' } as const
+  await goal('Yesterday I ran 5 km, log it', wish)
+  await goal(chat.messages.at(-1)!.options104!.options[0]!.text, wish)
+  expect(await log('How far did I run this week?', { action: 'sum', what: 'running 99 km' })).toContain(
+    'Running this week: 15 km, from 2 entries.',
+  )
+  expect(await log('it was 12 km, not 10', { action: 'change' })).toContain('Changed — Running: 12 km')
+  expect(await log('I ran a lot, log it', { action: 'log', what: 'running' })).toContain('Say it with its number')
+  chat.ephemeral = true
+  expect(await log('I ran 3 km, log it')).toContain('temporary chat')
+  expect(await log('How far did I run this week?')).toContain('17 km')
+})
+
+test.each([
+  [
+    'Ich bin heute 7,5 km gelaufen, trag das ein',
+    'Eingetragen – Laufen: 7,5 km.',
+    'Wie weit bin ich diese Woche gelaufen?',
+  ],
+  ['He corrido 7,5 km, anótalo', 'Anotado: Correr: 7,5 km.', '¿Cuánto he corrido esta semana?'],
+  ["J'ai couru 7,5 km, note-le", 'Noté – Course: 7,5 km.', "Combien j'ai couru cette semaine ?"],
+  ['Ho corso 7,5 km, annotalo', 'Annotato: Corsa: 7,5 km.', 'Quanto ho corso questa settimana?'],
+  ['Corri 7,5 km, anota isso', 'Anotado: Corrida: 7,5 km.', 'Quanto eu corri esta semana?'],
+  ['今天跑了7.5公里，记录一下', '已记录：跑步: 7.5 km。', '我本周跑了多少公里？'],
+])('the log answers "%s" in its language', async (text, logged, question) => {
+  const log = (text: string) => tell(text, { intent: 'log_action', life98: {} })
+  expect(await log(text)).toContain(logged)
+  expect(await log(text)).toMatch(/ 15 km|：15 km/)
+  expect(await log(question)).toMatch(
+    /(?:diese Woche|esta semana|cette semaine|questa settimana|^本周).*15 km, ?(?:aus|de|sur|da) 2|^本周跑步：15 km，共 2 条/,
+  )
+})
+
+test('course notes grow by talking, in the course that is meant', async () => {
+  expect(await note('note for my biology course: cells divide', { course: 'Biology', text: 'Cells divide' })).toContain(
+    'Added to your notes for "Biology"',
+  )
+  await note('add to my biology notes', { action: 'create', note: 'biology notes', text: 'Osmosis' })
+  expect([state.studyShelf91.courses.map(({ notes }) => notes), state.notes74]).toEqual([['Cells divide\nOsmosis'], []])
+  const [order] = read('Schreib in meine Biology-Notizen: Zellen').sure
+  expect(order && deedOf(order).understanding.note105).toMatchObject({ course: 'Biology' })
+  expect(await note('read my biology notes', { action: 'read', note: 'my biology notes' })).toContain('Osmosis')
+})
+
+test.each([
+  ['Record the sync: green it is', 'green it is'],
+  ['Record the 10:30 sync: green it is', 'green it is'],
+  ['Record the sync\nat 10:30', 'at 10:30'],
+  ['Save the idea：一盏灯', '一盏灯'],
+  ['In the 10:30 sync we agreed on green', ''],
+  ['Save https://lamps.example/red as an idea', ''],
+])('behind the order of "%s" stands "%s"', (text, behind) => expect(behindOrder(text)).toBe(behind))

@@ -1,0 +1,178 @@
+import { ensureConversationState20 } from '#builder/conversation'
+import type { Chat } from '#core/records'
+import { isAble } from '#models/abilities'
+import { probe } from '#relay/connection'
+import { RELAY65 } from '#relay/deployment'
+import { state as fleet } from '#relay/nodes'
+import { intentTextOf } from '#rules/asks/turn-text'
+import { anyOf, listed } from '#rules/phrases'
+import { detectRunIntent, isRealCommandToken20 } from '#tools/code-to-command'
+import { whyNoCommands } from '#tools/exec/place'
+import type { Situation } from '#understand/prompt'
+import { saysYes } from '#wishes/answers'
+import type { Understanding } from '#wishes/intents'
+import { is, type Piece, said, says } from '#wishes/said'
+
+type Wish = Pick<Understanding, 'intent' | 'terminal'>
+
+/** "Run this", "please execute this script": a longer sentence may well tell of running something. */
+const order = /^(?:please\s+|now\s+)?(?:run|execute)(?!\w)/i
+const longestOrder = 200
+
+/**
+ * A message that says yes to the command which waits, or that is a command itself: no model has to read it, which would
+ * take one on the user's own machine half a minute.
+ */
+export function commandTurn(now: Situation): Wish | null {
+  const { text, chat } = now
+  const { pendingTerminal20: pending, stage } = ensureConversationState20(chat)
+  if ((pending || chat.pendingSkill20) && stage !== 'AWAITING_PLAN_APPROVAL' && saysYes(text))
+    return { intent: 'terminal_approval' }
+  // Where they are off, the answer says how to get them.
+  if (!isAble('commands') && !whyNoCommands()) return null
+  const command = commandIn(now)
+  return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+}
+
+/** Before the server has first answered nobody knows that commands run, and a model would read one as it likes. */
+export async function untilCommandsKnown(now: Situation): Promise<void> {
+  if (!fleet.health[RELAY65] && commandIn(now)) await probe()
+}
+
+/** The command that a message orders in its own words or letters. */
+export function commandIn({ text, files, chat }: Pick<Situation, 'text' | 'files' | 'chat'>): string | null {
+  const command = writtenCommand(text, files, chat)
+  // They never end, and draw on a screen that a shell here hasn't got.
+  return command && /^h?top$/.test(command) ? 'top -b -n 1' : command
+}
+
+function writtenCommand(text: string, files: Situation['files'], chat: Chat): string | null {
+  const own = intentTextOf(text).trim()
+  const isOrder = order.test(own) && own.length <= longestOrder && !own.endsWith('?')
+  const ordered = (isOrder ? detectRunIntent(text, own, files)?.cmd : null) ?? sentScript({ text, files })
+  return ordered ?? quotedCommand(text) ?? plainCommand(text, chat)
+}
+
+const script = /\.(?:py|js|sh)$/i
+const longestScriptOrder = 80
+
+/** "Führe das Skript aus" runs the one that comes with it, as "run this script" does. */
+export function sentScript({ text, files }: Pick<Situation, 'text' | 'files'>): string | null {
+  const own = intentTextOf(text).trim()
+  if (own.length > longestScriptOrder || /[?？]$/.test(own) || isDoubtful(own) || says(own, 'failed')) return null
+  const scripts = files.filter(({ name }) => script.test(name))
+  return says(own, 'run') && scripts.length === 1 ? (detectRunIntent('', 'run', files)?.cmd ?? null) : null
+}
+
+/** "Why does it not run?" orders nothing. */
+const isDoubtful = (text: string) => says(text, 'asks', 'not', 'beyond')
+
+/** "Führe `ls -la` aus": whoever puts a command in such marks means it to the letter, in every language. */
+export function quotedCommand(text: string): string | null {
+  const [, command = ''] = /^[^`]*`([^`\n]{2,500})`[^`]*$/.exec(text) ?? []
+  const around = text.replace(`\`${command}\``, ' ').trim()
+  const isOrder = around.length <= 80 && !/[?？]$/.test(around) && says(around, 'run', 'attempt') && !isDoubtful(around)
+  const [program = ''] = command.trim().split(/\s/, 1)
+  // "Run `seq 3`": with nothing else in the message it's meant as it stands, also when it calls what nobody knows.
+  const isBare = around.split(/\s+/).length <= 3 && /^[a-z_][\w.+-]*(?:=|\s+\S)/.test(command.trim())
+  const isCommand = isBare || isRealCommandToken20(program) || /^(?:for|while|if|[([].*)$/.test(program)
+  return isOrder && isCommand ? command.trim() : null
+}
+
+const alone = listed(
+  'ls, pwd, whoami, uname, df, printenv, ps, env, hostname, uptime, htop, ifconfig, netstat, lsblk, lscpu',
+)
+/** These are words as well, so they are commands only where the talk is one with a shell. */
+const aloneInShell = listed('top, free, date, id, groups, who, history, mount, tree, make')
+/** What stands behind these in a command, and seldom in a sentence. */
+const usual: Readonly<Record<string, RegExp>> = {
+  git: /^(?:status|log|diff|init|clone|branch|remote|pull|fetch|stash|add|push|checkout|tag|commit|show|reset|merge)$/,
+  npm: /^(?:install|i|ci|test|run|start|init|ls|outdated)$/,
+  yarn: /^(?:install|add|test|run|start|build)$/,
+  pnpm: /^(?:install|i|add|test|run|start|build)$/,
+  pip: /^(?:install|list|freeze|show)$/,
+  pip3: /^(?:install|list|freeze|show)$/,
+  apt: /^(?:install|update|upgrade|list|remove)$/,
+  'apt-get': /^(?:install|update|upgrade|remove)$/,
+  cargo: /^(?:build|run|test|check)$/,
+  docker: /^(?:ps|images|logs|compose|run|exec|pull)$/,
+  kubectl: /^(?:get|describe|logs|apply)$/,
+  systemctl: /^(?:status|start|stop|restart|list-units)$/,
+  ps: /^a?ux?$/,
+  export: /^\w+=/,
+  dd: /^if=/,
+  tar: /^[cxtvzjf]+$/,
+  seq: /^\d+$/,
+  ip: /^(?:a|addr|link|route)$/,
+  brew: /^(?:install|list|update|upgrade)$/,
+  shutdown: /^now$/,
+  // Refused, and it's better to hear why than to be told of it by a model.
+  sudo: /^[\w./-]+$/,
+  ...Object.fromEntries(['mkdir', 'rmdir', 'rm', 'ls'].map((name) => [name, /^[\w-]+$/])),
+}
+/** None of these is a word of English. */
+const programs = listed(
+  `ls, grep, sed, awk, curl, wget, node, npx, npm, yarn, pnpm, python, python3, pip, pip3, git, mkdir, rmdir, cp, mv, rm, tar, unzip,
+  uname, ps, df, du, cargo, java, php, bash, sh, gcc, jq, wc, sqlite3, echo, sudo, pwd, whoami, apt, apt-get, docker, kubectl, systemctl,
+  journalctl, netstat, lsof, ln, ffmpeg, crontab, printf, export, hostname, xargs, dd, seq, ip, brew, shutdown, nslookup, traceroute, rustc, chown`,
+)
+/** These are, so all that stands behind them has to belong to a command. */
+const english = listed(
+  'cat, head, tail, touch, sleep, chmod, diff, sort, tree, free, date, kill, top, less, cd, find, go, ss',
+)
+/** An option, a quotation, a variable, an address, a path or a file. */
+const argument = /^(?:--?[a-z\d]|["'$]|https?:\/\/|[\w.~*-]*\/|[\w-]+\.\w|\.{1,2}$|\+%)/i
+const number = /^\d+[smhd]?;?$/
+/** "echo hello > hello.txt && cat hello.txt" */
+const joined = /\s(?:&&|\|\|?|>>?)\s|;\s/
+const loop = /^(?:for|while|until|if)\s.*;\s*(?:do|then)\s.*;\s*(?:done|fi)$/
+const prose = anyOf(
+  `is, are, a, an, the, and, or, to, my, of, with, vs, versus, not, why, how, what, question, help, error, command, commands, befehl, comando,
+  commande, example, examples, tutorial, explained, fails, works, on, for, in, hangs`,
+  'i',
+)
+const isProse = (command: string) => {
+  const told = command.replace(/(["']).*?\1/g, '').split(/\s+/)
+  return told.some((word) => prose.exec(word)?.[0] === word)
+}
+
+/** "git status", "run node -v" and "ls -la src", but neither "git is hard" nor "run more tests". */
+function plainCommand(text: string, chat: Chat): string | null {
+  const command = withoutCourtesy(text.trim().replace(order, '').trim())
+  const [program = '', ...given] = command.split(/\s+/)
+  if (alone.includes(command) || (aloneInShell.includes(command) && isInShell(command, chat))) return command
+  if (command.length > 500 || /\n|\?$/.test(command)) return null
+  if (loop.test(command) || /^\.\/[\w-]+(?:\.\w+)?(?:\s|$)/.test(command)) return command
+  if (english.includes(program)) {
+    // "Find example.com" wants a page.
+    const isPlace = !['find', 'go'].includes(program) || /^(?:[-.~/]|\w+\/)/.test(given[0] ?? '')
+    const isMeant = given.length > 0 && isPlace && given.every((one) => argument.test(one) || number.test(one))
+    return isMeant || (joined.test(command) && (number.test(given[0] ?? '') || argument.test(given[0] ?? '')))
+      ? command
+      : null
+  }
+  if (!programs.includes(program) || isProse(command)) return null
+  const isMeant = argument.test(given[0] ?? '') || usual[program]?.test(given[0] ?? '') || joined.test(command)
+  return isMeant || (program === 'echo' && given.length > 0 && isInShell(command, chat)) ? command : null
+}
+
+/** The last answer came from a command. "Top" praises an answer, and there is none at the beginning. */
+function isInShell(command: string, chat: Chat): boolean {
+  const last = chat.messages.findLast(({ role }) => role === 'assistant')
+  return last ? Boolean(last.terminal) : command === 'top'
+}
+
+/** "Please run df -h for me, thanks": what is said to the app is no argument of the command. */
+function withoutCourtesy(text: string): string {
+  // "Echo hello" greets nobody.
+  if (text.startsWith('echo ')) return text
+  const pieces = [...said(text).pieces]
+  const { length } = pieces
+  const isCourtesy = (piece: Piece | undefined) =>
+    is(piece, 'please', 'again', 'toMe', 'sought', 'when') || /^[,!]$/.test(piece?.text ?? '')
+  while (pieces.length > 1 && isCourtesy(pieces.at(-1))) pieces.pop()
+  // A quotation mark at the end is in none of them.
+  const end = pieces.length < length ? pieces.at(-1)?.end : undefined
+  while (pieces.length > 1 && is(pieces[0], 'please', 'could', 'run')) pieces.shift()
+  return text.slice(pieces[0]?.start, end)
+}
