@@ -19,7 +19,10 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
   const { state, pendingWrite } = connectorRecord(id) ?? {}
   if (state !== 'pending' && !pendingWrite) {
     // Another tab has heard of it first. One that was cancelled meanwhile stays so.
-    if (state === 'connected') noteConnectors('')
+    if (state === 'connected') {
+      noteConnectors('')
+      goOn(id, account)
+    }
     return
   }
   if (serviceGranted === false) tellOfNoPermission(id, provider)
@@ -27,8 +30,13 @@ export function accountConnected(account: Partial<Account> & { grantedScopes?: s
     markConnected(id, account)
     noteConnectors('')
     if (!isSeen()) notify20('done', `${connFind76(id)?.name ?? id} is connected.`)
-    if (account.isHere && account.scopeLevel === 'write') void late.goOnWithAccess?.(id)
+    goOn(id, account)
   }
+}
+
+/** With what was ordered before, in the one tab that the user is looking at. */
+function goOn(id: string, { isHere, scopeLevel }: Partial<Account>): void {
+  if (isHere && scopeLevel === 'write') void late.goOnWithAccess?.(id)
 }
 
 /** The server has kept them while this browser had lost its data. */
