@@ -10,6 +10,7 @@ import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { dropGenerations, genStart } from '#core/running'
 import { openChat, state } from '#core/state'
+import { raise } from '#kit/layers'
 import { offerUndo } from '#kit/undo'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
 import { press, rowOf, says, showChat, wordsOf } from '../../tests/support/conversation'
@@ -60,6 +61,17 @@ test('rows out of sight follow soon after, first with their text and then with t
   await vi.runAllTimersAsync()
   expect([bold(), wordsOf(rowOf(messages[0]!), '.text')]).toEqual([40, ['Word 0']])
   expect(wordsOf(list(), '.chat-timestamp')).toEqual([expect.stringMatching(/^\d+ (Dec 1969|Jan 1970), \d\d:\d\d$/)])
+})
+
+test('what is said behind a call stands there when that is over', async () => {
+  const chat = showChat(talk(2))
+  const lower = raise(document.body.appendChild(document.createElement('div')), { hidesPage: true })
+  chat.messages.push(says('user', 'And now?'))
+  renderMessages()
+  expect(rows()).toBe(2)
+  lower()
+  await vi.runAllTimersAsync()
+  expect(rows()).toBe(3)
 })
 
 test('hidden messages are left out, and an empty chat gives the page to the welcome', () => {
