@@ -7,7 +7,7 @@ import { readChatRequest } from '../relay/chat-request'
 import type { ModelFailure } from '../relay/failures'
 import { plainAddress } from '../relay/model-addresses'
 import type { Ground } from '../relay/routes'
-import { connectModels } from '../relay/walk'
+import { connectModels } from '../relay/try-models'
 import { stored } from '../stored'
 import type { Vault } from './vault'
 

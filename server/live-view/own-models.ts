@@ -8,7 +8,7 @@ import { readJson } from '../relay/body'
 import { readChatRequest } from '../relay/chat-request'
 import type { ModelFailure } from '../relay/failures'
 import type { Ground } from '../relay/routes'
-import { connectModels } from '../relay/walk'
+import { connectModels } from '../relay/try-models'
 import { stored } from '../stored'
 import type { Vault } from './vault'
 

@@ -1,6 +1,6 @@
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { findModel } from '#studio/catalogue'
+import { findModel } from '#studio/find-model'
 import { GEN_MEDIA_ROLES139 } from '#studio/media-roles'
 import { resolveGenSize134 } from '#studio/settings'
 import type { MediaRole, SettingValues, Surface } from '#studio/types'

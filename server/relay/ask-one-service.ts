@@ -6,7 +6,7 @@ import { eventStream } from './event-stream'
 import { refused } from './failures'
 import type { Piece } from './model-server'
 import type { Capability, Ground } from './routes'
-import { connectModels } from './walk'
+import { connectModels } from './try-models'
 
 /** The page asks these services one by one when nothing has come of `/chat`. */
 export const directLegs: Capability = (relay, ground) => {

@@ -8,7 +8,7 @@ import type { Piece } from './model-server'
 import { howToConnect } from './no-model'
 import { quietAnswer, quietStream } from './quiet-answer'
 import type { Capability } from './routes'
-import type { Answered } from './walk'
+import type { Answered } from './try-models'
 
 /** Tells the page that these are no words of a model. */
 const noModel = 'no_model'

@@ -14,7 +14,7 @@ import { type ModelFailure, whatHappened } from './failures'
 import { type Leg, LOCAL } from './model-addresses'
 import { listModels, watchOver } from './model-server'
 import type { Capability } from './routes'
-import { connectModels } from './walk'
+import { connectModels } from './try-models'
 
 /** The model that answers by default. */
 export const connectModel: Capability = (relay, { models, secrets, settings }) => {

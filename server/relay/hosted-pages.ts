@@ -11,7 +11,7 @@ import { readJson } from './body'
 import pageEntered from './page-entered.js?raw'
 import pageStorage from './page-storage.js?raw'
 import type { Capability, Ground } from './routes'
-import { newId } from './share'
+import { newId } from './shared-chats'
 
 interface HostedPage {
   name: string

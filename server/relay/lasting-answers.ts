@@ -1,5 +1,5 @@
 import type { Piece } from './model-server'
-import type { Answered, Outcome } from './walk'
+import type { Answered, Outcome } from './try-models'
 
 type Pieces = AsyncIterable<Piece>
 type Begin = (signal: AbortSignal) => Promise<Outcome<Pieces>>

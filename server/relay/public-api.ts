@@ -10,7 +10,7 @@ import { type Code, type LegFailure, refusal } from './failures'
 import { brokenOff, chatFromMessages, messageEvents, messageFrom, tokensIn } from './messages-form'
 import { listModels, type Piece } from './model-server'
 import type { Capability } from './routes'
-import type { Models } from './walk'
+import type { Models } from './try-models'
 
 const hour = 3_600_000
 const mostInAnHour = 100

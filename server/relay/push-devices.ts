@@ -2,8 +2,8 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { askerOf } from './asker'
 import { readJson } from './body'
+import { readSubscription } from './notifications'
 import type { News } from './push-words'
-import { readSubscription } from './pushes'
 import type { Capability } from './routes'
 
 /** For whoever subscribes: push services take messages of ours alone. */

@@ -1,7 +1,7 @@
 import { PATIENCE } from '#rules/wire/patience'
 import type { Piece } from './model-server'
 import type { Line } from './stand-back'
-import { type Outcome, signsUntil } from './walk'
+import { type Outcome, signsUntil } from './try-models'
 
 /** Between the calls of one message. What follows an answer, such as the name of a chat, is to be there soon. */
 const restMs = 1000

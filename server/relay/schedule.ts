@@ -3,7 +3,7 @@ import { cut, messageOf, safely } from '#rules/text'
 import { CLAIM_MS } from '#rules/time/commitments'
 import { isOnce, lastFire, nextFire, type StoredRule } from '#rules/time/schedule'
 import type { Claim, ClosedTask, DueTask, FullTask, TaskChange, TaskRow, TaskToKeep } from '#rules/wire/task-routes'
-import { nextChange, openPast } from '../past'
+import { nextChange, openPast } from '../old-copies'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
 import {

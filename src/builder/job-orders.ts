@@ -1,5 +1,5 @@
-import { canRetry20 } from '#builder/job'
 import type { BuildJob } from '#builder/job-record'
+import { canRetry20 } from '#builder/job-status'
 import { builderSays } from '#builder/says'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'

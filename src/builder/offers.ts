@@ -16,9 +16,9 @@ import { openChat, state } from '#core/state'
 import { nowDoes } from '#models/abilities'
 
 /** What runs builds, once there has been one: a Stop waits for nothing. */
-let runs: typeof import('#builder/run') | undefined
+let runs: typeof import('#builder/run-build') | undefined
 const loadRuns = async () => {
-  runs ??= await import('#builder/run')
+  runs ??= await import('#builder/run-build')
   return runs
 }
 
@@ -67,7 +67,7 @@ const builder = {
   /** "retry" and other orders about the chat's build. */
   async handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
     await loadRuns()
-    return (await import('#builder/commands')).handleJobCommand20(command, chat)
+    return (await import('#builder/retry-and-stop')).handleJobCommand20(command, chat)
   },
   /** Opens or folds the card of a chat's build. */
   cardSetOpen20: (chat: Chat, isOpen: boolean) => card?.cardSetOpen20(chat, isOpen),
@@ -93,7 +93,7 @@ const builder = {
   ...onFirstCall(() => import('#builder/update-app'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/check-file'), 'faultIn'),
-  ...onFirstCall(() => import('#builder/job'), 'mutateFile54'),
+  ...onFirstCall(() => import('#builder/job-status'), 'mutateFile54'),
   ...onFirstCall(() => import('#builder/canvas/save'), 'bringCopiesUp'),
   workspaceContext20,
   /** Shows the files of the chat's build beside it, the named one first. False when it has none. */

@@ -1,15 +1,15 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { r6StartSubJob20 } from '#agents/jobs'
-import { letBegin } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { letBegin } from '#builder/job-status'
 import { resumeBuilds } from '#builder/resume'
-import { buildRunPass } from '#builder/run'
+import { buildRunPass } from '#builder/run-build'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/run', () => ({ buildRunPass: vi.fn() }))
+vi.mock('#builder/run-build', () => ({ buildRunPass: vi.fn() }))
 
 beforeEach(() => {
   freshState()

@@ -1,7 +1,7 @@
 import { ensureConversationState20, transitionConversationState20 } from '#builder/conversation'
 import { keepStory } from '#builder/delivery/story'
-import { jobEvent20, newJobId20 } from '#builder/job'
 import { type Authorization, type BuildJob, emptyJob } from '#builder/job-record'
+import { jobEvent20, newJobId20 } from '#builder/job-status'
 import type { BuildSpec } from '#builder/requirements'
 import { buildHold75 } from '#builder/waiting-builds'
 import { resolvePassScope20 } from '#builder/which-files'

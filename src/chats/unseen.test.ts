@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { clearChatNew76, markChatNew76, markSeen, newDotHtml149 } from '#chats/unseen'
-import { readState } from '#core/read-state'
+import { readState } from '#core/seen-replies'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -1,6 +1,6 @@
 import type { ReplyOutcome } from '#chats/chat-fields'
-import { readState } from '#core/read-state'
 import type { Chat } from '#core/records'
+import { readState } from '#core/seen-replies'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup } from '#kit/markup'

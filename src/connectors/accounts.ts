@@ -1,4 +1,4 @@
-import { asJson, askServer, ofChat, type ServerAnswer } from '#connectors/call'
+import { asJson, askServer, ofChat, type ServerAnswer } from '#connectors/ask-service'
 import { connBgSyncAllowed74 } from '#connectors/records'
 import { signInOf } from '#connectors/sign-in'
 import { shape, text } from '#core/readers'

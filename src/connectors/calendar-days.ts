@@ -1,4 +1,4 @@
-import type { Parameters } from '#connectors/call'
+import type { Parameters } from '#connectors/ask-service'
 import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
 import { isHour, timesIn } from '#rules/asks/reminder-asks'

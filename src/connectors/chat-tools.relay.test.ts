@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import '#connectors/offers'
-import { addKey } from '#connectors/call'
+import { addKey } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { late } from '#core/late'
 import { state } from '#core/state'

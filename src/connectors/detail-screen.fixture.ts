@@ -1,6 +1,6 @@
 import { expect, onTestFinished, vi } from 'vitest'
 import '#connectors/screens'
-import { openConnDetail64 } from '#connectors/detail'
+import { openConnDetail64 } from '#connectors/service-screen'
 import { late } from '#core/late'
 import { fillScreen, leaveScreen, screenElement } from '#kit/screen'
 import { isScreen, settingNamed } from '#kit/settings-table'

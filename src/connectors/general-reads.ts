@@ -1,5 +1,5 @@
+import type { Parameters } from '#connectors/ask-service'
 import { daysOf, inCalendar, mayBeLongAgo, type Search, searchesFor } from '#connectors/calendar-days'
-import type { Parameters } from '#connectors/call'
 import { fewerWords } from '#connectors/fewer-words'
 import { fewerInMail, mailQuery } from '#connectors/mail-asks'
 import { repositoriesIn } from '#connectors/repositories'

@@ -1,4 +1,4 @@
-import { type Extras, removeKey } from '#connectors/call'
+import { type Extras, removeKey } from '#connectors/ask-service'
 import { keyProofNote152, saveKey, tryKey } from '#connectors/keys'
 import { legsOfTile, VexoraConnectors112 } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'

@@ -1,9 +1,9 @@
 import { connStatus74 } from '#connectors/accounts'
-import { addKey, type Extras, verifyKey } from '#connectors/call'
-import { announceConnection } from '#connectors/connected'
-import { NO_PROBE152 } from '#connectors/lookup'
+import { announceConnection } from '#connectors/after-sign-in'
+import { addKey, type Extras, verifyKey } from '#connectors/ask-service'
 import { legsOfTile } from '#connectors/modules'
 import { changeConnector, connectorRecord } from '#connectors/records'
+import { NO_PROBE152 } from '#connectors/service-names'
 import { textOf } from '#rules/text'
 
 type Connector = NonNullable<ReturnType<typeof connectorRecord>>

@@ -1,5 +1,4 @@
 import { describe, expect, test } from 'vitest'
-import { formatResult115 } from '#connectors/leg-lines'
 import {
   errLine112,
   errLine113,
@@ -8,6 +7,7 @@ import {
   formatResult113,
   formatResult114,
 } from '#connectors/lines'
+import { formatResult115 } from '#connectors/result-in-lines'
 
 const lines = { 112: errLine112, 113: errLine113, 114: errLine114 }
 const usual = 'The service did not answer that just now.'

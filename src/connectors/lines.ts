@@ -1,4 +1,4 @@
-import type { ConnectorAnswer } from '#connectors/call'
+import type { ConnectorAnswer } from '#connectors/ask-service'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 

@@ -6,10 +6,8 @@ import {
   connectorUpload,
   removeKey,
   verifyKey,
-} from '#connectors/call'
-import { type Allowances, type GateResult, operationGate } from '#connectors/gate'
+} from '#connectors/ask-service'
 import { type InfoTile, infoTiles113, infoTiles115 } from '#connectors/info-tiles'
-import { formatResult115 } from '#connectors/leg-lines'
 import {
   errLine112,
   errLine113,
@@ -18,10 +16,12 @@ import {
   formatResult113,
   formatResult114,
 } from '#connectors/lines'
+import { type Allowances, type GateResult, operationGate } from '#connectors/may-do'
 import { LEGS112, LEGS113, LEGS114, LEGS115 } from '#connectors/operations/index'
 import type { Legs } from '#connectors/operations/leg'
 import { parameterLabel } from '#connectors/parameters'
 import { type Lookups, lookups, type ModuleNumber } from '#connectors/registry'
+import { formatResult115 } from '#connectors/result-in-lines'
 
 /** All that the app needs to show, run and word the operations of one table of services. */
 export interface LegModule extends Omit<Lookups, 'legs'> {

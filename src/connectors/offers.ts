@@ -7,10 +7,10 @@ import { addNativeTools } from '#tools/native/rooms'
 
 const connectors = {
   ...onFirstCall(() => import('#connectors/saved-logins'), 'openLoginForm'),
-  ...onFirstCall(() => import('#connectors/by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
-  ...onFirstCall(() => import('#connectors/connected'), 'accountConnected', 'servicesCameBack', 'tellOfSignIn'),
-  ...onFirstCall(() => import('#connectors/detail'), 'openConnDetail64'),
-  ...onFirstCall(() => import('#connectors/background'), 'followPermissions'),
+  ...onFirstCall(() => import('#connectors/connect-by-talking'), 'saveVaultApiKey88', 'deleteVaultApiService88'),
+  ...onFirstCall(() => import('#connectors/after-sign-in'), 'accountConnected', 'servicesCameBack', 'tellOfSignIn'),
+  ...onFirstCall(() => import('#connectors/service-screen'), 'openConnDetail64'),
+  ...onFirstCall(() => import('#connectors/use-in-background'), 'followPermissions'),
   ...onFirstCall(() => import('#connectors/reads/last-answers'), 'forgetReads'),
   ...onFirstCall(() => import('#connectors/changes/sent-already'), 'forgetRefusedWrites'),
 }

@@ -30,7 +30,7 @@ addSettings(
     under: 'connectors',
     title: 'Service',
     icon: 'link',
-    load: () => import('#connectors/detail'),
+    load: () => import('#connectors/service-screen'),
   },
   {
     id: 'customConn',
@@ -38,7 +38,7 @@ addSettings(
     under: 'connectors',
     title: 'Your own service',
     icon: 'add',
-    load: () => import('#connectors/custom'),
+    load: () => import('#connectors/own-servers'),
   },
 )
 

@@ -1,5 +1,5 @@
 import { ASK_EXPIRY_MS125 } from '#chats/ask-once'
-import { asJson } from '#connectors/call'
+import { asJson } from '#connectors/ask-service'
 import { googleScopes } from '#connectors/operations/google-scopes'
 import { guard } from '#core/guard'
 import type { state } from '#core/state'

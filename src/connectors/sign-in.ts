@@ -1,6 +1,6 @@
-import { connFind76 } from '#connectors/lookup'
 import { legsOfTile, type TileLeg } from '#connectors/modules'
 import { connectorRecord, serverHasKey } from '#connectors/records'
+import { connFind76 } from '#connectors/service-names'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 

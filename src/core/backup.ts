@@ -7,6 +7,11 @@ import { late } from '#core/late'
 import { writeLasting } from '#core/late-writes'
 import { isMainTab } from '#core/main-tab'
 import { nextQuietTurn, nextTurn } from '#core/next-turn'
+import { count, isRecord, text } from '#core/readers'
+import type { Chat } from '#core/records'
+import { decided, isInStep } from '#core/restore-answer'
+import { isSame } from '#core/same'
+import { readState } from '#core/seen-replies'
 import {
   followPlans,
   hasPlans,
@@ -19,12 +24,7 @@ import {
   sharedPlace,
   thingsHere,
   thingsIn,
-} from '#core/plans-copy'
-import { readState } from '#core/read-state'
-import { count, isRecord, text } from '#core/readers'
-import type { Chat } from '#core/records'
-import { decided, isInStep } from '#core/restore-answer'
-import { isSame } from '#core/same'
+} from '#core/share-plans'
 import { changeSharedBlob, sharedBase150, sharedBlobGet150 } from '#core/shared-blobs'
 import { openChat, session, state } from '#core/state'
 import { followOtherTabs, isStored, save, savingHeld } from '#core/storage'

@@ -6,7 +6,7 @@ import { state } from '#core/state'
 /**
  * The state as records: each message, the head and the log of each chat, and each other field is one.
  * What the store holds of them is known here. So `find-changes.ts` finds by itself what has changed in this tab, and
- * `take-in.ts` brings in what another one has changed.
+ * `from-other-tabs.ts` brings in what another one has changed.
  */
 export type Key =
   | [kind: 'field' | 'chat', name: string]

@@ -1,7 +1,7 @@
 import { STORAGE } from '#core/config'
 import { writeDeviceText } from '#core/device-store'
 import { changes } from '#core/find-changes'
-import { beginAnew, type Hold, holdSaving, savingHeld, tellTakenOver } from '#core/hold'
+import { takeIn } from '#core/from-other-tabs'
 import { joinChat } from '#core/join-chat'
 import { forgetKept, isKept, lookCloselyAt, type Row } from '#core/kept'
 import { isRecord } from '#core/readers'
@@ -9,7 +9,7 @@ import type { Chat } from '#core/records'
 import { fieldNames, fields, put, state } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
-import { takeIn } from '#core/take-in'
+import { beginAnew, type Hold, holdSaving, savingHeld, tellTakenOver } from '#core/why-not-saved'
 import {
   type BlobRecord,
   classifyBlob,

@@ -1,4 +1,4 @@
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { isTemporary } from '#core/temporary'
 
 /** A recording takes minutes to be written down: until then it stays here, so that a reload costs nothing of it. */

@@ -8,7 +8,7 @@ import { openPage } from '../../tests/support/page'
 
 /** Here no database takes a file. */
 const rows = vi.hoisted(() => new Map<string, unknown>())
-vi.mock('#core/box', () => ({
+vi.mock('#core/device-database', () => ({
   openBox: () => ({
     all: async () => [...rows.values()],
     get: async (id: string) => rows.get(id),

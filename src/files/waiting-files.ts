@@ -1,4 +1,4 @@
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
 import { tab } from '#core/tabs'
 import { isTemporary } from '#core/temporary'

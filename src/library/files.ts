@@ -1,4 +1,4 @@
-import { connectorUpload } from '#connectors/call'
+import { connectorUpload } from '#connectors/ask-service'
 import { connState76 } from '#connectors/records'
 import { isStop } from '#core/guard'
 import { state } from '#core/state'

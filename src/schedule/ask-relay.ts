@@ -8,7 +8,7 @@ import { textOf } from '#rules/text'
 import { DEFAULT_ZONE, type WallTime } from '#rules/time/calendar'
 import { isOnce, nextFire, type StoredRule } from '#rules/time/schedule'
 import { commitScheduledAt } from '#rules/time/schedule-commit'
-import type { WatchWish } from '#rules/time/watches'
+import type { WatchWish } from '#rules/time/watched-pages'
 import type {
   Claim,
   ClosedTask,

@@ -12,7 +12,7 @@ export async function schedulerBgNote74(entry: Pick<Reminder, 'extra' | 'rule'> 
   const named = textOf(service || connector || recordOf(watch).service || recordOf(entry?.rule).service)
   if (!named) return ''
   const [{ connFind76 }, { serviceTile112 }] = await Promise.all([
-    import('#connectors/lookup'),
+    import('#connectors/service-names'),
     import('#connectors/modules'),
   ])
   const id = serviceTile112(named) || named

@@ -155,7 +155,7 @@ async function showNews(firing: Firing, chat: Chat): Promise<boolean> {
 
 async function renderEpisode(firing: Firing, chat: Chat): Promise<boolean> {
   const { entry } = firing
-  const render = async () => (await import('#voice/podcast/render')).podcastRenderNext117(entry?.extra?.seriesId)
+  const render = async () => (await import('#voice/podcast/speak-episode')).podcastRenderNext117(entry?.extra?.seriesId)
   const made = await guard('Rendering an episode', render, null)
   const outcome = made?.ok ? 'rendered' : made?.error ? 'error' : 'none'
   const title = (made?.ok ? made.title : made?.error) ?? ''

@@ -1,4 +1,4 @@
-import { connectorCall } from '#connectors/call'
+import { connectorCall } from '#connectors/ask-service'
 import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'

@@ -17,8 +17,8 @@ import {
   scheduleRetry117,
 } from '#schedule/speech-retries'
 import { isLive43 } from '#voice/call/state'
-import { serverVoiceFor76 } from '#voice/library'
 import { gateSpeechLanguage117, previewDisclosure117 } from '#voice/speech/languages'
+import { serverVoiceFor76 } from '#voice/voices'
 
 export type Spoken =
   { ok: true; url: string; preview: boolean; disclosure: string } | { ok: false; skipped?: true; error?: string }
@@ -69,7 +69,7 @@ async function retry(job: SpeechRetry): Promise<void> {
 
 async function attempt({ kind, episodeId, text, voice, language }: SpeechRetry): Promise<boolean> {
   if (kind === 'podcast') {
-    const { podcastRenderEpisode117 } = await import('#voice/podcast/render')
+    const { podcastRenderEpisode117 } = await import('#voice/podcast/speak-episode')
     return (await podcastRenderEpisode117(episodeId, true)).ok
   }
   const url = await late.ttsServer20(text, voice, language)

@@ -1,4 +1,4 @@
-import { askServer } from '#connectors/call'
+import { askServer } from '#connectors/ask-service'
 import { signOutOfServices } from '#connectors/grants'
 import { leaveOthersAlone, syncState76 } from '#core/backup'
 import { removeDevice, writeDevice, writeDeviceText } from '#core/device-store'

@@ -5,7 +5,7 @@ import { closeTopLayer } from '#kit/layers'
 import { isDesktop19 } from '#kit/media'
 import { byId } from '#kit/page'
 import { clearSelection105, selected105 } from '#render/selection'
-import { closeFind103 } from '#shell/find'
+import { closeFind103 } from '#shell/find-in-chat'
 import { isDrawer } from '#shell/sidebar'
 
 /**

@@ -7,7 +7,7 @@ import { openProjectModal, openProjectNotes40, renameProject } from '#chats/proj
 import { deleteProject, newChatInProject } from '#chats/projects'
 import { late } from '#core/late'
 import { byId, onPress } from '#kit/page'
-import { openMore } from '#shell/more'
+import { openMore } from '#shell/more-menu'
 import { startNewChat } from '#shell/new-chat'
 
 /** The lists stand beside the conversation on a desk and in the drawer on a phone, and answer alike. */

@@ -8,7 +8,7 @@ import { isTemporary } from '#core/temporary'
 import { icon } from '#kit/icons'
 import { paint } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
-import { findAnew } from '#shell/find'
+import { findAnew } from '#shell/find-in-chat'
 import { syncWelcomeMode184 } from '#shell/welcome'
 
 export function wireNewChat(): void {

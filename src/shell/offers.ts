@@ -1,5 +1,5 @@
 import { offer, onFirstCall } from '#core/late'
-import { findAnew } from '#shell/find'
+import { findAnew } from '#shell/find-in-chat'
 import { setAppMode76 } from '#shell/new-chat'
 import { syncPhoneNav175 } from '#shell/rail'
 import { sessionSummary, spendSessionSummary } from '#shell/session-summary'

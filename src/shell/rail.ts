@@ -5,7 +5,7 @@ import { byId, onPress } from '#kit/page'
 import { onPresses } from '#kit/presses'
 import { sectionNames, visibleTabs105 } from '#rules/sections'
 import { openGetAppModal175 } from '#shell/get-app'
-import { openMore } from '#shell/more'
+import { openMore } from '#shell/more-menu'
 import { isBuilt, openTab105 } from '#shell/sections'
 import { isSidebarShown, toggleSidebar161 } from '#shell/sidebar'
 

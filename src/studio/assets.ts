@@ -1,8 +1,8 @@
 import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { offerUndo } from '#kit/undo'
-import { findModel } from '#studio/catalogue'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
+import { findModel } from '#studio/find-model'
 import { genGalleryItems137 } from '#studio/gallery/slots'
 import {
   capOf,
@@ -22,9 +22,9 @@ import {
   rolesOf135,
 } from '#studio/media-roles'
 import { genFileName137, smallCopy } from '#studio/save-file'
-import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/stores'
 import type { GalleryItem, MediaKind, MediaRole } from '#studio/types'
 import { removeUpload135, uploadMedia135 } from '#studio/uploads'
+import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/what-is-chosen'
 
 const assets = () => (composer.panel?.kind === 'assets' ? composer.panel : null)
 const attached = (role: MediaRole) => genMediaFor135(genSurface133(), role).map(({ recordId }) => recordId)

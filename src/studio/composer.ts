@@ -1,5 +1,5 @@
 import { repaint } from '#core/shows'
-import type { PressOutcome } from '#studio/run'
+import type { PressOutcome } from '#studio/order'
 import type { MediaRole } from '#studio/types'
 
 /** What is open in the studio, of which there is one thing at a time. */

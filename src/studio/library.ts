@@ -1,10 +1,10 @@
 import { guard } from '#core/guard'
 import { repaint } from '#core/shows'
 import { save } from '#core/storage'
-import { findModel } from '#studio/catalogue'
-import { genMediaEntries135, genMediaSet139, genPickedModel133 } from '#studio/stores'
+import { findModel } from '#studio/find-model'
 import type { LibraryRecord, MediaEntry, MediaRole, Surface } from '#studio/types'
 import { loadUploads135 } from '#studio/uploads'
+import { genMediaEntries135, genMediaSet139, genPickedModel133 } from '#studio/what-is-chosen'
 
 /** The uploaded files, as the last look has found them. Null before the first. */
 let library: LibraryRecord[] | null = null

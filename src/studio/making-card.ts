@@ -17,7 +17,7 @@ declare module '#core/records' {
   }
 }
 
-const { genCancelRun136, orderAgain } = onFirstCall(() => import('#studio/run'), 'genCancelRun136', 'orderAgain')
+const { genCancelRun136, orderAgain } = onFirstCall(() => import('#studio/order'), 'genCancelRun136', 'orderAgain')
 
 const runOf = (id?: string) => (id ? state.genRuns136.list.find((run) => run.id === id) : undefined)
 

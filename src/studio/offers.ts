@@ -5,10 +5,10 @@ import { nowDoes } from '#models/abilities'
 import { hasMaker, lookForMakers } from '#studio/makers'
 import '#studio/making-card'
 
-const { genResumeRuns136 } = onFirstCall(() => import('#studio/run'), 'genResumeRuns136')
+const { genResumeRuns136 } = onFirstCall(() => import('#studio/order'), 'genResumeRuns136')
 
 const studio = {
-  ...onFirstCall(() => import('#studio/client'), 'generateImage'),
+  ...onFirstCall(() => import('#studio/ask-server'), 'generateImage'),
   ...onFirstCall(() => import('#studio/save-file'), 'genSaveFile137'),
   ...onFirstCall(() => import('#studio/made-files'), 'dropFilesOf'),
   /** Learns who makes pictures, also when a server was started meanwhile. */

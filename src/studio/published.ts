@@ -1,6 +1,6 @@
 import { late } from '#core/late'
 import { save } from '#core/storage'
-import * as catalogue from '#studio/catalogue'
+import * as catalogue from '#studio/find-model'
 import * as selection from '#studio/gallery/selection'
 import { genGalleryItems137 } from '#studio/gallery/slots'
 import * as view from '#studio/gallery/view'
@@ -8,11 +8,11 @@ import * as viewer from '#studio/gallery/viewer'
 import * as library from '#studio/library'
 import * as roles from '#studio/media-roles'
 import * as models from '#studio/models'
-import * as run from '#studio/run'
+import * as run from '#studio/order'
 import * as settings from '#studio/settings'
-import * as stores from '#studio/stores'
 import { genSetSetting134 } from '#studio/studio-screen'
 import * as uploads from '#studio/uploads'
+import * as stores from '#studio/what-is-chosen'
 
 /** What can be made and how, for callers from outside. */
 export const VexoraGen133 = {

@@ -4,7 +4,7 @@ import { state } from '#core/state'
 import { showResults } from '#studio/results'
 import { sampleRun, sampleRuns } from '#studio/sample-runs.fixture'
 import { genFileName137 } from '#studio/save-file'
-import { genBatch133 } from '#studio/stores'
+import { genBatch133 } from '#studio/what-is-chosen'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(freshState)

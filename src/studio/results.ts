@@ -8,7 +8,7 @@ import { onPress } from '#kit/page'
 import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
 import { genStartClock136 } from '#studio/clocks'
-import { addToChat, genCancelRun136, genFailureText136, genRetryRun136, genRunGet136 } from '#studio/run'
+import { addToChat, genCancelRun136, genFailureText136, genRetryRun136, genRunGet136 } from '#studio/order'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import type { RunRecord, RunRow } from '#studio/types'
 

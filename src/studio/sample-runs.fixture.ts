@@ -1,4 +1,4 @@
-import { getGenModel133 } from '#studio/catalogue'
+import { getGenModel133 } from '#studio/find-model'
 import { parseSettings134 } from '#studio/settings'
 import type { RunRecord, RunRow } from '#studio/types'
 

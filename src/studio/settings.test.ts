@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { describeGenModel133, genModelMark141, genModelsFor133, getGenModel133 } from '#studio/catalogue'
+import { describeGenModel133, genModelMark141, genModelsFor133, getGenModel133 } from '#studio/find-model'
 import { defaultRole134, roleNoun135 } from '#studio/media-roles'
 import {
   countSetting134,

@@ -7,10 +7,10 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { matches } from '#kit/media'
 import type { ScreenView } from '#kit/settings-table'
+import { genValidateVideoPlane140 } from '#studio/ask-server'
 import { assetChanges, assetPresses, assetsPanel, fullText, takeFiles } from '#studio/assets'
-import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/catalogue'
-import { genValidateVideoPlane140 } from '#studio/client'
 import { composer, genShowBanner133, openPanel } from '#studio/composer'
+import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/find-model'
 import { genGallerySurface137 } from '#studio/gallery/view'
 import { keyLamp, keyLine } from '#studio/key-lamp'
 import {
@@ -23,8 +23,8 @@ import {
 } from '#studio/library'
 import { lookForMakers, makerOf, nameOfModel, serverFor, toChoose, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
+import { genSubmit133 } from '#studio/order'
 import { showResults } from '#studio/results'
-import { genSubmit133 } from '#studio/run'
 import {
   allows,
   countKeyOf,
@@ -34,6 +34,7 @@ import {
   settingPillLabel134,
   settingValueLabel134,
 } from '#studio/settings'
+import type { GenModel, MediaRole, SettingField, SettingValue, Surface } from '#studio/types'
 import {
   genActiveSetModel139,
   genActiveSetSurface139,
@@ -45,8 +46,7 @@ import {
   genSettingsFor134,
   genSettingsSet139,
   genSurface133,
-} from '#studio/stores'
-import type { GenModel, MediaRole, SettingField, SettingValue, Surface } from '#studio/types'
+} from '#studio/what-is-chosen'
 
 const surfaces = {
   image: {

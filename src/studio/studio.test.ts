@@ -5,10 +5,10 @@ import { genAssetsApplyLabel135 } from '#studio/assets'
 import { composer } from '#studio/composer'
 import { genLibraryRefresh135, genMediaFor135 } from '#studio/library'
 import * as makers from '#studio/makers'
-import * as run from '#studio/run'
-import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/stores'
+import * as run from '#studio/order'
 import { draw, genSetSetting134, inputs, presses } from '#studio/studio-screen'
 import * as uploads from '#studio/uploads'
+import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/what-is-chosen'
 import { freshState } from '../../tests/support/fresh-state'
 
 const field = document.createElement('div')

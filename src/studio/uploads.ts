@@ -1,4 +1,4 @@
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { installCreds } from '#relay/install'

@@ -2,7 +2,7 @@ import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
 import { untilMakersKnown } from '#studio/makers'
-import { isAfterVideo, lastPrompt } from '#studio/ordered'
+import { isAfterVideo, lastPrompt } from '#studio/ordered-by-command'
 import { saysOnly } from '#wishes/answers'
 import type { Wish } from '#wishes/wish'
 

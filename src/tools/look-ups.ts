@@ -1,7 +1,7 @@
 import type { Source } from '#chats/message-fields'
 import type { Message } from '#core/records'
-import type { Fact } from '#tools/live/facts'
 import { liveKinds } from '#tools/live/kinds'
+import type { Fact } from '#tools/live/tell-fact'
 import { searchKinds } from '#tools/search/kinds'
 import type { SearchWishes } from '#tools/search/web'
 

@@ -208,6 +208,6 @@ async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | 
   const offer = understanding ? vaultRefusalFix176(reply, understanding, dispatch) : reply
   const isRefusal = saysItCannot(reply) || reply === denialOf('look', text)
   if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
-  const { wayToAccount } = await import('#connectors/by-talking')
+  const { wayToAccount } = await import('#connectors/connect-by-talking')
   return [reply, wayToAccount(text, tellingOf(text, turn.chat.messages))].filter(Boolean).join('\n\n')
 }

@@ -10,18 +10,22 @@ import { isDictatedTo } from '#voice/dictation/now'
 
 const voice = {
   /** Turns long speech into text, piece by piece, on this device or through the relay. */
-  Transcribe117: onFirstCall(() => import('#voice/transcribe/run'), 'preflightTranscribe117', 'transcribeChunked117'),
+  Transcribe117: onFirstCall(
+    () => import('#voice/transcribe/transcribe'),
+    'preflightTranscribe117',
+    'transcribeChunked117',
+  ),
   ...onFirstCall(() => import('#voice/transcribe/relay'), 'transcribeAudioGroq65', 'transcribeAudioRelay65'),
   ...onFirstCall(() => import('#voice/transcribe/server-form'), 'openEarsForm'),
   ...onFirstCall(() => import('#voice/speech/clip'), 'ttsServer20'),
-  ...onFirstCall(() => import('#voice/read-aloud/engine'), 'ttsToggle20'),
+  ...onFirstCall(() => import('#voice/read-aloud/read-aloud'), 'ttsToggle20'),
   ...onFirstCall(() => import('#voice/transcribe/local-model'), 'transcribeSamplesLocal117'),
   /** What the relay had not confirmed when an episode was to be taken off, or a podcast to move. */
   async finishHosting(): Promise<void> {
     const isLeft = state.podcastCatalog117.series.some(
       ({ episodes, move117 }) => move117?.status === 'moving' || episodes.some((one) => one.removal117),
     )
-    if (isLeft) await (await import('#voice/podcast/host')).finishHosting()
+    if (isLeft) await (await import('#voice/podcast/put-into-feed')).finishHosting()
   },
   hearsOnDevice,
   isDictatedTo,

@@ -1,7 +1,7 @@
 import { onFirstCall } from '#core/late'
 import { call } from '#voice/call/state'
 import { getSession105, joinChunks105 } from '#voice/dictation/sessions'
-import { VOICE_LIBRARY76 } from '#voice/library'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 const screen = onFirstCall(() => import('#voice/call/screen'), 'startCall', 'setTab62', 'goAhead62')
 const life = onFirstCall(() => import('#voice/call/call'), 'endCall43', 'pauseCall43', 'resumeCall43')

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
 import { addSettings } from '#kit/settings-table'
-import { voicePreset76 } from '#voice/library'
+import { voicePreset76 } from '#voice/voices'
 
 addSettings({
   id: 'voiceLib',

@@ -5,8 +5,7 @@ import { html, type Markup } from '#kit/markup'
 import { notify20 } from '#kit/notices'
 import { choiceRow, type Options, pickRow, rowWithButton, settingGroup, switchRow } from '#kit/setting-rows'
 import { lineForm, takeLine } from '#memory/record-list'
-import { VOICE_LIBRARY76, type VoicePreset, voicePreset76 } from '#voice/library'
-import { enginesFor, hasSpeechServer } from '#voice/read-aloud/engine'
+import { enginesFor, hasSpeechServer } from '#voice/read-aloud/read-aloud'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 import { fields } from '#voice/saved'
 import { matchVoiceByDescription117 } from '#voice/speech/describe'
@@ -15,6 +14,7 @@ import { type Engine, openPlayer, type Speaking, speakPiece } from '#voice/speec
 import { isListener } from '#voice/transcribe/call'
 import { CHUNK_LENGTHS117 } from '#voice/transcribe/chunks'
 import { drawEars, earsControls, leaveEars, lookForEars } from '#voice/transcribe/server-form'
+import { VOICE_LIBRARY76, type VoicePreset, voicePreset76 } from '#voice/voices'
 
 /** What has come of describing one. */
 let result = ''

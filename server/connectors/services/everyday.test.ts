@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
-import { formatResult115 } from '#connectors/leg-lines'
 import { errLine113 } from '#connectors/lines'
+import { formatResult115 } from '#connectors/result-in-lines'
 import { type LocalApp, localApp } from '../../../tests/support/local-app'
 import { type Answer, type AskedOutside, type OutsideWorld, outsideWorld } from '../../../tests/support/outside-world'
 

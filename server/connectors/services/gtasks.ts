@@ -1,11 +1,11 @@
 import type { gtasks as leg } from '#connectors/operations/gtasks'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
+import { itemsWithin } from '../all-calendars-and-lists'
 import { allPages } from '../google'
 import { asSignedIn, idNamed } from '../named'
 import { type Api, at, type Parameters, type Path, type Service } from '../service'
 import { filled } from '../values'
-import { itemsWithin } from '../within'
 
 const isId = /^@default$|^[\w-]{16,}$/
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { formatResult115 } from '#connectors/leg-lines'
+import { formatResult115 } from '#connectors/result-in-lines'
 import { tried } from '../tried.fixture'
 
 test.each([

@@ -7,13 +7,13 @@ import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/lan
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { DAY_MS } from '#rules/time/calendar'
+import { itemsWithin } from '../all-calendars-and-lists'
 import { allValues, askGraph, graphBase } from '../graph'
 import { addressesIn } from '../mail'
 import { asSignedIn, idNamed } from '../named'
 import { type Api, at, type Parameters, type Raw, Refused, type Service } from '../service'
 import { later, spanOf, type Typed, timeIn, typedEnd, usualEnd } from '../times'
 import { atMost, filled } from '../values'
-import { itemsWithin } from '../within'
 
 const known = { base: graphBase, headers: asSignedIn }
 const eventShown = {

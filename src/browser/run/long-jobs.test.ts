@@ -7,7 +7,7 @@ import { goOnInCloud } from '#browser/run/to-cloud'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
-import { connectorCall } from '#connectors/call'
+import { connectorCall } from '#connectors/ask-service'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
@@ -16,7 +16,7 @@ import { openPage } from '../../../tests/support/page'
 
 vi.mock('#relay/live-view', () => ({ lvPost5: vi.fn() }))
 vi.mock('#browser/workspace/file-field', () => ({ lvUpload102: vi.fn() }))
-vi.mock('#connectors/call', () => ({ connectorCall: vi.fn() }))
+vi.mock('#connectors/ask-service', () => ({ connectorCall: vi.fn() }))
 vi.mock('#relay/deadline', async (original) => ({ ...(await original<object>()), pause: async () => undefined }))
 
 const url = 'https://shop.example/'

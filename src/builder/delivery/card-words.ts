@@ -1,6 +1,6 @@
 import { workLine } from '#builder/delivery/story'
-import { FAIL_REASON20, failGroups20 } from '#builder/job'
 import type { ActivityRow, BuildJob, FailCode } from '#builder/job-record'
+import { FAIL_REASON20, failGroups20 } from '#builder/job-status'
 import { waitsToBegin } from '#builder/lock'
 import { type BuilderSays, builderSays } from '#builder/says'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'

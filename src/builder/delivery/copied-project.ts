@@ -1,5 +1,5 @@
-import { newJobId20 } from '#builder/job'
 import { type BuildJob, emptyJob } from '#builder/job-record'
+import { newJobId20 } from '#builder/job-status'
 import type { Chat, Message } from '#core/records'
 
 /**

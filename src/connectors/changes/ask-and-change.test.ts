@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
-import { type ConnectorAnswer, connectorCall, connectorUpload } from '#connectors/call'
+import { type ConnectorAnswer, connectorCall, connectorUpload } from '#connectors/ask-service'
 import { runWrite } from '#connectors/changes/ask-and-change'
 import { formatPrice126, quotePrice } from '#connectors/changes/domain-price'
 import { parseRepo126 } from '#connectors/changes/github'
@@ -16,7 +16,7 @@ import { fileStore20 } from '#files/store'
 import { useDeployment } from '#relay/deployment'
 import { freshState } from '../../../tests/support/fresh-state'
 
-vi.mock(import('#connectors/call'), async (real) => ({
+vi.mock(import('#connectors/ask-service'), async (real) => ({
   ...(await real()),
   connectorCall: vi.fn(),
   connectorUpload: vi.fn(),

@@ -1,7 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
-import { connectorCall } from '#connectors/call'
+import { connectorCall } from '#connectors/ask-service'
 import { runWrite } from '#connectors/changes/ask-and-change'
 import { endAfter } from '#connectors/changes/times-asked'
 import { whatCanChange } from '#connectors/changes/told-to-models'
@@ -11,7 +11,7 @@ import { offer } from '#core/late'
 import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
-vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
+vi.mock(import('#connectors/ask-service'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
 vi.mock('#chats/ask-once', () => ({ askOnce74: vi.fn() }))
 
 const at = (start: string, end: string) => ({ start: { dateTime: start }, end: { dateTime: end } })

@@ -1,4 +1,4 @@
-import { connectorUpload } from '#connectors/call'
+import { connectorUpload } from '#connectors/ask-service'
 import { earlierFile } from '#connectors/changes/earlier-file-meant'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'

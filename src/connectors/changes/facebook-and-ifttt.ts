@@ -1,4 +1,4 @@
-import type { ConnectorAnswer } from '#connectors/call'
+import type { ConnectorAnswer } from '#connectors/ask-service'
 import { findPerson } from '#connectors/changes/person-meant'
 import { findMedia, isVideoFile, mediaIn, timeOfPost, withMedia } from '#connectors/changes/photos-and-videos'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'

@@ -1,4 +1,4 @@
-import type { ConnectorAnswer } from '#connectors/call'
+import type { ConnectorAnswer } from '#connectors/ask-service'
 import type { Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'

@@ -1,4 +1,4 @@
-import type { ConnectorAnswer, Parameters } from '#connectors/call'
+import type { ConnectorAnswer, Parameters } from '#connectors/ask-service'
 import type { ChangesSays } from '#connectors/changes/says'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'

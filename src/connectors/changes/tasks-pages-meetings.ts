@@ -1,4 +1,4 @@
-import type { Parameters } from '#connectors/call'
+import type { Parameters } from '#connectors/ask-service'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'

@@ -1,13 +1,13 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
-import { connectorCall } from '#connectors/call'
+import { connectorCall } from '#connectors/ask-service'
 import { runWrite } from '#connectors/changes/ask-and-change'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import { freshState } from '../../../tests/support/fresh-state'
 
-vi.mock('#connectors/call', async (real) => ({ ...(await real<object>()), connectorCall: vi.fn() }))
+vi.mock('#connectors/ask-service', async (real) => ({ ...(await real<object>()), connectorCall: vi.fn() }))
 vi.mock('#chats/ask-once', () => ({ askOnce74: vi.fn(async () => 'do') }))
 
 const items = [

@@ -1,6 +1,6 @@
-import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/call'
+import { type CallOptions, type ConnectorAnswer, connectorCall, type Parameters } from '#connectors/ask-service'
 import { serviceTile112 } from '#connectors/modules'
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { mayBeTemporary } from '#core/temporary'
 import { isRecord } from '#rules/record'
 

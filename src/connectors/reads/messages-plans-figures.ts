@@ -1,4 +1,4 @@
-import type { Parameters } from '#connectors/call'
+import type { Parameters } from '#connectors/ask-service'
 import type { MailRef } from '#connectors/mail-wish'
 import type { Across, knownBy } from '#connectors/reads/what-is-asked'
 import { userZone } from '#core/zone'

@@ -6,7 +6,7 @@ import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/reckoning'
 import type { RuleArguments } from '#rules/time/schedule'
-import { type WatchWish, watchUrlFromText106 } from '#rules/time/watches'
+import { type WatchWish, watchUrlFromText106 } from '#rules/time/watched-pages'
 
 /** A page that is to be looked at again and again, as the words of an order tell it. */
 export interface WatchAsk {

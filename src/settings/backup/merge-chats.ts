@@ -4,7 +4,7 @@ import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut } from '#rules/text'
-import { VOICE_LIBRARY76 } from '#voice/library'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 /** What a device can take from the file of another one. */
 export const limits = {

@@ -1,6 +1,6 @@
 import { webcrypto } from 'node:crypto'
 import { beforeEach, expect, test, vi } from 'vitest'
-import { connectorCall, connectorUpload } from '#connectors/call'
+import { connectorCall, connectorUpload } from '#connectors/ask-service'
 import { state } from '#core/state'
 import { saveSelfChatPlace160, selfChatPlace160 } from '#settings/chat-copies/place'
 import { deleteSelfChat160, writeSelfChat160 } from '#settings/chat-copies/write-copies'
@@ -8,7 +8,7 @@ import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 import { savedChat } from '../../../tests/support/saved-state'
 
-vi.mock('#connectors/call', { spy: true })
+vi.mock('#connectors/ask-service', { spy: true })
 
 /** What lies there: on Drive by id, in Dropbox by path. */
 let files: Map<string, { name: string; parent?: string; content?: string }>

@@ -1,4 +1,4 @@
-import { connectorCall, connectorUpload } from '#connectors/call'
+import { connectorCall, connectorUpload } from '#connectors/ask-service'
 import { errLine112, errLine113 } from '#connectors/lines'
 import type { Chat } from '#core/records'
 import { save } from '#core/storage'

@@ -32,7 +32,7 @@ import { genGalleryOpenViewer137, genGalleryViewerStep137 } from '#studio/galler
 import { dropFilesOf } from '#studio/made-files'
 import { sampleRun, sampleRuns } from '#studio/sample-runs.fixture'
 import * as saving from '#studio/save-file'
-import { genSurface133 } from '#studio/stores'
+import { genSurface133 } from '#studio/what-is-chosen'
 import { freshState } from '../../../tests/support/fresh-state'
 
 const screen = () => {

@@ -1,5 +1,5 @@
 import { late } from '#core/late'
-import { genRetryRun136 } from '#studio/run'
+import { genRetryRun136 } from '#studio/order'
 import type { GalleryItem } from '#studio/types'
 
 /** Puts all that a run was made with back into the studio. */

@@ -28,10 +28,10 @@ import {
   view,
 } from '#studio/gallery/view'
 import { genGalleryOpenViewer137 } from '#studio/gallery/viewer'
-import { genCancelRun136 } from '#studio/run'
+import { genCancelRun136 } from '#studio/order'
 import { smallCopy } from '#studio/save-file'
-import { genActiveSetSurface139, genPromptSet139 } from '#studio/stores'
 import type { GalleryItem } from '#studio/types'
+import { genActiveSetSurface139, genPromptSet139 } from '#studio/what-is-chosen'
 
 export function draw(): Markup {
   const places = placesIn(view.scope)

@@ -16,8 +16,8 @@ import {
   view,
 } from '#studio/gallery/view'
 import { bringBackFiles, dropUnlessShown } from '#studio/made-files'
+import { genRunGet136 } from '#studio/order'
 import { statusOf } from '#studio/read-runs'
-import { genRunGet136 } from '#studio/run'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import type { GalleryItem, RunRecord } from '#studio/types'
 

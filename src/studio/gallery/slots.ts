@@ -1,7 +1,7 @@
 import { state } from '#core/state'
 import { madeFileHere } from '#relay/made-file'
 import { genArtFor138 } from '#studio/art'
-import { findModel } from '#studio/catalogue'
+import { findModel } from '#studio/find-model'
 import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
 
 export const scopes = { image: 'Images', video: 'Videos', assets: 'Assets', favorites: 'Favorites' } as const

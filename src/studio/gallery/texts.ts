@@ -1,6 +1,6 @@
 import { shorten } from '#rules/text'
 import { clockText } from '#rules/time/durations'
-import { findModel } from '#studio/catalogue'
+import { findModel } from '#studio/find-model'
 import { metaOf134 } from '#studio/settings'
 import type { GalleryItem } from '#studio/types'
 

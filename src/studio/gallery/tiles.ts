@@ -11,7 +11,7 @@ import {
   genTimeAgo137,
 } from '#studio/gallery/texts'
 import { saveKey, saves, view } from '#studio/gallery/view'
-import { genFailureText136 } from '#studio/run'
+import { genFailureText136 } from '#studio/order'
 import { smallCopy } from '#studio/save-file'
 import type { GalleryItem } from '#studio/types'
 

@@ -1,8 +1,8 @@
 import { paintNow, repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { isItem, placesIn, type Scope, type Slot, scopes, slotAt } from '#studio/gallery/slots'
-import { genActiveSetSurface139, genSurface133 } from '#studio/stores'
 import type { GalleryItem, RunRecord, RunRow, Surface } from '#studio/types'
+import { genActiveSetSurface139, genSurface133 } from '#studio/what-is-chosen'
 
 export const step = 40
 

@@ -3,7 +3,7 @@ import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
-import { findModel } from '#studio/catalogue'
+import { findModel } from '#studio/find-model'
 import { genGalleryReuse137 } from '#studio/gallery/reuse'
 import {
   genGalleryDurationBadge137,
@@ -13,7 +13,7 @@ import {
 } from '#studio/gallery/texts'
 import { groundOf } from '#studio/gallery/tiles'
 import { genGalleryVisible137, saveKey, saves } from '#studio/gallery/view'
-import { addToChat } from '#studio/run'
+import { addToChat } from '#studio/order'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
 import { metaOf134, settingLabel134, settingValueLabel134 } from '#studio/settings'
 import type { GalleryItem } from '#studio/types'

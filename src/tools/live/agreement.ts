@@ -1,6 +1,6 @@
 import { amountsIn, numberOf } from '#rules/records/amounts'
 import { partsIn } from '#rules/time/calendar'
-import { type Fact, numbersOf } from '#tools/live/facts'
+import { type Fact, numbersOf } from '#tools/live/tell-fact'
 
 /** How the numbers of a reply stand to what was looked up: they are the same, there are none, or there is another one. */
 export type Agreement = 'same' | 'silent' | 'other'

@@ -1,4 +1,4 @@
-import { addKey, asJson, askServer } from '#connectors/call'
+import { addKey, asJson, askServer } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import type { AskedOutside, OutsideWorld } from '../../../tests/support/outside-world'
 

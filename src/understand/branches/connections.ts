@@ -1,5 +1,5 @@
-import { howToConnect } from '#connectors/by-talking'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
+import { howToConnect } from '#connectors/connect-by-talking'
 import { connSignout64, permitReads } from '#connectors/grants'
 import { connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'

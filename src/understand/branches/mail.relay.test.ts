@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import '#connectors/offers'
 import { resolveAsk74 } from '#chats/ask-once'
-import { asJson, askServer } from '#connectors/call'
+import { asJson, askServer } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
 import { openChat } from '#core/state'
 import { start } from '#turn/send'

@@ -35,7 +35,7 @@ import {
 } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { validateQuietHours106 } from '#rules/time/watches'
+import { validateQuietHours106 } from '#rules/time/watched-pages'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/asked'
 import { tendPodcast } from '#understand/branches/voice'
-import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write'
+import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write-episode'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 

@@ -8,11 +8,10 @@ import type { Asked } from '#talk/asked'
 import type { Dispatch } from '#talk/context'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
-import { resolveVoiceId117 } from '#voice/library'
 import type { Episode, Failed } from '#voice/podcast/catalogue'
-import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
-import { subscriptionCode117 } from '#voice/podcast/publish'
-import { podcastRenderEpisode117 } from '#voice/podcast/render'
+import { subscriptionCode117 } from '#voice/podcast/feed'
+import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/put-into-feed'
+import { podcastRenderEpisode117 } from '#voice/podcast/speak-episode'
 import {
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
@@ -21,9 +20,10 @@ import {
   repeatsTopic,
   scriptFromTalk,
   seriesFor,
-} from '#voice/podcast/write'
-import { readAloud } from '#voice/read-aloud/engine'
+} from '#voice/podcast/write-episode'
+import { readAloud } from '#voice/read-aloud/read-aloud'
 import { type VoiceSays, voiceSays } from '#voice/says'
+import { resolveVoiceId117 } from '#voice/voices'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
 import { isRecording } from '#voice/wishes'
 import type { Understanding } from '#wishes/intents'

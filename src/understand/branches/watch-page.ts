@@ -15,7 +15,7 @@ import {
   type WatchWish,
   watchedEvery,
   watchUrlFromText106,
-} from '#rules/time/watches'
+} from '#rules/time/watched-pages'
 import { lookAtPage } from '#schedule/ask-relay'
 import { keepReminder } from '#schedule/reminders'
 import { scheduleSays } from '#schedule/says'

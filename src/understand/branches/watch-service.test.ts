@@ -1,9 +1,9 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { askOnce74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
-import { followPermissions } from '#connectors/background'
-import { connectorCall } from '#connectors/call'
+import { connectorCall } from '#connectors/ask-service'
 import { changeConnector } from '#connectors/records'
+import { followPermissions } from '#connectors/use-in-background'
 import { deviceDataStore150 } from '#core/device-data'
 import { late } from '#core/late'
 import { peopleIn } from '#rules/records/mails'
@@ -14,7 +14,7 @@ import { serviceWatched, watchService } from '#understand/branches/watch-service
 import { freshState } from '../../../tests/support/fresh-state'
 
 vi.mock(import('#chats/ask-once'), async (real) => ({ ...(await real()), askOnce74: vi.fn() }))
-vi.mock(import('#connectors/call'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
+vi.mock(import('#connectors/ask-service'), async (real) => ({ ...(await real()), connectorCall: vi.fn() }))
 
 beforeEach(() => {
   freshState()

@@ -24,11 +24,11 @@ import {
   takeUp,
 } from '#voice/call/talk'
 import { dictation } from '#voice/dictation/now'
-import { serverVoiceFor76 } from '#voice/library'
 import { stopEpisode } from '#voice/podcast/call'
-import { pauseReadAloud } from '#voice/read-aloud/engine'
+import { pauseReadAloud } from '#voice/read-aloud/read-aloud'
 import { ttsServer20 } from '#voice/speech/clip'
 import { openPlayer } from '#voice/speech/speak'
+import { serverVoiceFor76 } from '#voice/voices'
 
 let clock: ReturnType<typeof setInterval> | undefined
 let awake: WakeLockSentinel | null = null

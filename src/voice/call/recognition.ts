@@ -1,9 +1,9 @@
 import { DEVICE_HEARING } from '#core/config'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import type { Listener, Listening } from '#voice/call/end-of-speech'
 import { micFails, micFailText72, microphone } from '#voice/call/microphone'
 import { call } from '#voice/call/state'
-import type { Listener, Listening } from '#voice/call/take'
 import { hasOwnEars } from '#voice/transcribe/call'
 
 /** What of the browser's own recognition is used. TypeScript doesn't know it. */

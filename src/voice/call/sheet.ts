@@ -6,7 +6,7 @@ import { byId, findId } from '#kit/page'
 import { callSound } from '#voice/call/player'
 import { call, notify43, styles } from '#voice/call/state'
 import { startListening43, stopListening43 } from '#voice/call/talk'
-import { VOICE_LIBRARY76 } from '#voice/library'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 const usual = 'Speaker (default)'
 

@@ -16,6 +16,7 @@ import { retryDue117 } from '#schedule/speech-retries'
 import { endCall43, pauseCall43, resumeCall43 } from '#voice/call/call'
 import { SpeechMeter } from '#voice/call/meter'
 import { microphone } from '#voice/call/microphone'
+import { CallTurn } from '#voice/call/send-message'
 import { call, setState43 } from '#voice/call/state'
 import {
   canHearAgain,
@@ -30,7 +31,6 @@ import {
   startListening43,
   tellInCall,
 } from '#voice/call/talk'
-import { CallTurn } from '#voice/call/turn'
 import { keptPieces } from '#voice/dictation/kept'
 import type { Engine, Piece, Told } from '#voice/speech/speak'
 

@@ -12,7 +12,7 @@ import { dropPieces, keepPiece, keptPieces, type SpokenPiece } from '#voice/dict
 import { showLevel } from '#voice/dictation/line'
 import { dictation } from '#voice/dictation/now'
 import { handOver, hold, writeDown } from '#voice/dictation/write-down'
-import { pauseReadAloud } from '#voice/read-aloud/engine'
+import { pauseReadAloud } from '#voice/read-aloud/read-aloud'
 import { record, watchLevel } from '#voice/sound'
 
 /** In milliseconds, for which two recordings run side by side where one piece ends: over a breath, and over words. */

@@ -1,4 +1,4 @@
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { readDeviceText, removeDevice, writeDevice } from '#core/device-store'
 
 /** Something that was said, until its words stand in the composer. */

@@ -14,7 +14,7 @@ import { noteWords } from '#voice/dictation/sessions'
 
 // Loaded now, so that it is there when the connection goes while somebody speaks.
 import '#voice/transcribe/relay'
-import '#voice/transcribe/run'
+import '#voice/transcribe/transcribe'
 
 /** In seconds, until a service is asked again that has not answered. */
 const waits = [5, 15, 60]

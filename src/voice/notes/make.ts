@@ -6,11 +6,11 @@ import { handleFiles } from '#files/intake'
 import { notify20 } from '#kit/notices'
 import { dayText, deviceZone, partsIn } from '#rules/time/calendar'
 import { PATIENCE } from '#rules/wire/patience'
-import { serverVoiceFor76 } from '#voice/library'
 import { concatWav117 } from '#voice/podcast/audio'
-import { chunksOf } from '#voice/read-aloud/engine'
+import { chunksOf } from '#voice/read-aloud/read-aloud'
 import { checkLanguage105, prepareSpokenText105, voiceForSpeaker105 } from '#voice/read-aloud/text'
 import { ttsServer20 } from '#voice/speech/clip'
+import { serverVoiceFor76 } from '#voice/voices'
 
 const longest = 4000
 

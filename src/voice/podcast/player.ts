@@ -1,6 +1,6 @@
 import { notify20 } from '#kit/notices'
-import { podcastFindEpisode117 } from '#voice/podcast/render'
 import { episodeAddress } from '#voice/podcast/sounds'
+import { podcastFindEpisode117 } from '#voice/podcast/speak-episode'
 import { ttsStop20 } from '#voice/read-aloud/reading'
 
 /** Puts a player in the place of the button that was pressed. */

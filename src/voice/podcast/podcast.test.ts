@@ -1,6 +1,5 @@
 import { expect, test } from 'vitest'
 import { wavFile } from '#rules/media/wav'
-import { VOICE_LIBRARY76 } from '#voice/library'
 import { concatWav117, splitEpisodeChunks117 } from '#voice/podcast/audio'
 import {
   castRecord117,
@@ -11,9 +10,10 @@ import {
   topicRecord117,
   topicsCheck117,
 } from '#voice/podcast/catalogue'
-import { buildRss117, publishCheck117, publishRecord117, unpublish117 } from '#voice/podcast/publish'
-import { readScript } from '#voice/podcast/write'
+import { buildRss117, publishCheck117, publishRecord117, unpublish117 } from '#voice/podcast/feed'
+import { readScript } from '#voice/podcast/write-episode'
 import { matchVoiceByDescription117 } from '#voice/speech/describe'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 test.each([
   ['a'.repeat(30_000), ''],

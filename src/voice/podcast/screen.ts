@@ -12,12 +12,11 @@ import { emptyLine, line, lineForm, recordButton, selectField, takeLine } from '
 import { isAble } from '#models/abilities'
 import { RELAY65 } from '#relay/deployment'
 import { schedulerMirrorAdd20 } from '#schedule/reminders'
-import { VOICE_LIBRARY76 } from '#voice/library'
 import { type Episode, hasSound, MAX_SCRIPT_CHARS117 } from '#voice/podcast/catalogue'
-import { podcastMoveFeed117, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/host'
-import { subscriptionCode117 } from '#voice/podcast/publish'
-import { podcastFindEpisode117, podcastRenderEpisode117, rendering } from '#voice/podcast/render'
+import { subscriptionCode117 } from '#voice/podcast/feed'
+import { podcastMoveFeed117, podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/put-into-feed'
 import { episodeAddress, forgetSound, keepSound, soundOf } from '#voice/podcast/sounds'
+import { podcastFindEpisode117, podcastRenderEpisode117, rendering } from '#voice/podcast/speak-episode'
 import {
   podcastCoverEpisode117,
   podcastCreateEpisodeArgs117,
@@ -26,7 +25,8 @@ import {
   removeEpisode,
   removeSeries,
   selectSeries,
-} from '#voice/podcast/write'
+} from '#voice/podcast/write-episode'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 /** The episode that is shown whole, and where its sound is for the player. */
 let open = { id: '', address: '' }

@@ -1,4 +1,4 @@
-import { openBox } from '#core/box'
+import { openBox } from '#core/device-database'
 import { withTimeout } from '#relay/deadline'
 import { RELAY65 } from '#relay/deployment'
 import { PATIENCE } from '#rules/wire/patience'

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { chunksOf } from '#voice/read-aloud/engine'
+import { chunksOf } from '#voice/read-aloud/read-aloud'
 import { prepareSpokenText105, splitDialogue105, voiceForSpeaker105 } from '#voice/read-aloud/text'
 import { expectQuick } from '../../../tests/support/hostile'
 

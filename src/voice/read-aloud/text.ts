@@ -2,8 +2,8 @@ import { plainFormulas } from '#render/maths'
 import { spokenLanguage } from '#rules/language/spoken'
 import { speechText } from '#rules/media/speech'
 import { textOf } from '#rules/text'
-import { VOICE_LIBRARY76 } from '#voice/library'
 import { ttsGetVoices20 } from '#voice/read-aloud/host'
+import { VOICE_LIBRARY76 } from '#voice/voices'
 
 /** What is spoken of a text, and what is shown beside the sound instead. */
 export interface SpokenForm {

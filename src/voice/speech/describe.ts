@@ -1,5 +1,5 @@
-import type { VoicePreset } from '#voice/library'
 import { contentWords117 } from '#voice/speech/verify'
+import type { VoicePreset } from '#voice/voices'
 
 /** How the voices are described in other words and languages, by the beginnings of words. */
 const alike: Readonly<Record<string, string>> = {

@@ -1,9 +1,9 @@
 import { base64Of } from '#rules/media/base64'
 import { wavFile } from '#rules/media/wav'
 import { messageOf } from '#rules/text'
-import { resolveVoiceParams76, serverVoiceFor76, voicePreset76 } from '#voice/library'
 import { type AndroidSpeechEvent, ttsBridge20, ttsPageSession20, ttsVoicesReady20 } from '#voice/read-aloud/host'
 import { ttsServer20 } from '#voice/speech/clip'
+import { resolveVoiceParams76, serverVoiceFor76, voicePreset76 } from '#voice/voices'
 
 /** Who can speak: the Android app around this page, the relay by a clip, and the browser. */
 export type Engine = 'app' | 'clip' | 'device'

@@ -1,0 +1,166 @@
+import { buildLog } from '#builder/activity'
+import { transitionConversationState20 } from '#builder/conversation'
+import { buildDestinationCall116 } from '#builder/delivery/destinations'
+import { changesOf } from '#builder/delivery/facts'
+import { deliverBuild } from '#builder/delivery/finish'
+import { stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
+import { clearBuildFailure75 } from '#builder/failures'
+import { archiveFileVersion20 } from '#builder/file-history'
+import type { JobCommand } from '#builder/job-orders'
+import type { BuildJob } from '#builder/job-record'
+import { canRetry20, failRecord20, letBegin, retryablePaths20, setJobStatus20 } from '#builder/job-status'
+import { isBuilding } from '#builder/lock'
+import { canJobContinue20 } from '#builder/may-go-on'
+import { buildRunPass } from '#builder/run-build'
+import { builderSays } from '#builder/says'
+import { r6FlowFor20 } from '#builder/sent-while-building'
+import { buildHold75 } from '#builder/waiting-builds'
+import { postAssistant20 } from '#chats/post'
+import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { messageOf } from '#rules/text'
+
+export async function handleJobCommand20(command: JobCommand, chat: Chat): Promise<void> {
+  const { buildJob: job } = chat
+  if (!job) return
+  const answer = await carryOut(command, chat, job)
+  save(chat)
+  if (answer) await postAssistant20(chat, answer)
+}
+
+async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise<string> {
+  const isRunning = isInFlightJobStatus1(job.status)
+  const words = builderSays(chat)
+  switch (command.kind) {
+    case 'retry': {
+      if (isRunning) return words('stage.isAtWork')
+      if (canRetry20(job))
+        return retryJob20(chat.id) ? words('stage.tries') : (buildHold75(chat) ?? words('stage.isOver'))
+      letBegin(job)
+      void buildRunPass(chat.id)
+      return words('stage.tries')
+    }
+    case 'continue':
+      transitionConversationState20(chat, { holdBuilds: false })
+      delete chat.holdUntil20
+      Object.assign(job, { stop: false, stopped: false, notice: '' } satisfies BuildJob)
+      void buildRunPass(chat.id)
+      return builderSays(chat)('goesOn')
+    case 'abandon':
+      job.hiddenFromChat20 = true
+      clearBuildFailure75(job)
+      jobResolve20(job, { outcome: 'abandoned', paths: retryablePaths20(job) })
+      return words('stage.leftAtThat')
+    case 'dismiss':
+      if (isRunning) return words('stage.isAtWork')
+      job.panelDismissed = true
+      return words('stage.outOfSight')
+    case 'reopen':
+      Object.assign(job, { panelDismissed: false, hiddenFromChat20: false } satisfies BuildJob)
+      return words('stage.hereAgain')
+    case 'stop-part': {
+      const { ok, error } = await tried(() => stopBuildPart116(chat, command.part))
+      return ok
+        ? words('part.stopped', { part: command.part })
+        : words('part.notStopped', { why: error || 'no build running.' })
+    }
+    case 'version-switch': {
+      if (!job.versions116?.length) return words('version.none')
+      // The oldest go in time, and the others keep their numbers.
+      const place = job.versions116.findIndex(({ v }) => v === command.index + 1)
+      const before = job.files ?? {}
+      const { ok, error, version } = await tried(() => switchBuildVersion116(chat, place))
+      if (!ok) return words('version.failed', { why: error || 'no such version.' })
+      await deliverBuild(chat, job, {
+        said: words('version.again', { version }),
+        changes: changesOf(before, job.files ?? {}),
+      })
+      return ''
+    }
+    case 'destination': {
+      const { ok, error, mode, instructions } = await tried(() => buildDestinationCall116(chat, job, command.dest))
+      if (!ok) return `I could not set that up: ${error || 'nothing compiled to send yet.'}`
+      return mode === 'file-handoff' && instructions
+        ? instructions
+        : `Opening ${command.dest} for approval — the write runs only once you approve it there.`
+    }
+  }
+}
+
+interface Outcome {
+  ok: boolean
+  error?: string
+  version?: number
+  mode?: string
+  instructions?: string
+}
+
+async function tried(work: () => unknown): Promise<Outcome> {
+  try {
+    return ((await work()) as Outcome | undefined) ?? { ok: false }
+  } catch (error) {
+    return { ok: false, error: messageOf(error) }
+  }
+}
+
+/** Another run of the same job, for exactly those of its files that failed and may yet come. */
+export function retryJob20(chatId: string): boolean {
+  const chat = state.chats[chatId]
+  const job = chat?.buildJob
+  if (!chat || !job || isBuilding(chat) || !canJobContinue20(chat, job)) return false
+  const paths = retryablePaths20(job)
+  if (paths.length === 0) return false
+  const files = `${paths.length} failed ${paths.length === 1 ? 'file' : 'files'}`
+  const correction = guard('Reading a correction', () => r6FlowFor20(chatId)?.interrupt.resume().steer, null)
+  const there = paths.flatMap((path) => {
+    const text = job.files?.[path]
+    return text === undefined ? [] : [[path, text] as const]
+  })
+  for (const [path, text] of there) archiveFileVersion20(job, path, text, 'before retry')
+  Object.assign(job, {
+    retryOnly20: paths,
+    ...(correction && { iterateRequest: correction }),
+    iterateBackup: { ...Object.fromEntries(there), ...job.iterateBackup },
+    incompletePosted20: false,
+    panelDismissed: false,
+  } satisfies BuildJob)
+  letBegin(job)
+  buildLog(job, '🔁', `Trying ${files} again`)
+  save(chat)
+  void buildRunPass(chatId)
+  return true
+}
+
+export interface Resolution {
+  outcome: 'refused' | 'abandoned'
+  paths: readonly string[]
+  reason?: string
+}
+
+/** Settles files that failed without writing them. A refusal needs a ground that is on record. */
+export function jobResolve20(job: BuildJob, { outcome, paths, reason }: Resolution): boolean {
+  const planned = new Set(job.manifest?.map(({ path }) => path))
+  let named = paths.filter((path) => planned.has(path))
+  if (outcome === 'refused') {
+    const grounds = new Set([
+      ...(job.scopeViolations20 ?? []),
+      ...(job.skipped20 ?? []).map(({ path }) => path),
+      ...(job.failures20 ?? []).flatMap(({ path, code }) => (/_refusal$|^ignored/.test(code) ? [path] : [])),
+    ])
+    named = named.filter((path) => grounds.has(path))
+    for (const path of named)
+      failRecord20(job, path, 'scope_refusal', { stage: 'resolution', detail: reason ?? 'policy' })
+    return named.length > 0
+  }
+  if (named.length === 0) return false
+  const gone = new Set(named)
+  job.failures20 = job.failures20?.filter(({ path }) => !gone.has(path)) ?? []
+  job.fileState20 = { ...job.fileState20, ...Object.fromEntries(named.map((path) => [path, 'abandoned' as const])) }
+  job.abandoned20 = [...new Set([...(job.abandoned20 ?? []), ...named])]
+  job.failed = job.failed?.filter((path) => !gone.has(path)) ?? []
+  if (job.status === 'incomplete' && !canRetry20(job)) setJobStatus20(job, 'abandoned')
+  return true
+}
