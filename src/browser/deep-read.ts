@@ -42,10 +42,7 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
   const page = await readInto(tab, url)
   if (!page) {
     const where = lvHost102(url)
-    fail(
-      tab,
-      `${where} could not be opened in the browser in time — Vexora answered another way. Refresh can retry it.`,
-    )
+    fail(tab, `${where} could not be opened in time — Vexora answered another way. Refresh can retry it.`)
   }
   return page
 }

@@ -2,6 +2,7 @@ import '../task-card.late.css'
 import '../workspace/view.late.css'
 import './pane.late.css'
 import { browseDeep88, readInto } from '#browser/deep-read'
+import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvOpen102 } from '#browser/live/view'
 import {
   activeTab,
@@ -157,6 +158,9 @@ function draw(): void {
   write('bpTitle95', nameOf(tab))
   const seconds = Math.round((Date.now() - since) / 1000)
   write('bpStatus95', since ? `Opening ${host} · ${seconds}s` : bp95.status || walls[found] || host)
+  const isSentence = !since && bp95.status.length > longestLine
+  byId('bpStatus95').classList.toggle('passing', isSentence)
+  if (isSentence) letPass(bp95.status)
   byId('bpDot95').className = `bw-dot ${since ? 'working' : found === 'ok' && url ? 'done' : ''}`
   byId('browserPane95').classList.toggle('bw-loading', since > 0)
   if (since) tick()
@@ -199,6 +203,21 @@ function blank({ pending96: since, state: found, url }: ReadTab): Markup {
     ? (walls[found] ?? 'Its picture is gone. Read it again to see the page as it is now.')
     : 'Pages that Vexora reads in its browser for an answer appear here. Type an address above to have a look yourself.'
   return html`<div class="empty">${icon('web')}<p>${text}</p>${url && html`<button type="button" class="button" data-bp="refresh">Read it again</button>`}</div>`
+}
+
+const longestLine = 45
+let passing: ReturnType<typeof setTimeout> | undefined
+
+/** Once there was time to read it. */
+function letPass(status: string): void {
+  clearTimeout(passing)
+  passing = setTimeout(
+    () => {
+      if (bp95.status === status) bp95.status = ''
+      draw()
+    },
+    Math.max(4000, status.length * 70),
+  )
 }
 
 let ticking: ReturnType<typeof setTimeout> | undefined
@@ -251,7 +270,11 @@ const presses: Record<string, (tab: ReadTab) => unknown> = {
     })
     openEntries(byId('bpMenuBtn95'), [
       [entry('external', 'Open in your own browser', () => window.open(url, '_blank', 'noopener'), url !== '')],
-      [entry('delete', 'Clear browser history', clear, !pending96)],
+      [
+        entry('limits', 'Browser usage', tellUsage),
+        entry('info', 'About this browser', () => tell(about)),
+        entry('delete', 'Clear browser history', clear, !pending96),
+      ],
     ])
   },
   use({ url }) {
@@ -263,7 +286,20 @@ const presses: Record<string, (tab: ReadTab) => unknown> = {
 
 function clear(): void {
   forgetTabs()
-  bp95.status = 'Browser history cleared.'
+  tell('Browser history cleared.')
+}
+
+const about = 'Pages open here as pictures, without your sign-ins, in a browser that closes once they are read.'
+
+async function tellUsage(): Promise<void> {
+  const { loads } = bp95
+  const opened = `Browser usage: ${loads} page${loads === 1 ? '' : 's'} read since you opened Vexora.`
+  const limits = await limitsNow()
+  tell([opened, limits && (spentToday(limits) || 'There is some left for today.')].filter(Boolean).join(' '))
+}
+
+function tell(status: string): void {
+  bp95.status = status
   draw()
 }
 

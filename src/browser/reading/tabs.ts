@@ -34,6 +34,8 @@ export const bp95 = {
   /** The pane is in view: only then are there moving pictures. */
   open: false,
   status: '',
+  /** Pages that were opened since the app was. */
+  loads: 0,
   /** Draws them anew, once there is a pane. */
   paint: (): void => undefined,
 }
@@ -87,6 +89,7 @@ export function picture(tab: ReadTab, shot: string): void {
 /** It has been read. `isStep` is one to a page that the tab has shown before. */
 export function arrive(tab: ReadTab, page: { url: string; title: string; state: PageState }, isStep = false): void {
   Object.assign(tab, page, { pending96: 0 })
+  bp95.loads += 1
   if (isStep) tab.history[tab.hIndex] = page.url
   else if (tab.history[tab.hIndex] !== page.url) {
     tab.history = [...tab.history.slice(0, tab.hIndex + 1), page.url]
