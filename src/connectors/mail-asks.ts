@@ -144,7 +144,10 @@ export function countsUnread(text: string): boolean {
 /** "Read the second one": its place in a list that was shown. */
 export function mailPlace(text: string): number | null {
   const { pieces, marks } = said(text)
-  const place = ordinalIn(text) ?? pieces.map(countIn).find((count) => count > 0)
+  const [ordinal, count = 0] = [ordinalIn(text), pieces.map(countIn).find((count) => count > 0)]
+  // "The last two" are none.
+  if (ordinal !== null && ordinal < 0 && count > 1) return null
+  const place = ordinal ?? count
   const isPlain = (piece: Piece) =>
     ordinalIn(piece.text) !== null ||
     countIn(piece) > 0 ||

@@ -1,6 +1,6 @@
 import { isOf } from '#rules/asks/order-words'
 import { peopleIn } from '#rules/records/mails'
-import { begunLarge, shortenTitle } from '#rules/text'
+import { shortenTitle } from '#rules/text'
 import { saysNo, saysSend, statesMore } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { folded, type Mark, type Piece, said } from '#wishes/said'
@@ -57,20 +57,15 @@ export function completed({ mail, needs, of = '' }: Unsent, text: string): MailW
 export const ordersMail = (text: string): boolean =>
   (said(text).marks.has('write') || /^\W*(?:e-?)?mail\s/i.test(text)) && statesMore(text)
 
-const opening: readonly Mark[] = ['little', 'own', 'could', 'begs', 'article', 'end']
-
 /**
- * What a mail is about, from its first sentence: "Ten minutes late" for "I'll be ten minutes late". Whoever gets it reads the
- * subject right beside the text, and needs no second copy of it.
+ * For a mail that nobody has given a subject: the beginning of its first sentence, in its own words. "Take it", for "We take
+ * it", would be an order.
  */
 export function subjectFor(body: string): string {
   const lines = body.split('\n').map((line) => line.trim())
   // A greeting ends in a comma.
   const first = lines.find((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line)) ?? ''
-  const sentence = first.split(/(?<=[.?!。？！])/)[0]!.replace(/[.。!！]+$/, '')
-  const { pieces } = said(sentence)
-  const start = pieces.find((piece) => !opening.some((mark) => piece.marks.has(mark)))?.start ?? 0
-  return shortenTitle(begunLarge(sentence.slice(start)), 60)
+  return shortenTitle(first.split(/(?<=[.?!。？！])/)[0]!.replace(/[.。!！]+$/, ''), 40)
 }
 
 const neighbour = isOf(

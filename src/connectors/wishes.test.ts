@@ -79,14 +79,21 @@ test.each([
 })
 
 test.each([
-  ["I'll be ten minutes late.", 'Ten minutes late'],
-  ['Hello Ben,\nI am ill today.\nAnn', 'Ill today'],
-  ["I can't come tomorrow.", "Can't come tomorrow"],
-  ['Can we move the meeting to 4?', 'Move the meeting to 4?'],
-  ['Ich komme zehn Minuten später.', 'Komme zehn Minuten später'],
-  ['Thanks for dinner!', 'Thanks for dinner'],
-  ['Is it on?', 'Is it on?'],
-  ['我今天生病了。', '今天生病了'],
-])('a mail that says “%s” is about “%s”', (body, subject) => {
+  ['We take it.', 'We take it'],
+  ['Hello Ben,\nI am ill today.\nAnn', 'I am ill today'],
+  ['Das Angebot für den Drucker ist gut, und wir nehmen ihn gerne.', 'Das Angebot für den Drucker ist gut…'],
+])('a mail without a subject that says “%s” is called “%s”', (body, subject) => {
   expect(subjectFor(body)).toBe(subject)
+})
+
+test.each([
+  [{ later: '', subject: 'Printer offer' }, 'Printer offer'],
+  [{ later: 'Printer offer' }, 'Printer offer'],
+  [{ later: 'right now' }, undefined],
+  [{ later: 'morgen früh' }, undefined],
+])('the subject that a model at home has written is taken, in whichever column: %j', (found, subject) => {
+  const { order } = wishes.find(({ name }) => name === 'mail')!
+  expect(order!({ way: 'send', who: 'Anna', text: 'We take it.', ...found }, '', undefined)!.mail!.subject).toBe(
+    subject,
+  )
 })

@@ -44,7 +44,10 @@ const hasMail = (chat?: Chat): boolean => Boolean(lastSaid(chat)?.mails?.length)
 function written({ way = '', who = '', text = '', later = '', subject, cc, bcc, account }: Found): MailWish {
   // "Now" is no time that is to come.
   const time = nearestTime(later) ? { later: true } : {}
-  const more = Object.fromEntries(Object.entries({ subject, cc, bcc, account }).filter(([, value]) => value))
+  // Small models leave out an empty column.
+  const isTime = nearestTime(later) || says(later, 'when', 'no') || !/\s/.test(later.trim())
+  const title = subject || (isTime ? '' : later)
+  const more = Object.fromEntries(Object.entries({ subject: title, cc, bcc, account }).filter(([, value]) => value))
   if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time, ...more }
   // "Mail Anna", and not "find mail"
   if (says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail'))
@@ -117,8 +120,9 @@ export const wishes: Wish[] = [
       who: 'who',
       text: 'words to find, or the whole text to send',
       later: 'when it is to go out, unless that is now',
+      subject: 'its subject in three words, not the text',
     },
-    more: { subject: 'its subject', cc: 'who gets a copy', bcc: 'who gets one unseen', account: 'of which account' },
+    more: { cc: 'who gets a copy', bcc: 'who gets one unseen', account: 'of which account' },
     signs: ['mail', 'write'],
     sure: ['*'],
     isSure: (_, clause, chat) => mailIn(clause, chat) !== null,

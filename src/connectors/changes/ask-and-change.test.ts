@@ -164,7 +164,7 @@ test('of a mail whose answer was lost nobody says that it went out, and it goes 
   expect(await run('outlook-mail', 'send', order)).toBe('Not done — nothing was changed.')
   expect(called()).toEqual(['outlook-mail send', 'outlook-mail searchMessages'])
   // An earlier one of the same subject is another mail.
-  const sent = (at: number) => () => ({ result: { messages: [{ subject: 'Ice holds', at }] } })
+  const sent = (at: number) => () => ({ result: { messages: [{ subject: 'The ice holds', at }] } })
   answers.searchMessages = sent(Date.now() - 3_600_000)
   expect(await run('outlook-mail', 'send', order)).toBe('Not done — nothing was changed.')
   answers.searchMessages = sent(Date.now())

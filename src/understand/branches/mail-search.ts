@@ -7,13 +7,13 @@ import type { MailRef } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { gmail } from '#connectors/operations/gmail'
 import { orRecall } from '#connectors/reads/last-answers'
-import { connectorRecord } from '#connectors/records'
+import { connectorRecord, connState76 } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
-import { mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
+import { looksInOutlook, mailInOutlook, searchOutlook } from '#understand/branches/mail-outlook'
 import { understandSays } from '#understand/says'
 
 const [, reading] = gmail.ops.searchMessages
@@ -69,6 +69,9 @@ export function lookAgain(): void {
   void guard('Looking whether Gmail is still signed in', () => connRevalidate64('gmail'), undefined)
 }
 
+const isOutlookAlone = () => connState76('gmail') !== 'connected' && looksInOutlook()
+const nothing: Found = { ok: true, messages: [] }
+
 /** In every mailbox that is connected, or in the account that was named. A failure in one hides nothing of the others. */
 export async function searchAllOnce125(
   query: string,
@@ -77,7 +80,7 @@ export async function searchAllOnce125(
   includeDrafts: boolean = false,
 ): Promise<Found> {
   const [found, others] = await Promise.all([
-    searchGmail(query, account, isBackground, includeDrafts),
+    isOutlookAlone() ? nothing : searchGmail(query, account, isBackground, includeDrafts),
     account ? [] : searchOutlook(query),
   ])
   if (others.length === 0) return found
@@ -138,7 +141,7 @@ const mostTried = 6
 export async function mayRead(chat: Chat): Promise<string> {
   const says = understandSays(chat)
   const value = readingValue()
-  if (value === 'allow') return ''
+  if (value === 'allow' || isOutlookAlone()) return ''
   if (value === 'deny') return changesSays(chat)('write.off', { permission: reading, service: 'Gmail' })
   const buttons = [
     { id: 'allow', label: says('look') },

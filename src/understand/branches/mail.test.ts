@@ -213,9 +213,9 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
   )
   const card = chat.messages.at(-2)!
   expect(card.content).toBe('Send this mail?\n\n**To:** Anna Lee (anna@lake.example)')
-  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['Late', wish.body])
+  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['I am late', wish.body])
   expect(sent()).toEqual([
-    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'Late', body: 'I am very late.' }),
+    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'I am late', body: 'I am very late.' }),
   ])
 })
 
@@ -305,6 +305,23 @@ test('a mail that lies in Outlook is found, read and answered there, also beside
   )
 })
 
+test('who has Outlook alone has its mails listed and counted without a model', async () => {
+  state.connectors76 = { outlook: { state: 'connected' } }
+  const mails = [
+    { id: 'o1', subject: 'Printer offer', from: 'Chen <c@x.example>', at: 1, isUnread: true },
+    { id: 'o2', subject: 'Old', from: 'Kim <k@x.example>', at: 2 },
+  ]
+  says['connectors/call'] = ({ op }) => ({
+    ok: true,
+    result: op === 'countUnread' ? { count: 1 } : { messages: mails },
+  })
+  expect(await say('Show me my unread mail')).toContain('**Printer offer**')
+  expect(await say('Show me the last two mails')).toMatch(/^The latest 2 mails:/)
+  expect(await say('How many unread mails do I have?')).toBe('In Outlook there is one.')
+  says['connectors/call'] = () => ({ ok: true, result: { messages: [] } })
+  expect(await say('Show me the mails from Ott')).toBe('No mail from Ott.')
+})
+
 test('what is missing is asked for, and the next message completes the mail without a model', async () => {
   says['gmail/search'] = () => ({ ok: true, messages: [] })
   const question = await say('Write to my boss', { action: 'send', to: 'my boss' })
@@ -314,7 +331,7 @@ test('what is missing is asked for, and the next message completes the mail with
   expect(sent()).toEqual([
     expect.objectContaining({
       to: '"my boss" <boss@lake.example>',
-      subject: 'Ill today',
+      subject: 'I am ill today',
       body: 'I am ill today.',
     }),
   ])
@@ -395,7 +412,7 @@ test('nothing is sent twice, and nobody is told that a mail went out when nobody
 
 test('a mail whose answer was lost is looked for under Sent, at once and before the same order sends it again', async () => {
   const wish = { action: 'send', to: 'ben@lake.example', body: 'The offer is fine.' } as const
-  const out = mail('9', 'me@lake.example', 'Offer is fine', { body: 'The offer is fine.\r\n' })
+  const out = mail('9', 'me@lake.example', 'The offer is fine', { body: 'The offer is fine.\r\n' })
   let isListed = false
   says['gmail/send'] = () => ({ ok: false, error: 'timeout' })
   says['gmail/search'] = ({ q = '' }) => ({

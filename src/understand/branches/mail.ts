@@ -36,7 +36,8 @@ export async function tendMail(asked: Asked): Promise<Outcome> {
   const wish: MailWish = understanding.mail ?? {}
   if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
-  if (connState76('gmail') !== 'connected') return withoutGmail(asked, isToSend)
+  const isRead = !isToSend && looksInOutlook()
+  if (connState76('gmail') !== 'connected' && !isRead) return withoutGmail(asked, isToSend)
   if (isToSend) {
     const { holdMail, sendMail } = await import('#understand/branches/mail-send')
     return wish.later ? holdMail(chat, wish) : sendMail(asked, wish)
@@ -120,16 +121,17 @@ function shownFrom(chat: Chat, text: string, says: UnderstandSays): readonly Mai
 
 /** Of all accounts together, and without newsletters and the like. */
 async function unreadLine(said: string): Promise<string> {
+  const says = understandSays(said)
+  const there = looksInOutlook() ? await connectorCall('outlook-mail', 'countUnread') : { ok: false }
+  const inOutlook = there.ok ? says('mail.unreadInOutlook', { count: Number(recordOf(there.result).count) || 0 }) : ''
+  if (inOutlook && connState76('gmail') !== 'connected') return inOutlook
   const accounts = await connAccounts74('gmail')
   const asked = accounts.length > 1 ? accounts.map(({ email }) => ({ account: email })) : [{}]
   const answers = await Promise.all(asked.map((account) => connectorCall('gmail', 'countUnread', {}, account)))
   const failed = answers.find(({ ok }) => !ok)
   if (failed) return troubleLine(textOf(failed.error), said)
   const count = answers.reduce((sum, { result }) => sum + (Number(recordOf(result).count) || 0), 0)
-  const says = understandSays(said)
-  const there = looksInOutlook() ? await connectorCall('outlook-mail', 'countUnread') : { ok: false }
-  const more = there.ok ? says('mail.unreadInOutlook', { count: Number(recordOf(there.result).count) || 0 }) : ''
-  return [says('mail.countUnread', { count }), more].filter(Boolean).join(' ')
+  return [says('mail.countUnread', { count }), inOutlook].filter(Boolean).join(' ')
 }
 
 /** Others have written it: what asks something there asks nothing of this chat. */
