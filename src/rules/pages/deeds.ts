@@ -204,9 +204,14 @@ function countsVisits(f: Facts): boolean {
   const isOfLink =
     (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
     elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
+  // Where on the page somebody has clicked, and what is written there.
+  const isClick =
+    ['x', 'y'].every((name) => fieldsOf(f).includes(name)) &&
+    it.values.some(([, value]) => /^(?:click|tap)$/.test(value)) &&
+    it.values.every(([, value]) => /^(?:click|tap|-?[\d.]*)$/.test(value) || plain(value) === label)
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
   const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
-  return (isCounted || isOfStats || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
+  return (isCounted || isOfStats || isClick || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
 }
 
 /** Such a consent may also be one to an operation. */

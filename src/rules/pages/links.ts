@@ -172,10 +172,12 @@ export function isUnsaid(f: Facts): boolean {
   if (!isMere && isClear) return false
   // A number is one of the cats, and a day none of the absences.
   const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
+  // "Next" may also be the last step of a form, at "trip?w=18&k=2".
+  const isStill = staysHere(f) && (!wants.toGoOn.test(label) || said.every(([name]) => isWord.test(name)))
   const isTold = (part: string[]) =>
     isListed(part) ||
     (isNumbered && has(part, plural)) ||
-    (staysHere(f) && has(part, isWord)) ||
+    (isStill && has(part, isWord)) ||
     readers.some((meaning) => has(part, meaning))
   return !parts.some(isTold) && !names.some((word) => isLike(word, label))
 }

@@ -20,12 +20,13 @@ export function openQuestion(f: Facts): 'guide' | 'button' | null {
   }
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || isOfOne || isMutation) return null
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && it.method !== 'GET') || isMutation)
+    return null
   if (isSearchField(f)) return 'guide'
   if (!f.isBare) return null
-  if (press.isLate || isGuide(f) || isForCart(f) || isShowing(label)) return 'guide'
+  if (press.isLate || isForCart(f) || isShowing(label)) return 'guide'
   if (isAmongDeeds(f)) return null
-  return isChoice(label) ? 'guide' : it.method === 'GET' ? null : 'button'
+  return isGuide(f) || isChoice(label) ? 'guide' : it.method === 'GET' ? null : 'button'
 }
 
 /** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */
