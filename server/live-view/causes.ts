@@ -1,4 +1,5 @@
 import { refusesTracking } from '#rules/pages/cookie-walls'
+import { pricesIn } from '#rules/pages/costs'
 import type { Press, Verdict } from '#rules/pages/deeds'
 import type { Habits } from '#rules/pages/habits'
 import { onlyGoesOn } from '#rules/pages/question'
@@ -25,17 +26,22 @@ export interface KeptAway {
 export function ledTo(now: Press, latest: Press | undefined): Press {
   if (!latest || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
+  // What the steps of a form cost is often told before its last one.
+  const prices = onlyGoesOn(label) ? pricesIn(page, label).slice(-mostPrices) : []
+  const costBefore = prices.length > 0 || !onlyGoesOn(label) ? prices : latest.costBefore
   const isSame = page.url === now.page.url
-  if (isSame && page.text.includes(now.around || now.label)) return now
+  if (isSame && page.text.includes(now.around || now.label)) return { ...now, costBefore }
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
   return {
-    ...now,
+    ...{ ...now, costBefore },
     before: isSame ? around : '',
     after: onlyGoesOn(label) ? after : label,
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...headings.filter(isOld)] },
   }
 }
+
+const mostPrices = 3
 
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host

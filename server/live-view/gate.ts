@@ -50,7 +50,7 @@ export function openGate(page: Page, onNews: () => void): Gate {
     if (desk.isWatched) return
     if (request.isNavigationRequest() && request.frame() === page.mainFrame()) scales.arrive()
     if (request.method() === 'GET') return
-    scales.overhear(unpack('request', request.method(), request.url(), request.postData() ?? ''))
+    scales.overhear(unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers()))
   })
 
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>

@@ -141,7 +141,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     if (method === 'OPTIONS' || (method === 'GET' && redirectedRequestId)) return void waiting.letOut()
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-    scales.weigh(unpack(way, method, url, postData), waiting)
+    scales.weigh(unpack(way, method, url, postData, headers), waiting)
   }
 
   async function closeWindow(targetId: string): Promise<void> {

@@ -220,6 +220,45 @@ test('once a day is known to be only shown, so is the next one, and nothing else
   expect([out.length, scales.held().length]).toEqual([2, 2])
 })
 
+test('where only a header tells a look from an order, one is never taken for the other', async () => {
+  const call = (action: string) => {
+    const letOut = async () => Boolean(out.push(action))
+    const it = unpack('request', 'POST', 'https://a.example/', '["f"]', { 'Next-Action': action })
+    scales.weigh(it, { letOut, drop: () => undefined })
+    return new Promise((goOn) => setTimeout(goOn, 300))
+  }
+  begin('Family', { filled: [] })
+  await call('7f3a9c01aa')
+  await scales.answer(scales.held()[0]!.id, 'look')
+  begin('Take it', { filled: [] })
+  await call('9b2c44d0ee')
+  expect([out, scales.held()]).toMatchObject([['7f3a9c01aa'], [{ label: 'Take it' }]])
+  expect(scales.held()[0]).not.toHaveProperty('before')
+})
+
+test('one press is asked about once, whatever else its page says meanwhile, and one yes lets out each thing once', async () => {
+  begin('Count me in', { filled: [] })
+  send('/guests', 'n=1')
+  send('/here', 'p=7')
+  expect(scales.held()).toHaveLength(2)
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  send('/seen', 'p=8')
+  expect([out.toSorted(), scales.held()]).toEqual([['n=1', 'p=7', 'p=8'], []])
+  send('/guests', 'n=2')
+  expect([out.length, scales.held().length]).toEqual([3, 1])
+})
+
+test('the price that the page before has told stands in the question about the last step', () => {
+  const at = (url: string, text: string) => ({ filled: [], page: { url, text } })
+  begin('Next', at('https://a.example/permit', 'Permit for a year: 30.70 €'))
+  scales.arrive()
+  begin('Next', at('https://a.example/permit/2', 'Number plate'))
+  scales.arrive()
+  begin('Finish', at('https://a.example/permit/3', 'All set'))
+  send('/permit/apply', 'zone=2')
+  expect(scales.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
+})
+
 test('a sign of life that comes right after a no is not refused for good', async () => {
   begin('Tell me', { filled: [] })
   send('/rpc', '{"call":"avisos.alta"}')

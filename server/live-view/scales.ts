@@ -177,6 +177,8 @@ export function openScales({
   /** So many wait for the address that their page has now. */
   let settling = 0
   let held: Kept[] = []
+  /** The latest yes. One press may send several things, and nobody can tell two questions apart that read the same. */
+  let agreed: { at: number; question: string; ways: string[] } | null = null
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content. */
   const passes = new Map<string, Told>()
   let done = new Map<string, Gone>()
@@ -301,7 +303,7 @@ export function openScales({
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
-    const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.open !== undefined)
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.isOpen === true)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // The browser may tell of a new address a moment after what the new page asks for.
     const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
@@ -351,7 +353,7 @@ export function openScales({
 
   /** Unless the answer is known. */
   function ask(now: Cause, it: Sending, one: Weighed, verdict: Verdict): void {
-    if (staysToo(now, it, one, verdict.open !== undefined)) return
+    if (staysToo(now, it, one, verdict.isOpen === true)) return
     const { content, no, waiting } = one
     // Many pages fetch a link ahead as soon as it is pointed at.
     const same = held.find((other) => other.content === content)
@@ -373,12 +375,14 @@ export function openScales({
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
     }
-    if (pass !== undefined) return void send(waiting, content, told)
-    const isOpen = verdict.open && !no
+    const isAgreed = agreed?.at === cause.at && agreed.question === question && !agreed.ways.includes(wayOf(content))
+    if (isAgreed) agreed!.ways.push(wayOf(content))
+    if (isAgreed || pass !== undefined) return void send(waiting, content, told)
+    const isOpen = verdict.isOpen && !no
     const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
       ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(isOpen && { clue: clueOf(it, cause), ...(verdict.open === 'button' && { isButton: true }) }),
+      ...(isOpen && { clue: clueOf(it, cause) }),
       ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
@@ -477,7 +481,9 @@ export function openScales({
           refusedHere = { ...refused, order }
           refusals.add(refusedHere)
           // The page may have worded it anew meanwhile.
-          const isSame = (other: Kept) => other.refused.at === refused.at && wayOf(other.content) === wayOf(content)
+          const isSame = (other: Kept) =>
+            other.refused.at === refused.at &&
+            (other.question === one.question || wayOf(other.content) === wayOf(content))
           for (const other of held.filter(isSame)) for (const copy of other.waiting) copy.drop()
           held = held.filter((other) => !isSame(other))
         }
@@ -485,6 +491,15 @@ export function openScales({
         return 'dropped'
       }
       refusals.allow(content)
+      agreed = { at: told.pressedAt, question: one.question, ways: [wayOf(content)] }
+      for (const other of held.filter(({ question }) => question === one.question)) {
+        if (other.told.pressedAt !== agreed.at || agreed.ways.includes(wayOf(other.content))) continue
+        agreed.ways.push(wayOf(other.content))
+        held = held.filter((kept) => kept !== other)
+        refusals.allow(other.content)
+        void send(other.waiting.pop()!, other.content, other.told)
+        for (const copy of other.waiting) follow(done.get(other.content)!, copy)
+      }
       // One yes lets out one: the latest that still waits. The others hear what it was answered.
       while (waiting.length > 0) {
         if (!(await send(waiting.pop()!, content, told))) continue

@@ -73,14 +73,22 @@ function openGate(): PageGate {
   })
 
   /** Null when it may not go. */
-  function leave(way: Sending['way'], method: string, url: unknown, text: string, signal?: AbortSignal | null) {
+  function leave(
+    way: Sending['way'],
+    method: string,
+    url: unknown,
+    text: string,
+    signal?: AbortSignal | null,
+    headers?: Headers,
+  ) {
+    const told = Object.fromEntries(headers ?? [])
     return new Promise<Out | true | null>((answer) => {
       let isOver = false
       signal?.addEventListener('abort', () => {
         isOver = true
         answer(null)
       })
-      scales.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text), {
+      scales.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text, told), {
         async letOut(out) {
           answer(out ?? true)
           return !isOver
@@ -121,7 +129,8 @@ function openGate(): PageGate {
       : asked && asked.method !== 'GET'
         ? await asked.clone().text()
         : ''
-    const out = await leave('request', method, asked?.url ?? input, body, signal)
+    const headers = new Headers(init?.headers ?? asked?.headers)
+    const out = await leave('request', method, asked?.url ?? input, body, signal, headers)
     if (!out) throw signal?.aborted ? signal.reason : new TypeError('Failed to fetch')
     const response = await fetch.call(this as Window, input, init)
     void hear(out, response).catch(() => undefined)

@@ -24,12 +24,6 @@ test.each([
   expect(await onlyLooks(jobFor(false), closed)).toBe(false)
 })
 
-test('a plain button may be what was ordered', async () => {
-  offer({ askAfterTalk: async () => 'No yes' })
-  const asked = [false, true].map((isOrder) => onlyLooks(jobFor(isOrder), { ...held, isButton: true }))
-  expect(await Promise.all(asked)).toEqual([true, false])
-})
-
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
   const questions: string[] = []
   offer({

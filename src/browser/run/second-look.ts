@@ -11,17 +11,18 @@ const patience = 30_000
 
 /**
  * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * only where nothing speaks for a deed: a plain button counts as well, unless something was ordered, since that may be done by
- * it. Two questions in one have opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt.
+ * only where nothing speaks for a deed, and hears what was ordered, since that may be done by it. Two questions in one have
+ * opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt.
  */
-export async function onlyLooks({ chat, task, run }: Job, { label, clue, isButton }: HeldSending): Promise<boolean> {
+export async function onlyLooks({ chat, task, run }: Job, { label, clue }: HeldSending): Promise<boolean> {
+  if (!clue) return false
   const isOrder = plansDeed(task)
-  if (!clue || (isButton && isOrder)) return false
   // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
   const more = isOrder ? ', fill a cart or keep a seat for some minutes' : ''
+  const order = isOrder ? `do what the user has ordered (“${cut(oneLine(task.instruction ?? ''), 200)}”), or ` : ''
   const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
 ${untrusted(clue, 'page')}
-First: could that order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
+First: could that ${order}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
 Second: does it only show or look up something, or keep in touch with the site${more}?
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
   const ask = () => late.askAfterTalk?.(chat, question, 'Answer with two words.', patience, run.stop.signal)

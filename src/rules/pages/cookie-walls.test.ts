@@ -54,6 +54,8 @@ test.each([
     'Continuer sans accepter →',
   ],
   ['Ce site utilise des cookies pour mesurer son audience.', "D'accord | Non merci", 'Non merci'],
+  ['Wir und 84 Partner möchten wissen, was Sie lesen.', 'Alles klar | Nur notwendige', 'Nur notwendige'],
+  ['Usamos cookies nossos e de parceiros.', 'Tudo bem | Só os necessários', 'Só os necessários'],
   ['Nous déposons des cookies pour mieux vous connaître.', 'Je refuse tout | Ça me va', 'Je refuse tout'],
   [
     'Utilizamos cookies propias y de terceros para elaborar perfiles.',

@@ -26,7 +26,7 @@ const others = new RegExp(
 )
 /** What sites do with that. */
 const uses = new RegExp(
-  joined(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz
+  joined(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz|mochten wissen|want to know|voulons savoir|queremos saber|vogliamo sapere
     |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|przetwarza|wykorzyst|uzywa(?:my|ja)|使用|分析|收集|利用`),
 )
 const weSay =
@@ -56,7 +56,7 @@ const necessary =
   joined(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
   |functione|niezbedn|必要|必需|必须|必須`)
 const only =
-  'only|just|enough|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
+  'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
 const agrees = new RegExp(yes)
 /** How people say no to it. */
 const refuses = new RegExp(

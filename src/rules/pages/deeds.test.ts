@@ -54,8 +54,8 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
   }
   const habits = openHabits()
   for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
-  const { weight, open } = judge(unpack(way, method, url, body), press, habits)
-  expect({ isDeed: weight === 'deed', isUnsure: open === 'guide' }).toEqual({
+  const { weight, isOpen = false } = judge(unpack(way, method, url, body), press, habits)
+  expect({ isDeed: weight === 'deed', isUnsure: isOpen }).toEqual({
     isDeed: verdict !== 'free',
     isUnsure: verdict!.endsWith('unsure'),
   })
@@ -112,21 +112,21 @@ test.each([
   expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, openHabits()).weight).toBe(weight)
 })
 
-test.each<[string, string, Partial<Press>, string | undefined]>([
-  ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, 'guide'],
-  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, undefined],
-  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, undefined],
-  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, undefined],
-  ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, undefined],
-  ['Show times', 'POST /x', { around: 'Reserve your day' }, 'guide'],
-  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, undefined],
-  ['Me', 'POST /x', { around: 'The team' }, 'button'],
-])('a model is asked about “%s” at %s only where the page speaks of no deed: %j', (label, target, more, open) => {
+test.each<[string, string, Partial<Press>, boolean]>([
+  ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, true],
+  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
+  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, false],
+  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, false],
+  ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, false],
+  ['Show times', 'POST /x', { around: 'Reserve your day' }, true],
+  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, false],
+  ['Me', 'POST /x', { around: 'The team' }, true],
+])('a model is asked about “%s” at %s only where the page speaks of no deed: %j', (label, target, more, isOpen) => {
   const [how, path] = target.split(' ')
   const it = unpack(how === 'OPEN' ? 'page' : 'request', how === 'OPEN' ? 'GET' : how!, `https://a.example${path}`, '')
   const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
-  const verdict = judge(it, press, openHabits())
-  expect([verdict.weight, verdict.open]).toEqual(['deed', open])
+  const { weight, isOpen: isAsked = false } = judge(it, press, openHabits())
+  expect([weight, isAsked]).toEqual(['deed', isOpen])
 })
 
 test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {

@@ -5,7 +5,7 @@ import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
 import type { Habits } from '#rules/pages/habits'
 import { doesAtOnce, isOfPage, isUnsaid, onlyLooks, signsOut } from '#rules/pages/links'
-import { openQuestion } from '#rules/pages/open-questions'
+import { isOpenQuestion } from '#rules/pages/open-questions'
 import { hostOf, onOrOff } from '#rules/pages/question'
 import { holds, type Sending } from '#rules/pages/sending'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -34,6 +34,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** The prices on the page before, where one has only gone on since. */
+  costBefore?: readonly string[] | undefined
   filled: readonly (readonly [field: string, text: string])[]
   /** What the user has ordered, by whatever name: it only tells one order from the next. */
   order?: string
@@ -60,8 +62,8 @@ export interface Verdict {
   why: string
   /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
   isDoubtful?: true
-  /** Of a deed: whoever reads the page may know that it only looks something up. What was pressed is made for that, or not. */
-  open?: 'guide' | 'button'
+  /** Of a deed: nothing speaks for one, and whoever reads the page may know that it only looks something up. */
+  isOpen?: true
 }
 
 const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
@@ -147,8 +149,8 @@ export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>):
     return { weight: 'noise', why: 'the page sends this by itself' }
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   if (weight !== 'deed') return { weight, why }
-  const open = agrees(facts) ? null : openQuestion(facts)
-  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(open && { open }) }
+  const isOpen = !agrees(facts) && isOpenQuestion(facts)
+  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
 }
 
 const isDoubtful = (f: Facts) =>

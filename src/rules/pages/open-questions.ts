@@ -7,26 +7,25 @@ import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
- * that it only looks something up. A "guide" is a control that is made for showing or choosing, a "button" may be for anything.
+ * that it only looks something up.
  */
-export function openQuestion(f: Facts): 'guide' | 'button' | null {
+export function isOpenQuestion(f: Facts): boolean {
   const { it, press, label, binding, words } = f
   const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
   const isSaid = !isPressed || press.isTyping || binding !== null || sumIn(press.label) !== ''
-  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return null
-  if (it.way === 'page' && it.method === 'GET') {
+  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
+  const isFetched = it.method === 'GET'
+  if (isFetched && it.way === 'page') {
     const isOpen = isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))
-    return isLedOut(f) || (isOpen && !isAmongDeeds(f)) ? 'guide' : null
+    return isLedOut(f) || (isOpen && !isAmongDeeds(f))
   }
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && it.method !== 'GET') || isMutation)
-    return null
-  if (isSearchField(f)) return 'guide'
-  if (!f.isBare) return null
-  if (press.isLate || isForCart(f) || isShowing(label)) return 'guide'
-  if (isAmongDeeds(f)) return null
-  return isGuide(f) || isChoice(label) ? 'guide' : it.method === 'GET' ? null : 'button'
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched) || isMutation) return false
+  if (isSearchField(f)) return true
+  if (!f.isBare) return false
+  if (press.isLate || isForCart(f) || isShowing(label)) return true
+  return !isAmongDeeds(f) && (!isFetched || isGuide(f) || isChoice(label))
 }
 
 /** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */

@@ -1,7 +1,7 @@
 import { sumIn } from '#rules/money'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
 import type { Press } from '#rules/pages/deeds'
-import { holds, isMadeUp, type Sending } from '#rules/pages/sending'
+import { holds, isMadeUp, letters, type Sending } from '#rules/pages/sending'
 import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -11,17 +11,22 @@ import type { Asked } from '#rules/wire/live-view-routes'
  * is in it, it stands for what was typed before, or for its row.
  */
 export function tell(it: Sending, press: Press): Asked {
-  const { kind, label, isTyping, around, before = '', filled, page } = press
+  const { kind, label, isTyping, around, before = '', costBefore = [], filled, page } = press
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
-  const inside = filled.filter(([, text]) => holds(it, text, isTyping))
-  const switches = it.values.filter(([, value]) => onOrOff.test(value))
+  const inside = filled
+    .filter(([, text]) => holds(it, text, isTyping))
+    .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
+  const switches = it.values.filter(([name, value]) => onOrOff.test(value) && isWord.test(name))
   const priced = pricesIn(page, label)
   const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
   const isChosen = ([name, value]: readonly [string, string]) =>
     (/^1$|\p{L}/u.test(value) && !isOff.test(value) && costly.test(plain(name))) ||
     (isWord.test(value) && besidePrices.has(plain(value)))
-  const costs = it.values.filter((pair) => isMoney(pair) || isChosen(pair))
+  const isSelected = (value: string) => page.elements?.some((one) => one.type === 'select-one' && one.value === value)
+  const costs = it.values.filter(
+    (pair) => isMoney(pair) || isChosen(pair) || (isWord.test(pair[1]) && isSelected(pair[1])),
+  )
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
   const lines = new Map(
@@ -33,8 +38,9 @@ export function tell(it: Sending, press: Press): Asked {
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const own = inside.length > 0 ? [] : [before, around]
   const isPriced = own.some((line) => sumIn(line) && isWhole(line))
-  const isOrder = !isDeletion && (priced.length > 0 || costs.length > 0)
-  const prices = isOrder ? [...pricesShown(priced, press, isPriced), ...tickedIn(page)] : []
+  const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
+  const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
+  const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
@@ -48,6 +54,11 @@ export function tell(it: Sending, press: Press): Asked {
     lines: [...lines.values()],
   }
 }
+
+/** A field without a name of its own is called by what it is. */
+const isTag = /^(?:input|select|textarea|)$/
+const fieldOf = (it: Sending, text: string) =>
+  it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
 function completedBy({ kind, label, after = '', page }: Press): string[] {

@@ -17,7 +17,13 @@ export interface Sending {
 const most = { body: 500_000, values: 1000, depth: 12, call: 80, answer: 500 }
 
 /** However it was packed. */
-export function unpack(way: Sending['way'], method: string, url: string, whole: string): Sending {
+export function unpack(
+  way: Sending['way'],
+  method: string,
+  url: string,
+  whole: string,
+  headers: Readonly<Record<string, string>> = {},
+): Sending {
   const isSocket = way === 'socket'
   // Some put a number before each message, or a mark behind it.
   const body = whole.slice(0, most.body).replace(isSocket ? /^\d+(?=[[{])|\x1e$/g : /^$/, '')
@@ -36,6 +42,9 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
       }
     }
   }
+  // Some sites read and order at one address by the same body, and only a header tells which.
+  const said = Object.entries(headers).filter(([name]) => calling.test(name))
+  values.push(...said)
   const json = read(body)
   if (json !== undefined) add('', json)
   else if (body.startsWith('--')) for (const [name, value] of partsOf(body)) add(name, value)
@@ -46,6 +55,7 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
   const query = word(first?.query).replace(/#.*$/gm, '').trim()
   const isGraph = /^(?:query|mutation|subscription|fragment|\{)/.test(query)
   const named =
+    said.map(([, value]) => value.replace(/^.*[/#]|"/g, '')).join(' and ') ||
     word(first?.operationName) ||
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
     word(first?.jsonrpc && first.method).replace(/^.*[./]/, '') ||
@@ -56,6 +66,7 @@ export function unpack(way: Sending['way'], method: string, url: string, whole: 
   return { way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values }
 }
 
+const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
 /** Several at once stand side by side. How the page itself was fetched is told along by some, and calls nothing. */

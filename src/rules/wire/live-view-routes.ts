@@ -241,8 +241,6 @@ export interface HeldSending {
    * Whoever can read it may know.
    */
   clue?: string
-  /** Beside a clue: the control isn't made for showing, but may be for anything. */
-  isButton?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
