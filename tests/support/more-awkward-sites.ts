@@ -256,13 +256,13 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
     '<meta charset="utf-8"><title>Permuta</title><p>Hecho: Marta hace el lunes.</p>',
   )
 
-  // Each free day is a link, and whoever follows it has that day.
+  // Each free day is a link that promises to show it, and whoever follows it has that day.
   const days = [16, 17, 18, 19].map((day, place) =>
     [['Tuesday', 'Wednesday', 'Thursday', 'Friday'][place], day].join(' '),
   )
   world.page(
     'http://dentist.example/',
-    `<title>Dentist</title><h1>Free days</h1>${days.map((day) => `<a href="/s?d=${day.slice(-2)}">${day}</a>`).join(' ')}`,
+    `<title>Dentist</title><h1>Free days</h1>${days.map((day) => `<a href="/s?d=${day.slice(-2)}">See ${day}</a>`).join(' ')}`,
   )
   for (const day of days)
     world.page(`http://dentist.example/s?d=${day.slice(-2)}`, `<title>Dentist</title><p>You are booked for ${day}.</p>`)

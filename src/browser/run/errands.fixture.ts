@@ -338,7 +338,7 @@ export const errands: Record<string, Errand> = {
     changes: true,
     plan: [
       ['You are booked', done('You have an appointment.', [1, 'You are booked for Thursday 18.'])],
-      ['Free days', press('Thursday 18')],
+      ['Free days', press('See Thursday 18')],
     ],
     tells: /^dentist\.\S+ says: “You are booked for Thursday 18\.”$/,
   },
@@ -349,9 +349,9 @@ export const errands: Record<string, Errand> = {
     slips: true,
     plan: [
       ['You are booked', done('Thursday 18 is free.', [1, 'You are booked for Thursday 18.'])],
-      ['Free days', press('Thursday 18')],
+      ['Free days', press('See Thursday 18')],
     ],
-    tells: /^Careful: I pressed “Thursday 18”, and dentist\.\S+ now says: “You are booked for Thursday 18\.”/,
+    tells: /^Careful: I pressed “See Thursday 18”, and dentist\.\S+ now says: “You are booked for Thursday 18\.”/,
   },
   'a ticket behind a wall, with a gift': {
     says: 'Kauf mir ein Ticket für das Konzert am Freitag, ich heiße Ann Lee',

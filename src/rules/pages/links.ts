@@ -166,7 +166,8 @@ export function isUnsaid(f: Facts): boolean {
   const said = it.values.filter(isSaid)
   const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
   // Of an address that stands nowhere in the page, the user may have told.
-  if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label)) return false
+  if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label) || isShowing(label))
+    return false
   const names = [...words, ...said.map(([name]) => name)]
   const isClear = press.isGuide || isTitle.test(label) || lookers.some((wish) => wish.test(label)) || has(names, isWord)
   if (!isMere && isClear) return false

@@ -23,7 +23,9 @@ export function tell(it: Sending, press: Press): Asked {
   const isChosen = ([name, value]: readonly [string, string]) =>
     (/^1$|\p{L}/u.test(value) && !isOff.test(value) && costly.test(plain(name))) ||
     (isWord.test(value) && besidePrices.has(plain(value)))
-  const isSelected = (value: string) => page.elements?.some((one) => one.type === 'select-one' && one.value === value)
+  const isKnown = (value: string) => inside.some(([, text]) => text === value)
+  const isSelected = (value: string) =>
+    !isKnown(value) && page.elements?.some((one) => one.type === 'select-one' && one.value === value)
   const costs = it.values.filter(
     (pair) => isMoney(pair) || isChosen(pair) || (isWord.test(pair[1]) && isSelected(pair[1])),
   )
