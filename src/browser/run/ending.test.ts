@@ -92,6 +92,13 @@ test.each([
   expect(reply).toContain(line)
 })
 
+test('a refusal of the model stands, and what is left needs no line beside it', async () => {
+  reader = yes((claim) => claim.startsWith('Pilates'))
+  const answer = 'Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt. Dein Platz ist reserviert.'
+  const [reply] = await told('Wann ist Pilates?', 'Pilates\nDo 18.2., Dr. Brandt', 'Do 18.2., Dr. Brandt', answer)
+  expect(reply).toBe('Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt.')
+})
+
 test('figures of the line that is quoted need no model, and what was worked out is named', async () => {
   reader = yes((claim) => claim.startsWith('Both'))
   await told('What does the lamp cost?', 'Lamp\nPrice: 39.90 euros', 'Price: 39.90 euros', 'It costs 39.90 euros.')
@@ -185,24 +192,32 @@ test.each<[string, string, typeof reader, string, RegExp, string]>([
   ])
 })
 
+const hasWorked = yes((claim) => claim.startsWith('This went through'))
+
 test.each([
-  ['completed', yes((claim) => claim.startsWith('This went through'))],
-  ['partly', none],
-])('an order whose site says so in words that nobody has foreseen is %s', async (status, reads) => {
-  reader = reads
-  const job = jobFor('Book a table', order)
-  const sending = { id: 1, label: 'Book', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
-  lvRememberSnap21(job.task, pageOf('Tables'), job.run)
-  job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
-  noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
-  const page = pageOf('Until Friday, Ann')
-  lvRememberSnap21(job.task, page, job.run)
-  job.run.restedAfter = 1
-  await hearEnd(job, page, { action: 'done', answer: 'It is booked.', proofs: [{ goal: 1, quote: 'Booked' }] })
-  giveVerdict(job.message)
-  expect(job.task.status).toBe(status)
-  expect(replyOf(job.task)).toMatch(/^Sent to shop\.example\. It says: “Until Friday, Ann”/)
-})
+  ['completed', 'is done', hasWorked],
+  ['partly', 'is done', none],
+  ['completed', 'gives up', hasWorked],
+  ['partly', 'gives up', none],
+])(
+  'an order whose site says so in words that nobody has foreseen is %s, when its planner %s',
+  async (status, says, reads) => {
+    reader = reads
+    const job = jobFor('Book a table', order)
+    const sending = { id: 1, label: 'Book', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+    lvRememberSnap21(job.task, pageOf('Tables'), job.run)
+    job.run.performed.push({ kind: 'click', text: 'Book', tag: 'button' })
+    noteSending(job.task, job.run, { ...sending, status: 200, isTaken: true })
+    const page = pageOf('Until Friday, Ann')
+    lvRememberSnap21(job.task, page, job.run)
+    job.run.restedAfter = 1
+    if (says === 'gives up') await hearWhy(job, page, 'I see no table.')
+    else await hearEnd(job, page, { action: 'done', answer: 'It is booked.', proofs: [{ goal: 1, quote: 'Booked' }] })
+    giveVerdict(job.message)
+    expect(job.task.status).toBe(status)
+    expect(replyOf(job.task)).toMatch(/^Sent to shop\.example\. It says: “Until Friday, Ann”/)
+  },
+)
 
 test('who gives up tells why, and nothing that isn’t so', async () => {
   reader = yes((claim) => claim.includes('sold out'))

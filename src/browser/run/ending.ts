@@ -57,10 +57,10 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))
-  const kept = await borneOut(job, now, said, quotes)
+  const { kept, isSure } = await borneOut(job, now, said, quotes)
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
-  const isCut = kept.length < said.length || toldOf(task).some(({ hasDone }) => hasDone === undefined)
+  const isCut = !isSure && (kept.length < said.length || toldOf(task).length > 0)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
   const hasResult = answer !== '' || quotes.length > 0 || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
@@ -85,11 +85,25 @@ async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep): Promise<
     : 'Nothing has left the page, so its site knows nothing of it, whatever the page says. Press what sends it, or be stuck.'
 }
 
-/** Why a planner gives up, as far as it tells of nothing that nobody has seen. */
+/**
+ * Why a planner gives up, as far as it tells of nothing that nobody has seen. Some do so on a page that says that all is done:
+ * then there is no reason.
+ */
 export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<string> {
   const { task, run } = job
+  const shows = wantsDeed(task) && isTaken(task) ? sentBy(task).flatMap((one) => one.shows ?? []) : []
+  if (shows.length > 0 && (await isAsWanted(job, shows))) {
+    Object.assign(task, { isSaidDone: true, isConfirmed: true })
+    return ''
+  }
   const sentences = sentencesIn(cut(why, 200))
-  const kept = await borneOut(job, page, sentences, [], (one) => `This claims nothing that doesn’t stand there: ${one}`)
+  const { kept } = await borneOut(
+    job,
+    page,
+    sentences,
+    [],
+    (one) => `This claims nothing that doesn’t stand there: ${one}`,
+  )
   const known = [seenBy(task, run, page), wishIn(task)].join('\n')
   return kept.length > 0
     ? kept.join('').trim()
@@ -117,7 +131,7 @@ async function borneOut(
   sentences: string[],
   quotes: string[],
   claimOf: (sentence: string) => string = (one) => one,
-): Promise<string[]> {
+): Promise<{ kept: string[]; isSure: boolean }> {
   const { task, run } = job
   const before = [...(run.past ?? [])].map((form) => ({ text: form, form }))
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes))
@@ -135,10 +149,8 @@ async function borneOut(
   ]
   const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), [...asked.map(claimOf), ...claims])
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[asked.length + place]!
-  return sentences.filter((one) => {
-    const place = asked.indexOf(one)
-    return !open.includes(one) || (place >= 0 && said?.[place])
-  })
+  const isSo = (one: string) => !open.includes(one) || said?.[asked.indexOf(one)] === true
+  return { kept: sentences.filter(isSo), isSure: said !== null }
 }
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */

@@ -45,7 +45,7 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const past = pastOf(run)
   const deeds = countDeeds(run)
   noteCome(task, run, page, deeds)
-  run.seen = { page, deeds, steps: run.performed.length }
+  run.seen = { page, deeds, steps: run.performed.length, refusals: task.declined?.length ?? 0 }
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
@@ -60,7 +60,9 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const press = isSame ? undefined : run.performed.slice(run.seen?.steps).findLast(({ kind }) => presses.includes(kind))
   const one = isSame ? came.find((other) => other.deeds === deeds) : undefined
   const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
-  if (label === undefined) return
+  // What a page shows of something that the user has said no to is true of this browser alone.
+  const isRefused = (task.declined?.length ?? 0) > (run.seen?.refusals ?? 0)
+  if (label === undefined || isRefused) return
   const lines = newsOn(page, run, pastOf(run), most.news)
   const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
@@ -180,10 +182,9 @@ export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) =
  * What else has come of its presses, as its pages tell it. None of them has sent anything that the user would have been asked
  * about, but a mere link may have booked something. Where nobody knows it is the latest, in the words of its page.
  */
-export function toldOf({ came = [], sent = [], declined = [] }: BrowserTask): Came[] {
+export function toldOf({ came = [], sent = [] }: BrowserTask): Came[] {
   const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
-  // A page may thank at once, and only then ask its site, which the user has said no to.
-  const others = came.filter((press) => !isSent(press) && !declined.includes(press.label))
+  const others = came.filter((press) => !isSent(press))
   const sure = others.filter(({ hasDone }) => hasDone)
   return sure.length > 0 ? sure : others.slice(-1).filter(({ hasDone }) => hasDone === undefined)
 }

@@ -69,7 +69,7 @@ declare module '#chats/browser-cards' {
     /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
     doubtful?: string[]
-    /** Some of what the planner has told was left out: the page's own words stand beside the rest. */
+    /** In doubt some of what the planner has told was left out: the page's own words stand beside the rest. */
     isCut?: boolean
     /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
     isSaidDone?: boolean
@@ -223,7 +223,7 @@ export interface Run {
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
-  seen?: { page: Snapshot; deeds: number; steps: number; isPast?: true }
+  seen?: { page: Snapshot; deeds: number; steps: number; refusals: number; isPast?: true }
   past?: Set<string>
   /** Where that page was. */
   wasAt?: string

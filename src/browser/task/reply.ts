@@ -67,7 +67,11 @@ function cameOf(task: BrowserTask): Came[] {
 function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {
   const said = { to: lvHost102(url), words: quoted(lines.slice(0, mostLines), words) }
   return hasDone && !isWanted
-    ? words('report.slip', { ...said, what: words('report.quote', { words: literal(label) }), where: linkTo(from) })
+    ? words('report.slip', {
+        ...said,
+        what: label ? words('report.quote', { words: literal(label) }) : 'none',
+        where: linkTo(from),
+      })
     : words('report.pageSays', said)
 }
 const mostLines = 3
