@@ -20,6 +20,7 @@ import {
   wishIn,
 } from '#browser/task/facts'
 import { lvLine5 } from '#browser/task/narration'
+import { linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
 import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
@@ -61,8 +62,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const isCut = !isSure && (kept.length < said.length || toldOf(task).length > 0)
+  // What was left out in doubt may be true: then it comes from these lines.
+  const others = isSure ? [] : said.filter((one) => !kept.includes(one))
+  const lines = linesLike(others.join(' '), linesOf(now, now.text).lines, most.lines)
+  for (const line of lines) if (!quotes.some((quote) => line.includes(quote))) lvLine5(message, `Found: ${line}`)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
-  const hasResult = answer !== '' || quotes.length > 0 || Boolean(task.downloads76?.length)
+  const hasResult = answer !== '' || quotes.length > 0 || lines.length > 0 || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false
@@ -76,7 +81,7 @@ async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep): Promise<
   const { task, run } = job
   if (sentBy(task).length > 0 || task.doneBefore || run.isRefused) return ''
   if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [])
-  const [told] = toldOf(task).filter(hasLedOn)
+  const told = toldOf(task).findLast(hasLedOn)
   task.isConfirmed = told?.hasDone === true
   if (task.isConfirmed) return ''
   // Who is told to press once more would do it twice.
@@ -119,7 +124,7 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-const most = { claims: 8, text: 3000, before: 12 }
+const most = { claims: 8, text: 3000, before: 12, lines: 2 }
 
 /**
  * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
@@ -198,15 +203,13 @@ export function giveVerdict({ lvTask }: Message): string {
 }
 
 function verdictOf(task: BrowserTask): Verdict {
-  const { isSaidDone, isConfirmed, answer, found14 = [], declined = [], instruction = '', navVerified20 } = task
+  const { isSaidDone, isConfirmed, answer, found14 = [], instruction = '', navVerified20 } = task
   const { invalidCompletionReason14: known = '', goalsOverflow76: [left] = [] } = task
   const isDeed = wantsDeed(task)
   const hasAnswer = Boolean(answer) || found14.length > 0 || Boolean(task.downloads76?.length)
   const isOpened = !lvTaskNeedsResult10(instruction) && navVerified20?.ok
   const isUnsent = sentBy(task).length === 0
-  // Beside a refusal, mere words of a page are no answer: what was wanted may be what the user has said no to.
-  const isAnswered = hasAnswer && (Boolean(answer) || declined.length === 0)
-  const isMet = isDeed ? isConfirmed && (isUnsent || (isTaken(task) && !isTurnedDown(task))) : isAnswered || isOpened
+  const isMet = isDeed ? isConfirmed && (isUnsent || (isTaken(task) && !isTurnedDown(task))) : hasAnswer || isOpened
   const doubt = left && `Not done yet: ${left.desc}.`
   if (isSaidDone && isMet && !doubt)
     return {

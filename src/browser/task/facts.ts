@@ -180,13 +180,14 @@ export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) =
 
 /**
  * What else has come of its presses, as its pages tell it. None of them has sent anything that the user would have been asked
- * about, but a mere link may have booked something. Where nobody knows it is the latest, in the words of its page.
+ * about, but a mere link may have booked something. Where nobody knows, any of them may have.
  */
-export function toldOf({ came = [], sent = [] }: BrowserTask): Came[] {
+export function toldOf({ came = [], sent = [], declined = [] }: BrowserTask): Came[] {
   const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
-  const others = came.filter((press) => !isSent(press))
+  // Many a page thanks at once, and asks its site only later.
+  const others = came.filter((press) => !isSent(press) && !declined.includes(press.label))
   const sure = others.filter(({ hasDone }) => hasDone)
-  return sure.length > 0 ? sure : others.slice(-1).filter(({ hasDone }) => hasDone === undefined)
+  return sure.length > 0 ? sure : others.filter(({ hasDone }) => hasDone === undefined)
 }
 
 /** Its site has said no to some of it. */

@@ -27,8 +27,12 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
-  const news = came.map((one) => cameAs(one, isDeed, words))
-  const told = isDeed ? [before, ...sent, ...news, answer || shown] : [...news, answer, shown, ...sent]
+  const [sure, unsure] = [true, undefined].map((hasDone) =>
+    came.filter((one) => one.hasDone === hasDone).map((one) => cameAs(one, isDeed, words)),
+  ) as [string[], string[]]
+  const told = isDeed
+    ? [before, ...sent, ...sure, ...unsure, answer || shown]
+    : [...sure, answer, shown, ...unsure, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
@@ -59,9 +63,10 @@ export function replyOf(task: BrowserTask): string {
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
   const { found14 = [], status } = task
+  const told = toldOf(task)
+  if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
   const isQuoted = ({ lines }: Came) => lines.some((line) => found14.some((quote) => line.includes(quote)))
-  const isNews = (one: Came) => (wantsDeed(task) ? sentBy(task).length === 0 : status === 'completed' && !isQuoted(one))
-  return toldOf(task).filter((one) => one.hasDone || isNews(one))
+  return told.filter((one) => one.hasDone || (status === 'completed' && !isQuoted(one)))
 }
 
 function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {
@@ -128,8 +133,8 @@ function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string
   const { declined = [], stayed, invalidCompletionReason14: known = '', failReason, lines = [] } = task
   const kept =
     stayed && !isTaken(task) ? words('report.stayed', { what: words('report.quote', { words: literal(stayed) }) }) : ''
-  if (declined.length > 0) return [refusedIn(task, words), kept].join(' ').trim()
-  if (kept) return kept
+  const others = kept ? declined.filter((label) => label !== stayed) : declined
+  if (kept || declined.length > 0) return [refusedIn({ ...task, declined: others }, words), kept].join(' ').trim()
   // The planner gives its reason in the user's language.
   if (known) return literal(taskLine(task, oneLine(known))).replace(/([^.!?。！？])$/, '$1.')
   const line =
