@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { answers } from '#browser/run/answers.fixture'
 import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
 import type { Job } from '#browser/run/job'
-import { lvRememberSnap21, noteSending } from '#browser/task/facts'
+import { allTaken, forgetPages, lastTaken, lvRememberSnap21, noteSending } from '#browser/task/facts'
 import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import type { BrowserTask, TaskGoal } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
@@ -193,6 +193,16 @@ test.each<[string, string, typeof reader, string, RegExp, string]>([
 })
 
 const hasWorked = yes((claim) => claim.startsWith('This went through'))
+
+test('what a link has done is known to whoever is given the same order again', async () => {
+  reader = yes((claim) => claim.startsWith('By '))
+  const job = jobFor('Tell the school that Mia is ill', order)
+  const page = pressed(job, 'Mia', 'Who is ill?\nMia', thanks, there)
+  await hearEnd(job, page, { action: 'done', proofs: [{ goal: 1, quote: thanks }] })
+  forgetPages(job.task)
+  expect(lastTaken(job.task)).toEqual({ to: 'shop.example', says: [thanks] })
+  expect(allTaken(job.task)).toEqual([`“Mia”: ${thanks}`])
+})
 
 test.each([
   ['completed', 'is done', hasWorked],

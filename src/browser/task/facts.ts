@@ -72,6 +72,7 @@ const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
 /** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
 export function forgetPages(task: BrowserTask): void {
   task.finalSnapText21 = task.finalSnapText21?.slice(0, longest.kept)
+  if (task.came) task.came = task.came.filter(hasWorked)
 }
 
 /** Something has left the page, or its site has answered to it. */
@@ -206,9 +207,21 @@ export const hasAnswered = ({ shows = [] }: Sent, { found14 = [] }: BrowserTask)
 export const saidTo = ({ shows = [], says }: Sent): string[] =>
   shows.length > 0 ? shows : says.split('\n').filter(Boolean)
 
+const hasWorked = ({ hasDone }: Came) => hasDone === true
+
+/** The latest that a site has taken, and what it has said to that. */
+export function lastTaken(task: BrowserTask): { to: string; says: string[] } | undefined {
+  const sent = isTaken(task) ? sentBy(task).findLast((one) => one.isTaken) : undefined
+  if (sent) return { to: sent.to, says: saidTo(sent) }
+  const press = toldOf(task).findLast(hasWorked)
+  return press && { to: lvHost102(press.url), says: press.lines.slice(0, most.lines) }
+}
+
 /** Also before the task was begun anew: nobody wants it a second time. */
-export function allTaken({ sent = [], takenBefore = [] }: BrowserTask): string[] {
-  return [...takenBefore, ...sent.flatMap(({ isTaken, question }) => (isTaken && question) || [])]
+export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask): string[] {
+  const asked = sent.flatMap(({ isTaken, question }) => (isTaken && question) || [])
+  const unasked = came.filter(hasWorked).map(({ label, lines }) => `“${label}”: ${lines.join(' ')}`)
+  return [...takenBefore, ...asked, ...unasked]
 }
 
 const sentenceEnd = /(?<=[.!?])\s+|(?<=[。！？])/

@@ -38,7 +38,7 @@ export function replyOf(task: BrowserTask): string {
     return words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
-  const hasLeft = left.some((one) => one.isTaken || !one.status) || (isDeed && came.length > 0)
+  const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   const isUnclear = status === 'partly' && isDeed && !why
   return [
@@ -62,11 +62,11 @@ export function replyOf(task: BrowserTask): string {
 
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
-  const { found14 = [], status } = task
+  const { found14 = [] } = task
   const told = toldOf(task)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
   const isQuoted = ({ lines }: Came) => lines.some((line) => found14.some((quote) => line.includes(quote)))
-  return told.filter((one) => one.hasDone || (status === 'completed' && !isQuoted(one)))
+  return told.filter((one) => one.hasDone || !isQuoted(one))
 }
 
 function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {

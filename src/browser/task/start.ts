@@ -3,7 +3,7 @@ import { lvProfile77, savedProfile } from '#browser/live/view'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
 import { lvRunTask5 } from '#browser/run/loop'
 import { browserSays } from '#browser/says'
-import { allTaken, isTaken, saidTo, sentBy, wantsDeed } from '#browser/task/facts'
+import { allTaken, lastTaken, wantsDeed } from '#browser/task/facts'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import {
@@ -132,10 +132,10 @@ function sameOrder({ messages }: Chat, host: string, instruction: string): Brows
   const order = bare(cut(instruction, 300))
   const { lvTask: task } =
     messages.findLast(({ lvTask }) => lvTask?.host === host && bare(lvTask.instruction ?? '') === order) ?? {}
-  const last = task && wantsDeed(task) && isTaken(task) ? sentBy(task).findLast((one) => one.isTaken) : undefined
+  const last = task && wantsDeed(task) ? lastTaken(task) : undefined
   // An order that has found itself done already says nothing new.
   if (!task || !last) return task?.doneBefore
-  return { at: task.endedAt14 ?? task.startedAt ?? 0, to: last.to, says: saidTo(last) }
+  return { at: task.endedAt14 ?? task.startedAt ?? 0, ...last }
 }
 
 /** One that was named and isn't there is told of: the page would have other sign-ins than the user thinks. */
