@@ -75,11 +75,10 @@ test.each([
   ['Quando comincia Leo?', 'Ore 9:30. Ho detto a Leo che vieni.', 'Ore 9:30.'],
   ['Quando é que o Leo começa?', 'Às 9:30. Avisei o Leo de que vens.', 'Às 9:30.'],
   ['Leo几点开始？', '9:30开始。我已经告诉Leo你会来。', '9:30开始。'],
-])('“%s”: of “%s” the chat is told “%s”, beside the line of the page', async (wish, answer, rest) => {
+])('“%s”: of “%s” the chat is told “%s”', async (wish, answer, rest) => {
   reader = none
   const [reply] = await told(wish, `Team\n${starts}`, starts, answer)
-  const [first, quoted] = reply.split('\n\n')
-  expect([first, quoted?.includes(starts)]).toEqual([rest, true])
+  expect(reply).toBe(rest)
 })
 
 test.each([
@@ -95,7 +94,7 @@ test.each([
 test('a refusal of the model stands, and what is left needs no line beside it', async () => {
   reader = yes((claim) => claim.startsWith('Pilates'))
   const answer = 'Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt. Dein Platz ist reserviert.'
-  const [reply] = await told('Wann ist Pilates?', 'Pilates\nDo 18.2., Dr. Brandt', 'Do 18.2., Dr. Brandt', answer)
+  const [reply] = await told('Wann ist Pilates?', 'Pilates\nDo 18., Dr. Brandt', 'Do 18., Dr. Brandt', answer)
   expect(reply).toBe('Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt.')
 })
 

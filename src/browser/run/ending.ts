@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/job'
 import { bearsOut } from '#browser/run/reader'
-import { isProven, linesLike, mostStandsIn, sentencesIn } from '#browser/task/borne-out'
+import { isProven, linesLike, sentencesIn, standsIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import {
   confirmationOn,
@@ -58,12 +58,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))
-  const { kept, isSure } = await borneOut(job, now, said, quotes)
+  const kept = await borneOut(job, now, said, quotes)
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
-  const isCut = !isSure && (kept.length < said.length || toldOf(task).length > 0)
-  // What was left out in doubt may be true: then it comes from these lines.
-  const others = isSure ? [] : said.filter((one) => !kept.includes(one))
+  const others = said.filter((one) => !kept.includes(one))
+  const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
+  // What was left out may be true all the same: then it comes from these lines.
   const lines = linesLike(others.join(' '), linesOf(now, now.text).lines, most.lines)
   for (const line of lines) if (!quotes.some((quote) => line.includes(quote))) lvLine5(message, `Found: ${line}`)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
@@ -102,18 +102,12 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
     return ''
   }
   const sentences = sentencesIn(cut(why, 200))
-  const { kept } = await borneOut(
-    job,
-    page,
-    sentences,
-    [],
-    (one) => `This claims nothing that doesn’t stand there: ${one}`,
-  )
+  const kept = await borneOut(job, page, sentences, [], (one) => `This claims nothing that doesn’t stand there: ${one}`)
   const known = [seenBy(task, run, page), wishIn(task)].join('\n')
   return kept.length > 0
     ? kept.join('').trim()
     : sentences
-        .filter((one) => mostStandsIn(one, known))
+        .filter((one) => standsIn(one, known))
         .join('')
         .trim()
 }
@@ -136,7 +130,7 @@ async function borneOut(
   sentences: string[],
   quotes: string[],
   claimOf: (sentence: string) => string = (one) => one,
-): Promise<{ kept: string[]; isSure: boolean }> {
+): Promise<string[]> {
   const { task, run } = job
   const before = [...(run.past ?? [])].map((form) => ({ text: form, form }))
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes))
@@ -155,7 +149,7 @@ async function borneOut(
   const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), [...asked.map(claimOf), ...claims])
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[asked.length + place]!
   const isSo = (one: string) => !open.includes(one) || said?.[asked.indexOf(one)] === true
-  return { kept: sentences.filter(isSo), isSure: said !== null }
+  return sentences.filter(isSo)
 }
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */

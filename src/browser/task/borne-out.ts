@@ -83,8 +83,10 @@ export function linesLike(text: string, lines: readonly PageLine[], count: numbe
 }
 const longestLine = 300
 
-/** Enough to tell it where nobody can say more: half of its longer words. */
-export function mostStandsIn(sentence: string, known: string): boolean {
-  const words = [...wordsIn(lineOf(sentence).form)].filter((word) => word.length > 4 || /\d|\p{scx=Han}/u.test(word))
-  return words.filter((word) => known.includes(word)).length * 2 >= words.length
+/** Enough to tell it where nobody can say more: half of its longer words, and all figures. */
+export function standsIn(text: string, known: string): boolean {
+  const all = lineOf(known).form
+  const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 4 || /\d|\p{scx=Han}/u.test(word))
+  const missing = words.filter((word) => !all.includes(word))
+  return missing.length * 2 <= words.length && !missing.some((word) => /\d/.test(word))
 }

@@ -63,7 +63,7 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   // What a page shows of something that the user has said no to is true of this browser alone.
   const isRefused = (task.declined?.length ?? 0) > (run.seen?.refusals ?? 0)
   if (label === undefined || isRefused) return
-  const lines = newsOn(page, run, pastOf(run), most.news)
+  const lines = newsOn(page, run, pastOf(run), most.news, true)
   const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
 }
@@ -97,8 +97,11 @@ const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}
 export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
 const placeOf = (url: string) => url.replace(/#.*/, '')
 
-/** The lines that have come since something was sent, or since the latest deed. What stands on controls is no news. */
-function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: number): string[] {
+/**
+ * The lines that have come since something was sent, or since the latest deed. What stands on controls is no news, but that of a
+ * press may be all that has changed: "Follow" is called "Following" then.
+ */
+function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: number, isPress = false): string[] {
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? formOf(text) : []))
   const labels = [...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed]
   const longestFirst = [...new Set(labels)].filter(Boolean).sort((one, other) => other.length - one.length)
@@ -113,7 +116,8 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     if (!isLabel(line.form)) said.push(line)
     if (said.length === count) break
   }
-  return (said.length > 0 ? said : news).slice(0, count).map(({ text }) => cut(text, longest.line))
+  const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
+  return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
 }
 
 const isWord = /[\p{L}\p{N}]/u
@@ -180,13 +184,16 @@ export function sentBy(task: BrowserTask): Sent[] {
 export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
 
 /**
- * What else has come of its presses, as its pages tell it. None of them has sent anything that the user would have been asked
- * about, but a mere link may have booked something. Where nobody knows, any of them may have.
+ * What else has come of its presses, as its pages tell it: a mere link may have booked something, and who only asks wants to know
+ * of any deed. Where nobody knows, any of them may have.
  */
-export function toldOf({ came = [], sent = [], declined = [] }: BrowserTask): Came[] {
-  const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
+export function toldOf(task: BrowserTask): Came[] {
+  const { came = [], sent = [], declined = [] } = task
+  const isOrder = wantsDeed(task)
+  const isSent = ({ deeds, hasDone }: Came) =>
+    (isOrder || !hasDone) && sent.some((one) => one.weight === 'deed' && one.deeds === deeds)
   // Many a page thanks at once, and asks its site only later.
-  const others = came.filter((press) => !isSent(press) && !declined.includes(press.label))
+  const others = came.filter((press) => !declined.includes(press.label) && !isSent(press))
   const sure = others.filter(({ hasDone }) => hasDone)
   return sure.length > 0 ? sure : others.filter(({ hasDone }) => hasDone === undefined)
 }

@@ -69,7 +69,7 @@ declare module '#chats/browser-cards' {
     /** What the planner tells the user, as far as its pages bear it out; and the figures in it that stand on none of them. */
     answer?: string
     doubtful?: string[]
-    /** In doubt some of what the planner has told was left out: the page's own words stand beside the rest. */
+    /** Some of what the planner has told was left out: the page's own words stand beside the rest. */
     isCut?: boolean
     /** The planner says that all is done; and its site has said so too, in words that came after something was sent. */
     isSaidDone?: boolean

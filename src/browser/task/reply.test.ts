@@ -31,8 +31,14 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
   [
     'where some of an answer was left out, the page’s own words stand beside the rest',
     'can I cancel for free?',
-    { status: 'completed', answer: 'Until Friday.', isCut: true, found14: ['No charge until Friday'], ...page },
-    'Until Friday.\n\nshop.example says: “No charge until Friday”\n\n[shop.example/lamp](https://shop.example/lamp)',
+    {
+      status: 'completed',
+      answer: 'Until Friday.',
+      isCut: true,
+      found14: ['Until Friday', 'No charge before'],
+      ...page,
+    },
+    'Until Friday.\n\nshop.example says: “No charge before”\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
     'a figure that was worked out is named',

@@ -1,4 +1,5 @@
 import { type BrowserSays, browserSays } from '#browser/says'
+import { standsIn } from '#browser/task/borne-out'
 import { hasAnswered, hasLedOn, isTaken, isWay, saidTo, sentBy, toldOf, wantsDeed } from '#browser/task/facts'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Came, Sent } from '#browser/task/record'
@@ -22,8 +23,9 @@ export function replyOf(task: BrowserTask): string {
   const shown = answer && !isCut ? '' : pageWords(task, came, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
+  const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.hasDone && press.deeds === deeds)
   const sent = left.flatMap((one) =>
-    (isTold && (isWay(one) || hasAnswered(one, task))) || (one.isLink && one !== left.at(-1))
+    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one, task))) || (one.isLink && one !== left.at(-1))
       ? []
       : sendingOf(one, words),
   )
@@ -110,12 +112,13 @@ function sendingOf(one: Sent, words: BrowserSays): string {
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
 function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string {
-  const { found14 = [], host = '', sent = [], doneBefore } = task
+  const { found14 = [], answer = '', instruction = '', host = '', sent = [], doneBefore } = task
   const told = wantsDeed(task) ? sent.flatMap(({ shows = [], says }) => [...shows, says]) : []
   const said = [...told, ...came.flatMap(({ lines }) => lines.slice(0, mostLines)), ...(doneBefore?.says ?? [])].join(
     '\n',
   )
-  const lines = [...new Set(found14)].filter((line) => !said.includes(line)).slice(-3)
+  const isTold = (line: string) => said.includes(line) || (answer !== '' && standsIn(line, `${answer}\n${instruction}`))
+  const lines = [...new Set(found14)].filter((line) => !isTold(line)).slice(-3)
   return lines.length > 0
     ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
     : ''
