@@ -51,6 +51,8 @@ test.each<[string, Partial<BrowserIntent> | null]>([
   ['In my Chrome, why are my bookmarks gone?', null],
   ['In my Chrome, what does https://example.com say?', { action: 'open', url: 'https://example.com' }],
   ['Open example.com and summarise it', { action: 'read', url: 'https://example.com/' }],
+  ['Open example.com and check which times are free', { action: 'open', rest: 'check which times are free' }],
+  ['Open example.com and write in the thread about wasps: no traps', { action: 'open', url: 'example.com' }],
   ['Öffne YouTube und suche nach Katzen', { action: 'open', order: { does: 'search', words: 'Katzen' } }],
   ['Open amazon.com and buy me a toaster', { action: 'open', rest: 'buy me a toaster' }],
   [

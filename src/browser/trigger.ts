@@ -220,7 +220,9 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   // Whoever says "open" wants it open, and what is to be told is read there.
   if (rest && !onlyLooks && tells(rest)) return { ...opening, rest }
   if (onlyLooks) return intent('ask', { url, question: lvAskText2(url) })
-  if (rest && openPageAsk(rest)) return intent('read', { url: lvNormUrl102(url) || url })
+  // "Summarise it" is about that page alone. Which times are free may stand behind it.
+  const isOfPage = rest !== '' && /page|same/.test(openPageAsk(rest) ?? '')
+  if (isOfPage) return intent('read', { url: lvNormUrl102(url) || url })
   return rest && !isIdle ? { ...opening, rest } : opening
 }
 
