@@ -1,7 +1,7 @@
 import { listOf, recordOf } from '#rules/record'
 import type { MailPermission } from '#rules/wire/service-routes'
 import { askerOf } from '../relay/asker'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import type { Capability } from '../relay/routes'
 import { covers } from './connectors'
 import { repairLink } from './proofs'

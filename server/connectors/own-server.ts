@@ -2,7 +2,7 @@ import { recordOf } from '#rules/record'
 import { VERSION } from '#rules/version'
 import type { OwnServerAnswer } from '#rules/wire/service-routes'
 import { guardedFetch, textIn } from '../outside/guarded'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import type { Capability } from '../relay/routes'
 
 /** All that the user waits for, the reading included. */

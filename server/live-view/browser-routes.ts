@@ -9,7 +9,7 @@ import type {
   SessionOpened,
 } from '#rules/wire/live-view-routes'
 import { askerOf } from '../relay/asker'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import type { Ground } from '../relay/routes'
 import { siteOrigin } from '../site/facts'
 import { acts, sizeOf } from './acts'

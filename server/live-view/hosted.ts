@@ -3,7 +3,7 @@ import { listOf, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import type { BrowserRefused, HostedProjects, HostedReleased, HostedView } from '#rules/wire/live-view-routes'
 import { guardedFetch } from '../outside/guarded'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import type { Settings } from '../settings'
 import { Refusal } from './refusal'
 

@@ -4,7 +4,7 @@ import type { Context, Hono } from 'hono'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { StreamedPicture } from '#rules/wire/live-view-routes'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import page from './view-page.html?raw'
 import type { Session } from './worker'
 

@@ -1,10 +1,10 @@
 import type { Context } from 'hono'
 import { isRecord, recordOf } from '#rules/record'
-import { readJson } from './body'
 import { type Message, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { refused } from './failures'
 import type { Piece } from './model-server'
+import { readJson } from './read-json'
 import type { Capability, Ground } from './routes'
 import { connectModels } from './try-models'
 

@@ -1,7 +1,7 @@
 import { isRecord } from '#rules/record'
 import { nextChange, openPast } from '../old-copies'
 import { keepTable } from '../tables'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const key = '/history/:key{[\\w-]{16,64}}'

@@ -1,5 +1,4 @@
 import { ASK_PROVIDER, type ModelsFailed } from '#rules/wire/model-routes'
-import { readJson } from './body'
 import { type ChatRequest, readChatRequest } from './chat-request'
 import { eventStream } from './event-stream'
 import { type LegFailure, refused } from './failures'
@@ -7,6 +6,7 @@ import { lastingAnswers } from './lasting-answers'
 import type { Piece } from './model-server'
 import { howToConnect } from './no-model'
 import { quietAnswer, quietStream } from './quiet-answer'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 import type { Answered } from './try-models'
 

@@ -3,7 +3,7 @@ import { isRecord } from '#rules/record'
 import { readReach } from '#rules/safety/reach'
 import type { CommandAnswer, ShellOutput } from '#rules/wire/relay-routes'
 import { isAtHome } from '../entry'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /** Scripts go along in it. */

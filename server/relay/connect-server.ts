@@ -5,13 +5,13 @@ import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { ConnectedServer, ModelsOffered, ServerRefused } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
-import { isKey, typedKey } from '#rules/wire/typed'
+import { isKey, typedKey } from '#rules/wire/typed-addresses'
 import { isAtHome } from '../entry'
 import type { Secrets } from '../secrets'
 import type { Settings } from '../settings'
 import { stored } from '../stored'
-import { readJson } from './body'
 import { plainAddress } from './model-addresses'
+import { readJson } from './read-json'
 
 /** A server for one kind of work: it answers, listens, or makes pictures or videos. */
 export interface Server {

@@ -1,8 +1,8 @@
 import { parseModelJson } from '#rules/answers/replies'
 import { isRecord } from '#rules/record'
-import { readJson } from './body'
 import { taskFor } from './chat-request'
 import { refusal } from './failures'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const longestMessage = 4000

@@ -2,7 +2,7 @@ import { randomBytes } from 'node:crypto'
 import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
 import { keepTable } from '../tables'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability, Ground } from './routes'
 
 export const lifetime = 10 * 60 * 1000

@@ -1,5 +1,5 @@
 import { MODEL_LEGS } from '#rules/wire/models-by-service'
-import { typedAddress } from '#rules/wire/typed'
+import { typedAddress } from '#rules/wire/typed-addresses'
 import type { Environment } from '../settings'
 
 /** One way to a language model: a server with the chat-completions interface. */

@@ -2,7 +2,7 @@ import { isRecord } from '#rules/record'
 import type { OpenChat } from '#rules/wire/relay-routes'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const longestId = 200

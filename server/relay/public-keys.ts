@@ -3,7 +3,7 @@ import type { Context } from 'hono'
 import { isRecord } from '#rules/record'
 import type { Store } from '../store'
 import { keepTable } from '../tables'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 interface KeyRow {

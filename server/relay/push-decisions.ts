@@ -3,8 +3,8 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
-import { readJson } from './body'
 import { decisionOn, dropDecision } from './push'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /**

@@ -1,9 +1,9 @@
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { askerOf } from './asker'
-import { readJson } from './body'
 import { readSubscription } from './notifications'
 import type { News } from './push-words'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /** For whoever subscribes: push services take messages of ours alone. */

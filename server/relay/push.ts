@@ -5,7 +5,7 @@ import { DAY_MS } from '#rules/time/calendar'
 import type { Store } from '../store'
 import { record, stored } from '../stored'
 import { keepTable } from '../tables'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /** What the service worker shows. The push names it by a token, with which it's fetched once and may decide once. */

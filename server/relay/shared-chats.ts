@@ -5,7 +5,7 @@ import { DAY_MS } from '#rules/time/calendar'
 import { relayAddress, siteOrigin } from '../site/facts'
 import { stored } from '../stored'
 import { keepTable } from '../tables'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability, Ground } from './routes'
 import { type SharedChat, sharePage, sharePolicy } from './shared-chat-page'
 

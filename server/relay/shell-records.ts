@@ -2,7 +2,7 @@ import { isRecord } from '#rules/record'
 import { record, stored } from '../stored'
 import { keepTable } from '../tables'
 import { askerOf } from './asker'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const longestRecord = 50_000

@@ -2,7 +2,7 @@ import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import type { SpeechMade } from '#rules/wire/model-routes'
 import { sayThere } from '../voice/speech-server'
-import { readJson } from './body'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const longest = 4000

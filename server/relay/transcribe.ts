@@ -4,11 +4,11 @@ import { textOf } from '#rules/text'
 import type { RouteNotSetUp, SpeechHeard } from '#rules/wire/model-routes'
 import { PATIENCE } from '#rules/wire/patience'
 import type { Environment } from '../settings'
-import { readJson } from './body'
 import type { Server } from './connect-server'
 import { failureOf, ModelFailure, refused } from './failures'
 import { address, type Leg } from './model-addresses'
 import { keyHeader, watchOver } from './model-server'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /**

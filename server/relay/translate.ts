@@ -1,9 +1,9 @@
 import { cleanTerms, type Term } from '#rules/language/glossary'
 import { langName76 } from '#rules/language/languages'
 import { isRecord } from '#rules/record'
-import { readJson } from './body'
 import { taskFor } from './chat-request'
 import { refused } from './failures'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 const longestText = 4000

@@ -3,8 +3,8 @@ import { type Context, Hono } from 'hono'
 import { bodyLimit } from 'hono/body-limit'
 import { isRecord } from '#rules/record'
 import { showsToken } from '../entry'
-import { readJson } from '../relay/body'
 import { inChunks, largestBody, largestFile, lifetime, openShelf } from '../relay/downloads'
+import { readJson } from '../relay/read-json'
 import type { Ground } from '../relay/routes'
 
 const types: Readonly<Record<string, string>> = {

@@ -1,7 +1,7 @@
 import { Hono } from 'hono'
 import { showsToken } from '../entry'
 import { openLooks } from '../outside/look'
-import { readJson } from '../relay/body'
+import { readJson } from '../relay/read-json'
 import type { Capability, Ground } from '../relay/routes'
 import { siteDownloads } from './downloads'
 

@@ -1,7 +1,7 @@
 import { r6AgentForChat20 } from '#agents/agent-words'
 import { agentRecord131 } from '#agents/records'
 import type { Chat } from '#core/records'
-import { unifiedModelLeg76 } from '#models/custom'
+import { unifiedModelLeg76 } from '#models/own-endpoint'
 import { textOf } from '#rules/text'
 
 /** The model that the chat's agent names. One that nobody serves any more counts as none. */

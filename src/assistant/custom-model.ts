@@ -6,7 +6,7 @@ import { save } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
 import { byId } from '#kit/page'
-import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/custom'
+import { baseOfEndpoint, customConfigured85, customDisplayName85 } from '#models/own-endpoint'
 import type { LiveViewFailure } from '#relay/live-view'
 
 const longestAddress = 200

@@ -11,7 +11,6 @@ import { html, type Markup } from '#kit/markup'
 import { onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { fullModel76 } from '#models/catalogue'
-import { customDisplayName85 } from '#models/custom'
 import {
   type ModelMeta,
   modelCapacity156,
@@ -19,6 +18,7 @@ import {
   modelMeta156,
   modelRetention156,
 } from '#models/model-facts'
+import { customDisplayName85 } from '#models/own-endpoint'
 import type { Preview } from '#relay/preview'
 import { fetchPreview159 } from '#relay/preview'
 import { previewCardHtml159 } from '#render/file-cards'

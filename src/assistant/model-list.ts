@@ -3,7 +3,6 @@ import { vaultModels87List } from '#assistant/own-models/own-models'
 import { providerOf } from '#assistant/routes/config'
 import type { Chat } from '#core/records'
 import { fullModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
-import { customConfigured85, customDisplayName85, unifiedLegAvailable76 } from '#models/custom'
 import {
   modelCtxLabel156,
   modelGroup156,
@@ -12,6 +11,7 @@ import {
   type PickBlocked,
   shortListState156,
 } from '#models/model-facts'
+import { customConfigured85, customDisplayName85, unifiedLegAvailable76 } from '#models/own-endpoint'
 import { OWN_SERVER, ownModelId, PROVIDER, providerModelId } from '#rules/wire/models-by-service'
 
 export interface ModelRow {

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { buildVerifyPass, isAsChecked } from '#builder/check-whole'
 import { type BuildJob, emptyJob, type GateOutcome } from '#builder/job-record'
 import { fingerprint120 } from '#builder/repair-pool'
@@ -11,7 +11,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 let chat: Chat

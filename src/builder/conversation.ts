@@ -4,7 +4,7 @@ import { isBuilding } from '#builder/lock'
 import type { BuildSpec } from '#builder/requirements'
 import type { StagedPlan } from '#builder/shown-plan'
 import type { Chat } from '#core/records'
-import type { HoldState } from '#rules/asks/requests'
+import type { HoldState } from '#rules/asks/latest-request'
 import type { Understanding } from '#wishes/intents'
 
 export type Stage =

@@ -1,5 +1,5 @@
 import { buildLog } from '#builder/activity'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { r6ParkedPark20 } from '#builder/change-files'
 import { buildVerifyPass, type Verified } from '#builder/check-whole'
 import { shown } from '#builder/delivery/shown'

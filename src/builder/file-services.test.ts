@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall, buildCallPlan } from '#builder/calls'
+import { buildCall, buildCallPlan } from '#builder/ask-model'
 import { transitionConversationState20 } from '#builder/conversation'
 import { serveFileAsk } from '#builder/file-services'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -15,7 +15,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 
 const page = '<!doctype html><html><h1>Shop</h1><script src="app.js"></script></html>'
 const script = "document.title = 'A shop for lamps'"

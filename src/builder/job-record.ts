@@ -6,7 +6,7 @@ import type { HostedOutcome } from '#builder/delivery/hosted-page'
 import type { BuildVersion } from '#builder/delivery/versions'
 import type { ServerEntry } from '#builder/server-entry'
 import type { Requirement } from '#memory/build-requirements'
-import type { Stored } from '#render/frame'
+import type { Stored } from '#render/sealed-frame'
 import type { EditRecord, ReferenceCheck } from '#rules/builds/build'
 import type { JobState } from '#rules/builds/jobs'
 

@@ -89,7 +89,7 @@ const builder = {
     return null
   },
   ...onFirstCall(() => import('#builder/stage-action'), 'handleStageAction20'),
-  ...onFirstCall(() => import('#builder/proposal'), 'handleAddBack54'),
+  ...onFirstCall(() => import('#builder/propose-plan'), 'handleAddBack54'),
   ...onFirstCall(() => import('#builder/update-app'), 'iterateBuild38'),
   ...onFirstCall(() => import('#builder/undo'), 'undoLastEdit20'),
   ...onFirstCall(() => import('#builder/check-file'), 'faultIn'),

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCallPlan } from '#builder/calls'
+import { buildCallPlan } from '#builder/ask-model'
 import { buildPlan20, planFileStem706 } from '#builder/plan'
 import type { BuildSpec } from '#builder/requirements'
 import { newChat } from '#chats/new-chat'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#builder/calls')
+vi.mock('#builder/ask-model')
 beforeEach(freshState)
 
 const spec = (...claims: string[]): BuildSpec => {

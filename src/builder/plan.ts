@@ -1,4 +1,4 @@
-import { buildCallPlan } from '#builder/calls'
+import { buildCallPlan } from '#builder/ask-model'
 import { isMedia } from '#builder/delivery/assets'
 import { noEvidence } from '#builder/plan-words'
 import { type BuildSpec, canonicalProjectRequirements20 } from '#builder/requirements'

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { archiveFileVersion20, earlierVersions } from '#builder/file-history'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { applyPatch54, extractPatch54 } from '#builder/patches'
@@ -12,7 +12,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 const hash = 'a'.repeat(64)

@@ -1,5 +1,5 @@
 import { buildLog } from '#builder/activity'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { verifyFile54 } from '#builder/check-file'
 import type { BuildJob, FailCode, RepairCause } from '#builder/job-record'
 import { FAIL_REASON20 } from '#builder/job-status'

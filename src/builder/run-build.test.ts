@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { buildCall } from '#builder/ask-model'
 import { seedTreeBuild } from '#builder/builds-with-plan'
-import { buildCall } from '#builder/calls'
 import { r6ParkedPark20 } from '#builder/change-files'
 import { jobCommand20 } from '#builder/job-orders'
 import { type BuildJob, emptyJob } from '#builder/job-record'
@@ -16,7 +16,7 @@ import { freshState } from '../../tests/support/fresh-state'
 import { openPage } from '../../tests/support/page'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn(), buildCallPlan: vi.fn() }))
 const calls = vi.mocked(buildCall)
 
 let chat: Chat

@@ -3,6 +3,7 @@ import { isStale, wantedNow } from '#builder/description'
 import { jobCommand20 } from '#builder/job-orders'
 import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
+import { singleFileAskOf } from '#builder/named-files-asked'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
 import { r6PlanLeave20 } from '#builder/plan-mode'
 import { wishIn } from '#builder/plan-words'
@@ -17,11 +18,10 @@ import {
   tellNoPlan,
   tellPlan,
   type Wanted,
-} from '#builder/proposal'
+} from '#builder/propose-plan'
 import { type BuildSpec, hasProject } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import type { Settled, StagedPlan } from '#builder/shown-plan'
-import { singleFileAskOf } from '#builder/turn-shape'
 import { authorizeAndStartBuild20, makeAuthorization20, type Refusal } from '#builder/users-yes'
 import { queueBuild144 } from '#builder/waiting-builds'
 import { scopeOf } from '#builder/which-files'

@@ -1,6 +1,6 @@
 import { agentRecord131 } from '#agents/records'
 import { windDownInstruction } from '#agents/runtime/frame'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { buildSys20 } from '#builder/system-text'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'

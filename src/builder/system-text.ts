@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import { jobHeaderBlock } from '#rules/answers/prompt'
+import { jobHeaderBlock } from '#rules/answers/told-to-models'
 
 /** What every model hears that plans, writes, reviews or repairs the files of a build. One rule a line. */
 export const BUILD_SYS = `You build the user's project with them, one call at a time. Each call says what it wants and in which form: answer in exactly that form, with no greeting, explanation or closing remark around it.

@@ -1,5 +1,5 @@
 import { buildLog } from '#builder/activity'
-import { buildCallPlan } from '#builder/calls'
+import { buildCallPlan } from '#builder/ask-model'
 import { transitionConversationState20 } from '#builder/conversation'
 import { completionChain31 } from '#builder/delivery/finish'
 import { buildZipName } from '#builder/delivery/zip'

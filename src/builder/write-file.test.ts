@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { buildCall } from '#builder/ask-model'
 import { extractBuiltFile, withRest } from '#builder/built-file'
-import { buildCall } from '#builder/calls'
 import { transitionConversationState20 } from '#builder/conversation'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { buildOneFile } from '#builder/write-file'
@@ -10,7 +10,7 @@ import { callsFor, cutOff, inProse, type Project } from '../../tests/support/bui
 import { freshState } from '../../tests/support/fresh-state'
 import { savedChat } from '../../tests/support/saved-state'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn() }))
 const calls = vi.mocked(buildCall)
 const prompts = () => calls.mock.calls.map(([prompt]) => prompt)
 

@@ -1,7 +1,7 @@
 import { readPaged, toolFailureMessage } from '#agents/runtime/files'
 import { buildLog } from '#builder/activity'
+import { buildCall } from '#builder/ask-model'
 import { type BuiltFile, extractBuiltFile, LEAST_FILE, withRest } from '#builder/built-file'
-import { buildCall } from '#builder/calls'
 import { r6ApplyPatchToJob20 } from '#builder/change-files'
 import { documentForm } from '#builder/document-forms'
 import { EDIT_WHOLE_FILE_LIMIT54, editLongSeed, wholeEditPrompt } from '#builder/edit-seed'

@@ -1,4 +1,9 @@
+import { copyOf, isSame } from '#core/copy-and-compare'
 import { noteRemovals } from '#core/join-chat'
+import { piecesOf } from '#core/log-pieces'
+import { headWithNames, messageWithNames, type Names, textsIn } from '#core/project-texts'
+import type { Chat, Message } from '#core/records'
+import { fieldNames, fields, state } from '#core/state'
 import {
   awaited,
   headOf,
@@ -11,12 +16,7 @@ import {
   noteChange,
   type Row,
   type Said,
-} from '#core/kept'
-import { piecesOf } from '#core/log-pieces'
-import { headWithNames, messageWithNames, type Names, textsIn } from '#core/project-texts'
-import type { Chat, Message } from '#core/records'
-import { copyOf, isSame } from '#core/same'
-import { fieldNames, fields, state } from '#core/state'
+} from '#core/state-as-records'
 import { storedValue } from '#core/stored-text'
 import { isTemporary } from '#core/temporary'
 

@@ -1,4 +1,12 @@
+import { copyOf, isSame } from '#core/copy-and-compare'
 import { join } from '#core/join'
+import { late } from '#core/late'
+import { logOf } from '#core/log-pieces'
+import { headWithTexts, messageWithTexts } from '#core/project-texts'
+import type { StoredChat } from '#core/record-store'
+import type { Chat, Message } from '#core/records'
+import { dropGenerations } from '#core/running'
+import { fieldNames, fields, put, type State, state } from '#core/state'
 import {
   awaited,
   headOf,
@@ -16,15 +24,7 @@ import {
   type Row,
   type Said,
   standIn,
-} from '#core/kept'
-import { late } from '#core/late'
-import { logOf } from '#core/log-pieces'
-import { headWithTexts, messageWithTexts } from '#core/project-texts'
-import type { StoredChat } from '#core/record-store'
-import type { Chat, Message } from '#core/records'
-import { dropGenerations } from '#core/running'
-import { copyOf, isSame } from '#core/same'
-import { fieldNames, fields, put, type State, state } from '#core/state'
+} from '#core/state-as-records'
 import { readChat } from '#core/stored-forms'
 import { storedValue } from '#core/stored-text'
 import { isRecord, recordOf } from '#rules/record'

@@ -1,5 +1,5 @@
+import { isSame } from '#core/copy-and-compare'
 import type { Chat, Message } from '#core/records'
-import { isSame } from '#core/same'
 import { stringify } from '#core/stored-text'
 import { recordOf } from '#rules/record'
 

@@ -1,4 +1,4 @@
-import { isSame } from '#core/same'
+import { isSame } from '#core/copy-and-compare'
 import { isRecord, listOf, recordOf } from '#rules/record'
 
 /**

@@ -1,10 +1,10 @@
 import { type IDBPDatabase, type IDBPTransaction, openDB, unwrap } from 'idb'
 import type { Change } from '#core/find-changes'
 import { newId } from '#core/ids'
-import type { Key, Row, Said } from '#core/kept'
+import type { Key, Row, Said } from '#core/state-as-records'
 import { inLine } from '#rules/in-line'
-import { FORMAT_VERSION } from '#rules/media/blob'
 import { recordOf } from '#rules/record'
+import { FORMAT_VERSION } from '#rules/records/stored-state-format'
 
 /**
  * The store of the saved state. Beside the records stands a numbered list of what was changed, so that each tab can

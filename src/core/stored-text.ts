@@ -1,7 +1,7 @@
-import { pageLife } from '#core/same'
+import { pageLife } from '#core/copy-and-compare'
 import { fieldNames, fields, type State, state } from '#core/state'
 import { isTemporary } from '#core/temporary'
-import { type BlobRecord, FORMAT_VERSION } from '#rules/media/blob'
+import { type BlobRecord, FORMAT_VERSION } from '#rules/records/stored-state-format'
 
 const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
 

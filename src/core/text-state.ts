@@ -3,10 +3,10 @@ import { writeDeviceText } from '#core/device-store'
 import { changes } from '#core/find-changes'
 import { takeIn } from '#core/from-other-tabs'
 import { joinChat } from '#core/join-chat'
-import { forgetKept, isKept, lookCloselyAt, type Row } from '#core/kept'
 import { isRecord } from '#core/readers'
 import type { Chat } from '#core/records'
 import { fieldNames, fields, put, state } from '#core/state'
+import { forgetKept, isKept, lookCloselyAt, type Row } from '#core/state-as-records'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
 import { beginAnew, type Hold, holdSaving, savingHeld, tellTakenOver } from '#core/why-not-saved'
@@ -17,7 +17,7 @@ import {
   migrateBlob,
   type StoredRead,
   triStateRead,
-} from '#rules/media/blob'
+} from '#rules/records/stored-state-format'
 
 /**
  * The state as one text: in files, in copies, and in the key-value store, where earlier versions of the app kept it and

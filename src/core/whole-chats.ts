@@ -1,10 +1,10 @@
 import { inOrder, takeMessages } from '#core/from-other-tabs'
-import { isWhole } from '#core/kept'
 import { logOf } from '#core/log-pieces'
 import { headWithTexts, messageWithTexts } from '#core/project-texts'
 import { inTurn, readMessages, readStore, type StoredChat } from '#core/record-store'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { isWhole } from '#core/state-as-records'
 import { recordOf } from '#rules/record'
 
 /**

@@ -1,5 +1,5 @@
 import { state } from '#core/state'
-import { validateZone } from '#rules/media/blob'
+import { validateZone } from '#rules/records/stored-state-format'
 import { deviceZone } from '#rules/time/calendar'
 
 /** The zone of reminders, routines and prompts: the user's choice, else the device's own. */

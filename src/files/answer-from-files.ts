@@ -1,7 +1,7 @@
 import { type Attachment, vxFileRead20 } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
+import { attachmentStatsLine65 } from '#files/found-in-file'
 import { type FilesSays, filesSays } from '#files/says'
-import { attachmentStatsLine65 } from '#files/stats'
 import { noteFor } from '#files/tables/note-of-figures'
 import { literal } from '#rules/language/literal'
 import { cut } from '#rules/text'

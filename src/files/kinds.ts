@@ -101,7 +101,7 @@ export async function sniffFileKind65(file: Blob): Promise<'pdf' | 'png' | 'jpeg
 /** Browsers take TypeScript for a kind of video that has the same ending. */
 async function isTypeScript(file: File): Promise<boolean> {
   if (!/\.[mc]?ts$/i.test(file.name)) return false
-  const { VX_TEXT_SNIFF_LIMIT20, vxLooksLikeText20 } = await import('#files/text')
+  const { VX_TEXT_SNIFF_LIMIT20, vxLooksLikeText20 } = await import('#files/read-text')
   return vxLooksLikeText20(await file.slice(0, VX_TEXT_SNIFF_LIMIT20).arrayBuffer())
 }
 

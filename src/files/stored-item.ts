@@ -5,7 +5,7 @@ import { attachmentRoute65, limitFor, sniffFileKind65, withType } from '#files/k
 import { readAs } from '#files/readers/read-as'
 import type { Kind } from '#files/readers/table'
 import { wavInfo } from '#rules/media/audio'
-import { fileUntrustedTag, validateJsonText } from '#rules/media/vision'
+import { fileUntrustedTag, validateJsonText } from '#rules/media/model-sees'
 import { safeFilename } from '#rules/safety/paths'
 
 declare module '#files/attachment' {

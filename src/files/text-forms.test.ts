@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { vxReadTextAttachment20 } from '#files/text'
+import { vxReadTextAttachment20 } from '#files/read-text'
 
 const read = async (name: string, source: string) => (await vxReadTextAttachment20(new File([source], name))).text
 

@@ -17,7 +17,7 @@ import { safeHref } from '#render/links'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
 import { fileNameOf } from '#rules/builds/names'
 
-const builder = () => import('#builder/shelf')
+const builder = () => import('#builder/finished-builds')
 const tell = (text: string) => void notify20('action', text)
 
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''

@@ -61,7 +61,7 @@ async function does(
   words: LibrarySays,
 ): Promise<string | true> {
   const name = literal(record.name || words('unnamed'))
-  const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/shelf')
+  const { renameBuild, unpublish, deleteBuild, wayBackTo } = await import('#builder/finished-builds')
   /** Where the link opens on this computer alone, the file is what can be passed on. */
   const withFile = async (said: string) => {
     const page = pageOf(record)

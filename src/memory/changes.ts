@@ -1,5 +1,5 @@
+import { copyOf } from '#core/copy-and-compare'
 import { join } from '#core/join'
-import { copyOf } from '#core/same'
 import { type State, state } from '#core/state'
 import { save } from '#core/storage'
 import { notify20 } from '#kit/notices'

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
+import { contentWords, holdsSecret, isVital, shared } from '#memory/compare-facts'
 import { factSource72 } from '#memory/facts'
-import { contentWords, holdsSecret, isVital, shared } from '#memory/words'
 import { anyOf, listed } from '#rules/phrases'
 
 const most = 3

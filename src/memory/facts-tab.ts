@@ -13,6 +13,7 @@ import { notify20 } from '#kit/notices'
 import { byId } from '#kit/page'
 import { actionRow, rowText, rowWithButton, settingGroup } from '#kit/setting-rows'
 import { change } from '#memory/changes'
+import { contentWords, shared } from '#memory/compare-facts'
 import { explainFact103, memorySourceWord76 } from '#memory/explain'
 import { clearMemory, deleteFact } from '#memory/forget'
 import { listFacts76 } from '#memory/memory'
@@ -27,7 +28,6 @@ import {
   piecesAboutUser,
   whyNoFact,
 } from '#memory/remembered'
-import { contentWords, shared } from '#memory/words'
 import { summaryOf } from '#models/long-talks/summed-up'
 import { cut, shorten } from '#rules/text'
 

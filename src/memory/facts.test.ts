@@ -1,8 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { load, save } from '#core/storage'
+import { factTokens } from '#memory/compare-facts'
 import { addFact, factSource72, forgetFact, type Origin, retire } from '#memory/facts'
-import { factTokens } from '#memory/words'
 import { freshState } from '../../tests/support/fresh-state'
 
 const user: Origin = { source: 'user', chatId: 'c' }

@@ -1,6 +1,6 @@
 import { state } from '#core/state'
-import { isVital, sameFact } from '#memory/words'
-import { truncateMemoryValue } from '#rules/records/recall'
+import { isVital, sameFact } from '#memory/compare-facts'
+import { truncateMemoryValue } from '#rules/records/fact-length'
 import { oneLine } from '#rules/text'
 
 /** What is known of the user, as plain sentences, oldest first. Nothing here saves: the caller does, once. */

@@ -15,7 +15,7 @@ import {
   type Material,
   parseRegenReply104,
   tasteSummary104,
-} from '#memory/taste'
+} from '#memory/feed-notes-by-model'
 import { cut } from '#rules/text'
 import { searchWeb } from '#tools/search/web'
 

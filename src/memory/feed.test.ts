@@ -13,9 +13,9 @@ import {
   seedIntroPosts104,
   usefulnessScore104,
 } from '#memory/feed'
+import { isWorthTelling, parseRegenReply104 } from '#memory/feed-notes-by-model'
 import { lackOfNotes, regenerateFeed104, turnFeed } from '#memory/feed-writing'
 import { createGoal104 } from '#memory/goals'
-import { isWorthTelling, parseRegenReply104 } from '#memory/taste'
 import { emptyFeed, emptyPost } from '#rules/records/life-records'
 import { DAY_MS } from '#rules/time/calendar'
 import { freshState } from '../../tests/support/fresh-state'

@@ -1,6 +1,6 @@
+import { ownerIn } from '#memory/about-whom'
 import { allKnown, type Known } from '#memory/all-known'
-import { ownerIn } from '#memory/whose'
-import { words } from '#memory/words'
+import { words } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
 import { says } from '#wishes/said'
 

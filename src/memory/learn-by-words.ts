@@ -2,9 +2,9 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
+import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/compare-facts'
 import { addFact } from '#memory/facts'
 import { type Name, nameIn, withName } from '#memory/names'
-import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/words'
 
 /** What a message says outright about its writer. */
 export interface SaidOutright {

@@ -1,4 +1,4 @@
-import { ownWords } from '#memory/words'
+import { ownWords } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
 
 /** A name that a message gives its writer, and whether the words before it name people only: "I am" goes before moods too. */

@@ -1,5 +1,5 @@
 import type { Note } from '#core/records'
-import { holdsSecret } from '#memory/words'
+import { holdsSecret } from '#memory/compare-facts'
 import { emptyNote } from '#rules/records/life-records'
 import { cut } from '#rules/text'
 

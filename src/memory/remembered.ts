@@ -1,6 +1,6 @@
 import { state } from '#core/state'
+import { sameFact } from '#memory/compare-facts'
 import { asFact, drop, factSource72, mostFacts, pruneFactMeta72, tagFact72 } from '#memory/facts'
-import { sameFact } from '#memory/words'
 import { isRecord, recordOf } from '#rules/record'
 import { cut, safely, textOf } from '#rules/text'
 

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { holdsSecret } from '#memory/compare-facts'
 import { coreMemory } from '#memory/memory'
-import { holdsSecret } from '#memory/words'
 
 /** What a model is told of the user, all of it: which fact a question needs can't be seen from its words. */
 export interface Told {

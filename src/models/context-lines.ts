@@ -1,6 +1,6 @@
 import { userZone } from '#core/zone'
 import { isAble } from '#models/abilities'
-import { clockTexts, timeLine } from '#rules/answers/prompt'
+import { clockTexts, timeLine } from '#rules/answers/told-to-models'
 import { anyOf } from '#rules/phrases'
 import { addDays, instantIn, partsIn } from '#rules/time/calendar'
 import { VERSION } from '#rules/version'

@@ -1,7 +1,7 @@
 import { jsonRequest, servicesFor } from '#models/adapter-services'
 import { byName } from '#models/latest-answer'
-import { finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/reply'
-import { readStream } from '#models/stream'
+import { finishReply, firstChoice, messagesOf, readReply, toolCallsIn } from '#models/read-reply'
+import { readStream } from '#models/read-stream'
 import type { AdapterServices, Answer, ModelCall, ModelMessage } from '#models/types'
 import { PATIENCE } from '#rules/wire/patience'
 

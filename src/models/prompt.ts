@@ -13,7 +13,7 @@ import { interpolateSlots20, promptSlots20, TOPIC_CONTINUITY76 } from '#models/c
 import { effort68 } from '#models/effort'
 import { pickedModel76 } from '#models/picked-model'
 import { systemText } from '#models/system-text'
-import { describeCapabilities, nowLine } from '#rules/answers/prompt'
+import { describeCapabilities, nowLine } from '#rules/answers/told-to-models'
 import { cut } from '#rules/text'
 import { PROMPT_RULES } from '#rules/wire/model-calls'
 import { turnShift76 } from '#tools/for-one-reply'

@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from 'vitest'
+import { readStream } from '#models/read-stream'
 import { askRelay, providerUnified76, providerUnifiedStream76 } from '#models/relay-chat'
-import { readStream } from '#models/stream'
 import type { AdapterServices, Answer, ModelCall, ProviderFailure, RelayOptions, ToolDeclaration } from '#models/types'
 
 afterEach(() => vi.useRealTimers())

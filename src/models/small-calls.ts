@@ -6,8 +6,8 @@ import { genSignal } from '#core/running'
 import { adapters } from '#models/ask-by-way'
 import { backupModels } from '#models/backup-services'
 import { timeContextLine20 } from '#models/context-lines'
-import { isSetUp } from '#models/custom'
 import { circuitOpen85, providerFailure } from '#models/failures'
+import { isSetUp } from '#models/own-endpoint'
 import type {
   AdapterServices,
   Adapters,

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { visionModelId20, visionSkipped20 } from '#models/vision-probes'
-import { recordVisionCap } from '#rules/media/vision'
+import { recordVisionCap } from '#rules/media/model-sees'
 
 test('a model that has refused a picture is passed over, and no other one of its leg', () => {
   const route = (model: string) => ['openrouter', 'openrouter', model] as const

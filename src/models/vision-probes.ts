@@ -1,4 +1,4 @@
-import { visionCap } from '#rules/media/vision'
+import { visionCap } from '#rules/media/model-sees'
 
 /** A way to a model that looks at pictures: its id, its leg and the model. */
 export type VisionRoute = readonly [id: string, leg: string, model: string]

@@ -3,7 +3,7 @@ import { answerWithVision, isBudgetShaped65, reasonOf, visionRoutes61 } from '#p
 import { isReadyHere, visionOnDevice } from '#photos/on-device/answer'
 import { deadline } from '#relay/deadline'
 import { setNodeOverride129 } from '#relay/nodes'
-import { recordVisionCap, visionCap } from '#rules/media/vision'
+import { recordVisionCap, visionCap } from '#rules/media/model-sees'
 import { freshState } from '../../tests/support/fresh-state'
 
 vi.mock('#photos/on-device/answer', () => ({ isReadyHere: vi.fn(() => false), visionOnDevice: vi.fn() }))

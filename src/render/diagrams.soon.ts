@@ -1,7 +1,7 @@
 import DOMPurify from 'dompurify'
 import { libraries, loadDiagramRenderer68 } from '#files/libraries'
 import { Markup, paint } from '#kit/markup'
-import { Kept } from '#render/kept'
+import { Kept } from '#render/kept-markup'
 
 /** Each change of a chat makes rows anew; a diagram is drawn once for each look of the page. */
 const drawn = new Kept(4_000_000)

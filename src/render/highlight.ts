@@ -1,6 +1,6 @@
 import { libraries, loadHighlighter76 } from '#files/libraries'
 import { Markup, paint } from '#kit/markup'
-import { Kept } from '#render/kept'
+import { Kept } from '#render/kept-markup'
 
 /** Each change of a chat makes rows anew; their code is coloured once. */
 const coloured = new Kept(6_000_000)

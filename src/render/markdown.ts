@@ -1,7 +1,7 @@
 import type { Message } from '#core/records'
 import { soon } from '#core/soon'
 import { html, Markup } from '#kit/markup'
-import { Kept } from '#render/kept'
+import { Kept } from '#render/kept-markup'
 import type { ParseOptions } from '#render/parser'
 import { redactReply } from '#rules/safety/redact'
 import { textOf } from '#rules/text'

@@ -4,8 +4,8 @@ import { isRecord } from '#core/readers'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { html, type Markup, paint } from '#kit/markup'
-import { senderOf, showInFrame } from '#render/frame'
 import { fmt } from '#render/markdown'
+import { senderOf, showInFrame } from '#render/sealed-frame'
 import { buildSrcdoc104 } from '#render/widget-page'
 import {
   fallback104,

@@ -1,5 +1,5 @@
 import { markChatNew76 } from '#chats/unseen'
-import { announceReadPending150 } from '#core/reconcile'
+import { announceReadPending150 } from '#core/news-of-devices'
 import { state } from '#core/state'
 import { deviceId150 } from '#core/sync-key'
 import { APP_ORIGIN, RELAY65 } from '#relay/deployment'

@@ -19,7 +19,7 @@ import type {
   TaskToKeep,
   WatchLook,
 } from '#rules/wire/task-routes'
-import { readClaim, readClosed, readDue, readLook, readRows, readTask } from '#schedule/answers'
+import { readClaim, readClosed, readDue, readLook, readRows, readTask } from '#schedule/read-relay-answers'
 import { followedVersion, noteVersion } from '#schedule/relay-version'
 import {
   droppedReminders,

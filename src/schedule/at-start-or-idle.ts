@@ -4,9 +4,9 @@ import type { Chat } from '#core/records'
 import { describeTask } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/task-routes'
 import { deliver } from '#schedule/deliver'
-import { type Firing, isTold } from '#schedule/firing'
 import { leastPause } from '#schedule/quiet-times'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { type Firing, isTold } from '#schedule/what-is-due'
 
 /**
  * What has no hour: only the app knows when it was opened, and for how long the user has been quiet. So the clock of the

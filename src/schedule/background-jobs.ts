@@ -14,10 +14,10 @@ import { listOf, recordOf } from '#rules/record'
 import { cut, shorten, textOf } from '#rules/text'
 import type { JobRow } from '#rules/wire/task-routes'
 import { announceResult150 } from '#schedule/announce'
-import { readJob } from '#schedule/answers'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/is-posted'
 import { type PendingJob, pendingJobs } from '#schedule/pending-jobs'
 import { postDelivery149, postedDelivery149 } from '#schedule/post-into-chat'
+import { readJob } from '#schedule/read-relay-answers'
 import { scheduleSays } from '#schedule/says'
 
 declare module '#core/records' {

@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { addDays, type Day, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { aheadIn, monthAheadIn } from '#rules/time/periods'
-import { dateOf, ruleArgumentsOf } from '#rules/time/reckoning'
+import { dateOf, ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type StoredRule } from '#rules/time/schedule'
 
 /** One day, from its first moment to that of the next. */

@@ -16,7 +16,6 @@ import { isOnce, nextFire } from '#rules/time/schedule'
 import { markReceipt } from '#rules/time/schedule-commit'
 import { schedulerDeliveredPost20, schedulerWorkerBase20 } from '#schedule/ask-relay'
 import { schedulerBgNote74 } from '#schedule/background-note'
-import { type Firing, isNewsElsewhere, messageIdOf, note, noteRun, sayReminder } from '#schedule/firing'
 import { chatTitle102, quoted102, recordBg102 } from '#schedule/is-posted'
 import { gates } from '#schedule/may-be-told'
 import { type Delivery, postDelivery149 } from '#schedule/post-into-chat'
@@ -24,6 +23,7 @@ import { type Reminder, reminderNamed, schedulerMirrorUpdate20 } from '#schedule
 import { startRoutine } from '#schedule/routine-turn'
 import { scheduleSays } from '#schedule/says'
 import { pendingAckAdd20 } from '#schedule/seen-reminders'
+import { type Firing, isNewsElsewhere, messageIdOf, note, noteRun, sayReminder } from '#schedule/what-is-due'
 
 /**
  * Tells one firing in the open chat, unless a gate stops it. It counts as told once the message is stored, and only then

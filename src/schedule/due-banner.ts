@@ -5,9 +5,9 @@ import { hideBanner, showBanner } from '#kit/banners'
 import { tellingOf } from '#rules/language/languages'
 import { shorten } from '#rules/text'
 import { noticeFiring } from '#schedule/ask-relay'
-import { type Firing, isClosed, note } from '#schedule/firing'
 import { chatTitle102 } from '#schedule/is-posted'
 import { scheduleSays } from '#schedule/says'
+import { type Firing, isClosed, note } from '#schedule/what-is-due'
 
 const id = 'dueElsewhere'
 

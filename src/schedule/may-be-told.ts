@@ -10,8 +10,8 @@ import { cut, safely } from '#rules/text'
 import { inQuietHours } from '#rules/time/schedule'
 import { claimFiring } from '#schedule/ask-relay'
 import { showWaiting } from '#schedule/due-banner'
-import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/firing'
 import { isWork, type Reminder, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
+import { type Firing, isNewsElsewhere, isTold, noteRun, sayReminder } from '#schedule/what-is-due'
 import { recordApproval105 } from '#settings/status/records'
 
 /** What becomes of a firing that isn't told now: it waits, or it is over and the relay hears so. */

@@ -28,8 +28,8 @@ import {
 import { schedulerIdleCheck20, schedulerStartupCheck20 } from '#schedule/at-start-or-idle'
 import { deliver } from '#schedule/deliver'
 import { endLook } from '#schedule/due-banner'
-import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/firing'
-import { bringForward } from '#schedule/relay-past'
+import { comeAlong, isElsewhere } from '#schedule/follow-time-zone'
+import { bringForward } from '#schedule/relay-lost-data'
 import { followedVersion, noteVersion } from '#schedule/relay-version'
 import { movePermission, sendToRelay, takeIn } from '#schedule/reminders'
 import {
@@ -43,7 +43,7 @@ import {
 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { processTtsRetries117 } from '#schedule/speak-reminders'
-import { comeAlong, isElsewhere } from '#schedule/with-user'
+import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/what-is-due'
 
 /**
  * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All

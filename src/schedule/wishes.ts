@@ -26,7 +26,7 @@ import {
 import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'

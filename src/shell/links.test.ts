@@ -2,11 +2,11 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { shownIn } from '#chats/message-row'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
-import { openLink } from '#render/frame'
+import { openLink } from '#render/sealed-frame'
 import { wireLinks } from '#shell/links'
 import { freshState } from '../../tests/support/fresh-state'
 
-vi.mock('#render/frame', async (original) => ({ ...(await original<object>()), openLink: vi.fn() }))
+vi.mock('#render/sealed-frame', async (original) => ({ ...(await original<object>()), openLink: vi.fn() }))
 
 const chat = newChat('Lakes')
 

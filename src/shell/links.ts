@@ -6,7 +6,7 @@ import { openChat } from '#core/state'
 import { matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
 import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
-import { openLink } from '#render/frame'
+import { openLink } from '#render/sealed-frame'
 import { plainAddress } from '#rules/safety/reach'
 
 declare global {

@@ -1,7 +1,7 @@
 import { readDevice, writeDevice } from '#core/device-store'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
-import { sessionSummaryText } from '#rules/answers/prompt'
+import { sessionSummaryText } from '#rules/answers/told-to-models'
 
 const key = 'vexora-sessions20'
 

@@ -5,15 +5,6 @@ import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { findModel } from '#studio/find-model'
 import { genGalleryItems137 } from '#studio/gallery/slots'
 import {
-  capOf,
-  genApplyRole135,
-  genAttachRecord135,
-  genLibrary135,
-  genLibraryFind135,
-  genLibraryRefresh135,
-  genMediaFor135,
-} from '#studio/library'
-import {
   defaultRole134,
   GEN_ROLE_KINDS134,
   roleAccept134,
@@ -23,6 +14,15 @@ import {
 } from '#studio/media-roles'
 import { genFileName137, smallCopy } from '#studio/save-file'
 import type { GalleryItem, MediaKind, MediaRole } from '#studio/types'
+import {
+  capOf,
+  genApplyRole135,
+  genAttachRecord135,
+  genLibrary135,
+  genLibraryFind135,
+  genLibraryRefresh135,
+  genMediaFor135,
+} from '#studio/uploaded-library'
 import { removeUpload135, uploadMedia135 } from '#studio/uploads'
 import { genMediaEntries135, genPickedModel133, genSurface133 } from '#studio/what-is-chosen'
 

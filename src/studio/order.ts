@@ -14,9 +14,9 @@ import { DAY_MS, twoDigits } from '#rules/time/calendar'
 import { GenerationError139, genSubmitImage133, genSubmitVideo140, type SubmitOptions } from '#studio/ask-server'
 import { findModel, getGenModel133 } from '#studio/find-model'
 import { nameOfModel } from '#studio/makers'
+import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/model-settings'
 import { statusOf } from '#studio/read-runs'
 import { studioSays } from '#studio/says'
-import { countKeyOf, metaOf134, resolveGenSize134 } from '#studio/settings'
 import type { AppPlane, GalleryItem, MediaRole, RowStatus, RunRecord, RunRow } from '#studio/types'
 import {
   genActiveSetBatch139,

@@ -1,5 +1,5 @@
 import { getGenModel133 } from '#studio/find-model'
-import { parseSettings134 } from '#studio/settings'
+import { parseSettings134 } from '#studio/model-settings'
 import type { RunRecord, RunRow } from '#studio/types'
 
 /** A small picture that needs no server. */

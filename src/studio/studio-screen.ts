@@ -13,18 +13,8 @@ import { composer, genShowBanner133, openPanel } from '#studio/composer'
 import { describeGenModel133, findModel, genModelMark141, genModelsFor133 } from '#studio/find-model'
 import { genGallerySurface137 } from '#studio/gallery/view'
 import { keyLamp, keyLine } from '#studio/key-lamp'
-import {
-  capOf,
-  genAttachRecord135,
-  genLibraryFind135,
-  genLibraryRefresh135,
-  genMediaFor135,
-  genRemoveMedia135,
-} from '#studio/library'
 import { lookForMakers, makerOf, nameOfModel, serverFor, toChoose, whyNoMaker } from '#studio/makers'
 import { GEN_MEDIA_ROLES139, GEN_ROLE_TAGS134, roleAccept134, roleLabel134, rolesOf135 } from '#studio/media-roles'
-import { genSubmit133 } from '#studio/order'
-import { showResults } from '#studio/results'
 import {
   allows,
   countKeyOf,
@@ -33,8 +23,18 @@ import {
   settingLabel134,
   settingPillLabel134,
   settingValueLabel134,
-} from '#studio/settings'
+} from '#studio/model-settings'
+import { genSubmit133 } from '#studio/order'
+import { showResults } from '#studio/results'
 import type { GenModel, MediaRole, SettingField, SettingValue, Surface } from '#studio/types'
+import {
+  capOf,
+  genAttachRecord135,
+  genLibraryFind135,
+  genLibraryRefresh135,
+  genMediaFor135,
+  genRemoveMedia135,
+} from '#studio/uploaded-library'
 import {
   genActiveSetModel139,
   genActiveSetSurface139,

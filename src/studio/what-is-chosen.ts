@@ -4,7 +4,7 @@ import { cut, textOf } from '#rules/text'
 import { findModel, genDefaultModel133, genModelsFor133 } from '#studio/find-model'
 import { makerOf } from '#studio/makers'
 import { isMediaRole } from '#studio/media-roles'
-import { countKeyOf, genBatchFor134, parseSettings134 } from '#studio/settings'
+import { countKeyOf, genBatchFor134, parseSettings134 } from '#studio/model-settings'
 import type { MediaEntry, SettingValues, Surface } from '#studio/types'
 
 // What the studio remembers. Whoever changes it here calls `save()` after it.

@@ -2,7 +2,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { stampPendingTurn177 } from '#render/failure-answers'
-import type { RunningTurn, Turn } from '#talk/context'
+import type { RunningTurn, Turn } from '#talk/turn-record'
 
 type Marked = Pick<RunningTurn, 'chat' | 'message' | 'text'>
 

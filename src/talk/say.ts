@@ -1,6 +1,6 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
-import type { Dispatch } from '#talk/context'
+import type { Dispatch } from '#talk/turn-record'
 
 /** Posts a line that completes the turn. */
 export async function say(chat: Chat, line: string, fields?: Partial<Message>): Promise<Dispatch> {

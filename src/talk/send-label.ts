@@ -1,21 +1,21 @@
 import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20, messageKey } from '#chats/message'
-import { isWhole } from '#core/kept'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { isAnswering, runningGenerations } from '#core/running'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
+import { isWhole } from '#core/state-as-records'
 import { followOtherTabs, save } from '#core/storage'
 import { isAnsweredElsewhere, onceFree } from '#core/tabs'
 import { isTemporary } from '#core/temporary'
 import { isQueued, removeQueued20 } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
 import { isAtNode86 } from '#schedule/pending-jobs'
-import type { Turn } from '#talk/context'
 import { holdFlush } from '#talk/flush-lock'
 import { talkSays } from '#talk/says'
 import { setStatus } from '#talk/status'
+import type { Turn } from '#talk/turn-record'
 
 declare module '#core/records' {
   interface Chat {

@@ -3,7 +3,7 @@ import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import type { Attachment } from '#files/attachment'
-import type { PreparedTurn } from '#talk/context'
+import type { PreparedTurn } from '#talk/turn-record'
 import { runBackgroundGesture } from '#turn/answer-in-background'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -1,5 +1,5 @@
 import { intentTextOf } from '#rules/asks/turn-text'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { reckoned } from '#tools/reckoned'
 import { endWith } from '#turn/end-with-answer'
 

@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
 import { chatWithFallbacksFor } from '#models/ask'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 
 /**
  * Asks a model once more with a correction, and with all that the first answer rested on. The text from before stays

@@ -10,12 +10,12 @@ import { sessionState20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { shorten } from '#rules/text'
 import { timingEnabled } from '#rules/wire/connections'
-import type { AnsweringTurn, Turn } from '#talk/context'
 import { holdFlush } from '#talk/flush-lock'
 import { unmarkPending } from '#talk/pending-mark'
 import { hideTyping } from '#talk/progress'
 import { isSentAnew, leaveQueue, setLabel, settleInStep } from '#talk/send-label'
 import { setStatus } from '#talk/status'
+import type { AnsweringTurn, Turn } from '#talk/turn-record'
 import { refreshComposer } from '#turn/empty-composer'
 
 /** Runs however a turn ended. It posts nothing. */

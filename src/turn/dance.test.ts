@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 import { answerDance } from '#turn/dance'
 
 test.each([

@@ -1,6 +1,6 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 
 /** Some still ask the doll to dance that once stood in the chat. */
 export async function handleDance76(chat: Chat): Promise<'no doll' | 'dance failed'> {

@@ -5,7 +5,7 @@ import { atDesk } from '#files/desk/call'
 import { noteFor } from '#files/tables/note-of-figures'
 import { constraints85 } from '#memory/wanted-form'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 
 declare module '#core/records' {
   interface Message {

@@ -12,7 +12,7 @@ import { noteLearnt } from '#memory/background-notes'
 import { addFact, drop } from '#memory/facts'
 import { recallFacts } from '#memory/facts-for-question'
 import { maybeLearn } from '#memory/learn-by-words'
-import type { RunningTurn } from '#talk/context'
+import type { RunningTurn } from '#talk/turn-record'
 import { isOfUser } from '#turn/of-user'
 import { isPrivate } from '#wishes/private'
 

@@ -35,7 +35,7 @@ import { deadline } from '#relay/deadline'
 import { detectVideoExplain } from '#rules/asks/video-asks'
 import { untrusted } from '#rules/wire/model-calls'
 import { findPriorImage20 } from '#talk/attachments'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { isFilesAlone } from '#turn/what-files-say'
 
 const most = 10

@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Message } from '#core/records'
 import { gatekeeper } from '#rules/safety/reach'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 import { reachOf } from '#turn/what-models-may-reach'
 import { freshState } from '../../tests/support/fresh-state'
 

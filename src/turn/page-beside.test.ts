@@ -3,7 +3,7 @@ import type { OpenPage } from '#browser/read-open'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { state } from '#core/state'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 import { lookBeside } from '#turn/page-beside'
 import { freshState } from '../../tests/support/fresh-state'
 

@@ -5,7 +5,7 @@ import { passagesFor } from '#files/for-model'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
 import { untrusted } from '#rules/wire/model-calls'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 
 const mostBeside = 6000
 /** For so many messages after the browser was used. */

@@ -4,7 +4,7 @@ import type { Reply } from '#models/types'
 import { deadline } from '#relay/deadline'
 import { snippetBriefFromSources } from '#render/clean-text'
 import { begunLarge } from '#rules/text'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 import type { Deep } from '#tools/deep-research'
 import { turnSays } from '#turn/says'
 

@@ -4,8 +4,8 @@ import type { Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { isProven } from '#relay/connection'
-import type { RunningTurn } from '#talk/context'
 import { findMessage, markSendState20, willBeSent } from '#talk/send-label'
+import type { RunningTurn } from '#talk/turn-record'
 
 const pause = 300_000
 const mostLooks = 6

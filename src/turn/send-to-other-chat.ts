@@ -1,8 +1,8 @@
 import type { SentFile } from '#chats/message-fields'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
-import type { Order } from '#talk/context'
 import { findMessage } from '#talk/send-label'
+import type { Order } from '#talk/turn-record'
 import { start } from '#turn/send'
 import { filesOf } from '#turn/send-again'
 

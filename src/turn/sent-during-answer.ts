@@ -10,7 +10,7 @@ import { icon } from '#kit/icons'
 import { html, type Markup } from '#kit/markup'
 import { byId, onPress } from '#kit/page'
 import { renew } from '#kit/renew'
-import type { Order } from '#talk/context'
+import type { Order } from '#talk/turn-record'
 
 /** By chat: what was sent while an answer was being written there. It enters the chat when its turn has come. */
 const waiting = new WeakMap<Chat, Order[]>()

@@ -2,7 +2,7 @@ import { onFirstCall } from '#core/late'
 import { nextTurn } from '#core/next-turn'
 import { bringSoon } from '#core/soon'
 import { fmtPart } from '#render/markdown'
-import { type Stage, type Turn, Way } from '#talk/context'
+import { type Stage, type Turn, Way } from '#talk/turn-record'
 import { answerModel, findChat, obeySlash, record, register, takeFiles } from '#turn/set-up'
 
 const loads = {

@@ -1,5 +1,5 @@
-import type { PreparedTurn } from '#talk/context'
-import type { Reading } from '#talk/reading'
+import type { Reading } from '#talk/latest-understanding'
+import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
 import { isOfUser } from '#turn/of-user'
 import { deedOf, isFree, type Written } from '#wishes/blocks'

@@ -4,7 +4,7 @@ import { isPrivateTalk } from '#chats/read-accounts'
 import { keptFor } from '#memory/records-for-question'
 import { extractUrls } from '#rules/pages/urls'
 import { plainAddress, type Reach } from '#rules/safety/reach'
-import type { AnsweringTurn } from '#talk/context'
+import type { AnsweringTurn } from '#talk/turn-record'
 import { findPersonalData, type Span } from '#tools/guard/personal-data'
 
 /** What a model may send out by itself in this turn. */

@@ -10,7 +10,7 @@ import { hangOn } from '#files/show-made-file'
 import { manuscriptIn } from '#rules/answers/manuscript'
 import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
-import type { AnsweringTurn, Outcome } from '#talk/context'
+import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
 
 function paperNote(kind: PaperKind, chat: Chat): string {

@@ -5,7 +5,7 @@ import { paintNow } from '#core/shows'
 import type { Answer, ModelCall } from '#models/types'
 import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
-import type { UnderstandDiagnostics } from '#talk/reading'
+import type { UnderstandDiagnostics } from '#talk/latest-understanding'
 import { type Services, understandAttempt32 } from '#understand/ask-model'
 
 const silent = () => new Promise<never>(() => {})

@@ -4,7 +4,7 @@ import { withoutMeasures } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { type Day, daysInMonth, dayText, partsIn } from '#rules/time/calendar'
 import { monthNames, withoutCounts } from '#rules/time/periods'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { type DuePhrase, parseDuePhrase191, spokenDay } from '#understand/due-dates'
 
 /** The day by which something is to be done, in whatever language a message names it: "am Freitag", "bis Ende Juni". */

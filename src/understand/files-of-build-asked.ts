@@ -1,6 +1,6 @@
 import type { FileAsk } from '#builder/file-services'
 import type { BuildJob } from '#builder/job-record'
-import { printAskOf47 } from '#builder/turn-shape'
+import { printAskOf47 } from '#builder/named-files-asked'
 import { folded, isOf } from '#rules/asks/order-words'
 import { partIn } from '#rules/asks/text-parts'
 import { movedTo } from '#rules/builds/moved-file'

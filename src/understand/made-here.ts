@@ -16,7 +16,7 @@ import {
 } from '#rules/asks/photo-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { cut, messageOf } from '#rules/text'
-import type { Asked } from '#talk/asked'
+import type { Asked } from '#talk/given-to-branches'
 import { provenOutage114 } from '#talk/honest-failure'
 import { postLocalImage724 } from '#talk/local-image'
 import { say } from '#talk/say'

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core'
 import { STORAGE } from '#core/config'
 import type { Chat } from '#core/records'
 import type { State } from '#core/state'
-import { FORMAT_VERSION } from '#rules/media/blob'
+import { FORMAT_VERSION } from '#rules/records/stored-state-format'
 
 /** Lets the page find these chats when it starts for the first time, the first of them open, and what else is kept. */
 export async function startWith(page: Page, chats: Chat[], more: Partial<State> = {}): Promise<void> {

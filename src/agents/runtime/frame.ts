@@ -1,6 +1,6 @@
 import { guard } from '#core/guard'
-import { filled, firstChoice } from '#models/reply'
-import { linesOf } from '#models/stream'
+import { filled, firstChoice } from '#models/read-reply'
+import { linesOf } from '#models/read-stream'
 import { isRecord, listOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { clampInt } from '#rules/whole-number'

@@ -1,12 +1,12 @@
+import type { Outline } from '#builder/gate/open-page'
+import { safeTest, sourceEvidenceExists, type TestMode } from '#builder/gate/steps'
 import {
   askForJson,
   extractReviewContext116,
   type Requirement,
   type ReviewContext,
   renderedSummary116,
-} from '#builder/gate/material'
-import type { Outline } from '#builder/gate/open-page'
-import { safeTest, sourceEvidenceExists, type TestMode } from '#builder/gate/steps'
+} from '#builder/gate/told-to-reviewer'
 import type { BuildJob, ChecklistItem } from '#builder/job-record'
 import { hasOneModel } from '#models/small-calls'
 import { deadline } from '#relay/deadline'

@@ -1,7 +1,7 @@
 import { previewHtml } from '#builder/gate/preview'
 import type { BuildJob, Step } from '#builder/job-record'
 import { randomDigits } from '#core/ids'
-import { showInFrame } from '#render/frame'
+import { showInFrame } from '#render/sealed-frame'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 

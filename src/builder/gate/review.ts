@@ -7,7 +7,7 @@ import { state } from '#core/state'
 import { closeSheet132, openSheet132 } from '#kit/dialogs'
 import { html } from '#kit/markup'
 import { onPress } from '#kit/page'
-import { showInFrame } from '#render/frame'
+import { showInFrame } from '#render/sealed-frame'
 import { begunLarge } from '#rules/text'
 
 /** Shows what has become of a build whose checks have failed. From here the user has it repaired, or takes it all the same. */

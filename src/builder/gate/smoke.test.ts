@@ -1,11 +1,11 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { openGateShell } from '#builder/gate/shell'
 import { runCodeSmoke, smokeTestIsMeaningful83 } from '#builder/gate/smoke'
 import type { ChecklistItem } from '#builder/job-record'
 
-vi.mock('#builder/calls', () => ({ buildCall: vi.fn() }))
+vi.mock('#builder/ask-model', () => ({ buildCall: vi.fn() }))
 vi.mock('#builder/gate/shell', () => ({ openGateShell: vi.fn() }))
 const calls = vi.mocked(buildCall)
 let code = 0

@@ -1,6 +1,6 @@
 // @vitest-environment jsdom
 import { beforeEach, expect, test, vi } from 'vitest'
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import { completionText } from '#builder/delivery/message'
 import { type Outline, openPage, type Trial } from '#builder/gate/open-page'
 import { readBack116 } from '#builder/gate/read-back'
@@ -14,7 +14,7 @@ import { callOf, callsFor } from '../../../tests/support/builder-model'
 import { freshState } from '../../../tests/support/fresh-state'
 import { savedChat } from '../../../tests/support/saved-state'
 
-vi.mock('#builder/calls', async (original) => ({ ...(await original<object>()), buildCall: vi.fn() }))
+vi.mock('#builder/ask-model', async (original) => ({ ...(await original<object>()), buildCall: vi.fn() }))
 vi.mock('#builder/gate/open-page', () => ({ openPage: vi.fn() }))
 vi.mock('#models/small-calls', async (original) => ({ ...(await original<object>()), hasOneModel: vi.fn() }))
 const calls = vi.mocked(buildCall)

@@ -2,7 +2,7 @@ import { userZone } from '#core/zone'
 import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
 import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 

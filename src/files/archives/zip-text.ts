@@ -6,8 +6,8 @@ import {
   openArchive,
   textOfMember,
 } from '#files/archives/open-archive'
+import { decodeKnownText } from '#files/read-text'
 import { csvToTableText65 } from '#files/tables/csv'
-import { decodeKnownText } from '#files/text'
 import { ZIP_TEXT_EXT } from '#files/text-endings'
 import { nameInPrompt, skipWalkPath } from '#rules/safety/paths'
 import { messageOf } from '#rules/text'

@@ -9,7 +9,7 @@ import {
   relationsOf,
   Unreadable,
 } from '#files/office/package'
-import { pptxSlideText } from '#rules/media/vision'
+import { pptxSlideText } from '#rules/media/model-sees'
 
 export function readSlides(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
   return readOffice('pptx', file, (office) => extract(office, tell))

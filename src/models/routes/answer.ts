@@ -1,14 +1,14 @@
 import { servicesFor } from '#models/adapter-services'
 import { noteToolsInWords } from '#models/long-talks/room-for-talk'
+import { finishReply, messagesOf, namingPictures, seenMessagesOf, withoutPictures } from '#models/read-reply'
+import { MOST_THOUGHTS } from '#models/read-stream'
 import { agentStatusBody38 } from '#models/relay-chat'
-import { finishReply, messagesOf, namingPictures, seenMessagesOf, withoutPictures } from '#models/reply'
 import { routeCalls } from '#models/routes/calls'
 import { asFailure } from '#models/routes/failures'
 import { ANTHROPIC_CONTEXT } from '#models/routes/messages'
 import { pictureBlocks, seesPictures } from '#models/routes/pictures'
 import type { WireError } from '#models/routes/request'
 import { pageServices, type RouteServices } from '#models/routes/services'
-import { MOST_THOUGHTS } from '#models/stream'
 import type {
   AdapterServices,
   Answer,
@@ -19,7 +19,7 @@ import type {
   ToolCall,
   ToolDeclaration,
 } from '#models/types'
-import { recordVisionCap } from '#rules/media/vision'
+import { recordVisionCap } from '#rules/media/model-sees'
 import { cut } from '#rules/text'
 import type { MessagesAnswer } from '#rules/wire/answer'
 import { type CatalogueEntry, DS_BUILTIN_CATALOG } from '#rules/wire/catalogue'

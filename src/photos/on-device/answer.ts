@@ -3,7 +3,7 @@ import { readDeviceText, writeDeviceText } from '#core/device-store'
 import { failureLog, isStop } from '#core/guard'
 import { atDesk } from '#files/desk/call'
 import { servicesFor } from '#models/adapter-services'
-import { cleaned } from '#models/reply'
+import { cleaned } from '#models/read-reply'
 import type { Stage } from '#photos/on-device/look'
 
 export type SeenHere = { ok: true; via: 'device'; text: string } | { ok: false }

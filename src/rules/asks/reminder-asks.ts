@@ -1,7 +1,7 @@
 import { anyOf } from '#rules/phrases'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
 import { parts, type Sense } from '#rules/time/time-words'

@@ -4,7 +4,7 @@ import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { type WatchWish, watchUrlFromText106 } from '#rules/time/watched-pages'
 

@@ -1,6 +1,6 @@
 import { cut, textOf } from '#rules/text'
 import { addDays, daysInMonth, instantIn, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/time/calendar'
-import { isOnStep, readStep, type Step } from '#rules/time/steps'
+import { isOnStep, readStep, type Step } from '#rules/time/every-other'
 
 /** When something fires, in the wall-clock time of a zone that is kept beside the rule. */
 export type ScheduleRule =

@@ -1,8 +1,8 @@
 import { expect, test } from 'vitest'
 import { partsIn } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/reckoning'
+import type { Step } from '#rules/time/every-other'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { piecesOf, timeFrom } from '#rules/time/spoken-time'
-import type { Step } from '#rules/time/steps'
 
 const zone = 'Europe/Berlin'
 /** A Wednesday. */

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import type { Step } from '#rules/time/every-other'
 import type { StoredRule } from '#rules/time/schedule'
-import type { Step } from '#rules/time/steps'
 import { momentInWords, whenInWords } from '#rules/time/when-words'
 
 // A Wednesday, half past two.

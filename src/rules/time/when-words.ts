@@ -1,6 +1,6 @@
 import { addDays, type Day, dayText, instantIn, partsIn, type WallTime } from '#rules/time/calendar'
+import { readStep, type Step } from '#rules/time/every-other'
 import { isOnce, nextFire, parseDays, parseHhmm, type StoredRule } from '#rules/time/schedule'
-import { readStep, type Step } from '#rules/time/steps'
 
 /** For whom a time is put into words. */
 export interface Listener {

@@ -3,8 +3,8 @@ import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { MIGRATION_COPY, replaceStored, save, savingHeld, wholeText } from '#core/storage'
 import { downloadText } from '#files/downloads'
-import { FORMAT_VERSION } from '#rules/media/blob'
 import { isRecord } from '#rules/record'
+import { FORMAT_VERSION } from '#rules/records/stored-state-format'
 
 /** Hands the user everything that is saved. */
 export function exportSettings131(): Promise<boolean> {

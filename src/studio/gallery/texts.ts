@@ -1,7 +1,7 @@
 import { shorten } from '#rules/text'
 import { clockText } from '#rules/time/durations'
 import { findModel } from '#studio/find-model'
-import { metaOf134 } from '#studio/settings'
+import { metaOf134 } from '#studio/model-settings'
 import type { GalleryItem } from '#studio/types'
 
 export function genShortPrompt137(prompt: string): string {

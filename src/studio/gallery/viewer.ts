@@ -13,9 +13,9 @@ import {
 } from '#studio/gallery/texts'
 import { groundOf } from '#studio/gallery/tiles'
 import { genGalleryVisible137, saveKey, saves } from '#studio/gallery/view'
+import { metaOf134, settingLabel134, settingValueLabel134 } from '#studio/model-settings'
 import { addToChat } from '#studio/order'
 import { genFileName137, genSaveFile137 } from '#studio/save-file'
-import { metaOf134, settingLabel134, settingValueLabel134 } from '#studio/settings'
 import type { GalleryItem } from '#studio/types'
 
 const exitMs = 420

@@ -17,9 +17,9 @@ import { addDays, dayOf, instantIn, partsIn } from '#rules/time/calendar'
 import { aheadIn, monthAheadIn, periodIn } from '#rules/time/periods'
 import { dayOfList } from '#schedule/day-of-list'
 import { comingWithin, openTasks } from '#schedule/tasks'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** One question, answered from all the services that may know something of it, with what was left out. */

@@ -5,7 +5,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { escapePattern } from '#rules/phrases'
 import { findDevice150 } from '#rules/records/devices'
-import type { Asked, Outcome } from '#talk/asked'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import { understandSays } from '#understand/says'
 

@@ -1,7 +1,7 @@
 import { ensureConversationState20 } from '#builder/conversation'
 import { isAble } from '#models/abilities'
-import type { Asked } from '#talk/asked'
 import { logTurnEvent83 } from '#talk/events'
+import type { Asked } from '#talk/given-to-branches'
 
 /** Also lets a build start in this turn, which only a turn that was understood may do. */
 export function remember({ chat, generation, understanding }: Asked): void {

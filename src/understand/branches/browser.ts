@@ -11,7 +11,7 @@ import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { extractUrls } from '#rules/pages/urls'
-import type { Asked, Outcome } from '#talk/asked'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import { answerFromPage } from '#tools/read-url'
 

@@ -1,13 +1,13 @@
 import { transitionConversationState20 } from '#builder/conversation'
-import { showPlan32 } from '#builder/proposal'
+import { showPlan32 } from '#builder/propose-plan'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import { advanceBuildApproval20 } from '#builder/start-build'
 import { late } from '#core/late'
 import { save } from '#core/storage'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
 
 export function showPlan(asked: Asked): Promise<Dispatch> {

@@ -1,7 +1,7 @@
 import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
 import { setBuildHold20 } from '#builder/hold-builds'
 import { isAtWork } from '#builder/lock'
-import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/proposal'
+import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/propose-plan'
 import {
   type BuildSpec,
   isPurpose,
@@ -24,14 +24,14 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import type { Attachment } from '#files/attachment'
-import { setHoldForCurrent } from '#rules/asks/requests'
+import { setHoldForCurrent } from '#rules/asks/latest-request'
 import { cut } from '#rules/text'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { lastUserMessage20 } from '#talk/send-label'
+import type { Dispatch } from '#talk/turn-record'
 import { saysNo } from '#wishes/answers'
 
 /** The turn gets an ordinary answer. */

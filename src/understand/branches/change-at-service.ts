@@ -2,9 +2,9 @@ import { runWrite } from '#connectors/changes/ask-and-change'
 import { quotePrice } from '#connectors/changes/domain-price'
 import { untilAccess } from '#connectors/changes/may-change'
 import { serviceCalled } from '#connectors/changes/service-meant'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 
 /** Changes something at a connected service, after a yes. No model says what has come of it. */
 export async function changeService({ chat, text, understanding, generation, files }: Asked): Promise<Dispatch> {

@@ -8,9 +8,9 @@ import { revokeAlwaysAllow125 } from '#connectors/sign-in-scopes'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
-import type { Asked, Outcome } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { isSure, offer } from '#understand/branches/which-record'
 
 interface Tile {

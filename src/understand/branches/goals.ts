@@ -15,9 +15,9 @@ import {
   updateGoal104,
 } from '#memory/goals'
 import { memorySays } from '#memory/says'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { createRecord } from '#understand/branches/dated-records'
 import {
   askWhatToLog,

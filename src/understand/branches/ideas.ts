@@ -6,9 +6,9 @@ import { change } from '#memory/changes'
 import { publicAddress, publishIdea, stillPublic, unpublishIdea } from '#memory/idea-publishing'
 import { composeBuild105, createIdea105, deleteIdea105, longest, markRead105, mostIdeas } from '#memory/ideas'
 import { memorySays } from '#memory/says'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import {
   behindOrder,
   isSure,

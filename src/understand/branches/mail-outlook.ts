@@ -8,8 +8,8 @@ import { connectorRecord, connState76 } from '#connectors/records'
 import { recordOf } from '#rules/record'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { oneLine, textOf } from '#rules/text'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
+import type { Dispatch } from '#talk/turn-record'
 
 /** Who has two mailboxes doesn't say in which a mail lies. */
 

@@ -14,9 +14,9 @@ import { recordOf } from '#rules/record'
 import type { Mail } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
-import type { Asked, Outcome } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { looksInOutlook, mailInOutlook, sendByOutlook } from '#understand/branches/mail-outlook'
 import {
   countedList,

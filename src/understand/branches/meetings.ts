@@ -1,6 +1,7 @@
 import type { Meeting } from '#core/records'
 import { state } from '#core/state'
 import { change } from '#memory/changes'
+import { folded } from '#memory/compare-facts'
 import { dayFor, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import {
@@ -12,12 +13,11 @@ import {
   recordMeeting,
 } from '#memory/meetings'
 import { memorySays } from '#memory/says'
-import { folded } from '#memory/words'
 import { dayOf, dayText } from '#rules/time/calendar'
 import { pastDayIn } from '#rules/time/spoken-days'
-import type { Asked, Outcome } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { behindOrder, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import type { Understanding } from '#wishes/intents'
 

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
-import type { Asked } from '#talk/asked'
+import type { Asked } from '#talk/given-to-branches'
 import { branches } from '#understand/branches'
 import { freshState } from '../../../tests/support/fresh-state'
 

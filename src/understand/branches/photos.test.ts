@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Attachment } from '#files/attachment'
 import { orderInChat } from '#studio/chat-order'
-import type { Asked } from '#talk/asked'
+import type { Asked } from '#talk/given-to-branches'
 import { changePhotos, drawAnew } from '#understand/branches/photos'
 import { freshState } from '../../../tests/support/fresh-state'
 

@@ -7,10 +7,10 @@ import { memorySays } from '#memory/says'
 import { titleOfSecret } from '#memory/secret-notes'
 import { struck } from '#rules/safety/struck'
 import { isOfBank } from '#rules/safety/told-secrets'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import { findMessage } from '#talk/send-label'
+import type { Dispatch } from '#talk/turn-record'
 
 /** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
 export async function keepSecret({ chat, text, said, generation }: Asked, name = ''): Promise<Dispatch> {

@@ -8,7 +8,7 @@ import {
 } from '#builder/builds-with-plan'
 import { hasProject } from '#builder/requirements'
 import { takeWritten } from '#builder/written-page'
-import type { Asked, Outcome } from '#talk/asked'
+import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 
 /** What brings its own plan along is begun at once: a file of code, another language, or a drawn tree of files. */

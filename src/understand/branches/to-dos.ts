@@ -18,9 +18,9 @@ import {
   setBlocked104,
   suggestions104,
 } from '#memory/to-dos'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { createRecord } from '#understand/branches/dated-records'
 import {
   askWhatToLog,

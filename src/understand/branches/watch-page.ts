@@ -19,9 +19,9 @@ import {
 import { lookAtPage } from '#schedule/ask-relay'
 import { keepReminder } from '#schedule/reminders'
 import { scheduleSays } from '#schedule/says'
-import { type Asked, nameOfOrder } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { refuseInTemporary } from '#understand/branches/which-record'
 
 /** Begins to watch a page. It's read at once, so that the user hears whether that works, and what it says now. */

@@ -7,9 +7,9 @@ import { servicesCalled } from '#rules/asks/connection-asks'
 import { literal } from '#rules/language/literal'
 import { listOf } from '#rules/record'
 import type { JournalEntry } from '#rules/wire/service-routes'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 import { understandSays } from '#understand/says'
 
 const mostListed = 10

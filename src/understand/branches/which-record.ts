@@ -6,9 +6,9 @@ import { findRecords } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
-import type { Asked } from '#talk/asked'
-import type { Dispatch } from '#talk/context'
+import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 

@@ -1,4 +1,4 @@
-import { splitSentences } from '#rules/answers/prompt'
+import { splitSentences } from '#rules/answers/told-to-models'
 
 const fence = '```'
 

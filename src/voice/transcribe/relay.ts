@@ -1,4 +1,4 @@
-import { unifiedLegAvailable76 } from '#models/custom'
+import { unifiedLegAvailable76 } from '#models/own-endpoint'
 import { deadline } from '#relay/deadline'
 import { state as fleet, relayBases76 } from '#relay/nodes'
 import { relayHeaders65 } from '#relay/request'

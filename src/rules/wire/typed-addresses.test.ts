@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isKey, typedAddress, typedKey } from '#rules/wire/typed'
+import { isKey, typedAddress, typedKey } from '#rules/wire/typed-addresses'
 
 test.each([
   ['127.0.0.1:11434', 'http://127.0.0.1:11434'],

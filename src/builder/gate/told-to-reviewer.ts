@@ -1,4 +1,4 @@
-import { buildCall } from '#builder/calls'
+import { buildCall } from '#builder/ask-model'
 import type { Outline } from '#builder/gate/open-page'
 import type { BuildJob } from '#builder/job-record'
 import { buildSys20 } from '#builder/system-text'

@@ -9,7 +9,7 @@ import {
   parseSettings134,
   resolveGenSize134,
   settingValueLabel134,
-} from '#studio/settings'
+} from '#studio/model-settings'
 
 const settings = (id: string, raw: unknown) => parseSettings134(getGenModel133(id), raw)
 

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { routeFast76 } from '#models/router'
+import { routeFast76 } from '#models/propose-intent'
 
 const ask = (reply: Response, message?: string) => {
   let sent = ''

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
+import { buildSpecOf, writerPrompt54 } from '#builder/agreed-description'
 import { ledgerAdd20 } from '#builder/requirements'
-import { buildSpecOf, writerPrompt54 } from '#builder/spec'
 import { newChat } from '#chats/new-chat'
 
 test('what a writer is not shown is named', () => {

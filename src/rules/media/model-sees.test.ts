@@ -7,7 +7,7 @@ import {
   toLiveParts,
   validateJsonText,
   visionCap,
-} from '#rules/media/vision'
+} from '#rules/media/model-sees'
 
 const key = 'vexora-vision-caps20'
 const day = 24 * 60 * 60 * 1000

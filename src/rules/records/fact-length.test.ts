@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { truncateMemoryValue } from '#rules/records/recall'
+import { truncateMemoryValue } from '#rules/records/fact-length'
 
 test('a fact that is too long says so', () => {
   expect(truncateMemoryValue('x'.repeat(200))).toBe('x'.repeat(200))

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test } from 'vitest'
-import { buildCall, buildCallPlan } from '#builder/calls'
+import { buildCall, buildCallPlan } from '#builder/ask-model'
 import { ESSENTIAL72 } from '#models/context-lines'
 import { circuit85, providerFailure } from '#models/failures'
 import { scripted } from '#models/try-ways.fixture'

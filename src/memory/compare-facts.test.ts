@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { holdsSecret } from '#memory/words'
+import { holdsSecret } from '#memory/compare-facts'
 
 test.each([
   'merk dir bitte, dass das WLAN-Passwort Moss_5519x ist',

@@ -1,7 +1,7 @@
 import { isRecord } from '#core/readers'
 import { providerFailure, relayFailure } from '#models/failures'
 import type { AdapterServices, ModelMessage, Payload, Picture, ToolCall } from '#models/types'
-import { toLiveParts } from '#rules/media/vision'
+import { toLiveParts } from '#rules/media/model-sees'
 import { nameInPrompt } from '#rules/safety/paths'
 import { textOf } from '#rules/text'
 

@@ -1,5 +1,11 @@
 import { expect, test } from 'vitest'
-import { classifyBlob, createWriteChain, migrateBlob, triStateRead, validateZone } from '#rules/media/blob'
+import {
+  classifyBlob,
+  createWriteChain,
+  migrateBlob,
+  triStateRead,
+  validateZone,
+} from '#rules/records/stored-state-format'
 
 test.each([
   ['{}', 'migration-required', 3],

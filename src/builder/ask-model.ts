@@ -1,5 +1,5 @@
 import { countCall } from '#builder/activity'
-import { writerPrompt54 } from '#builder/spec'
+import { writerPrompt54 } from '#builder/agreed-description'
 import { adapters } from '#models/ask-by-way'
 import { ESSENTIAL72 } from '#models/context-lines'
 import { askWithin, writeCall } from '#models/small-calls'

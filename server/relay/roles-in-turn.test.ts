@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { inTurns } from './in-turns'
+import { inTurns } from './roles-in-turn'
 
 const picture = { role: 'user', content: [{ type: 'image_url' }] }
 const call = { role: 'assistant', content: '', tool_calls: [{}] }

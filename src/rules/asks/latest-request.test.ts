@@ -5,7 +5,7 @@ import {
   type HoldState,
   requestAuthorisesWork,
   setHoldForCurrent,
-} from '#rules/asks/requests'
+} from '#rules/asks/latest-request'
 
 test('a hold stops its own request and no later one', () => {
   const state: HoldState = { currentRequest20: createRequest(1000, () => 0.25) }

@@ -2,7 +2,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { hash76 } from '#rules/hash'
-import type { Dispatch } from '#talk/context'
+import type { Dispatch } from '#talk/turn-record'
 import type { Intent, Understanding } from '#wishes/intents'
 
 /** What every branch is given: a message that was understood, and where it stands. */

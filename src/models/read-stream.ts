@@ -1,7 +1,7 @@
 import { isRecord } from '#core/readers'
 import { providerFailure } from '#models/failures'
+import { addToolDelta76, filled, firstChoice, readReply } from '#models/read-reply'
 import { withoutLoop } from '#models/repetition'
-import { addToolDelta76, filled, firstChoice, readReply } from '#models/reply'
 import type { ModelCall, ToolCall } from '#models/types'
 import { cut, safely } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'

@@ -8,8 +8,8 @@ import {
   customEndpointClean85,
   unifiedLegAvailable76,
   unifiedModelLeg76,
-} from '#models/custom'
-import { messagesOf, seenMessagesOf } from '#models/reply'
+} from '#models/own-endpoint'
+import { messagesOf, seenMessagesOf } from '#models/read-reply'
 import type { AdapterServices } from '#models/types'
 
 beforeEach(() => {

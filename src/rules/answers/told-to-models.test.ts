@@ -8,7 +8,7 @@ import {
   splitSentences,
   taggedMessageRule,
   timeLine,
-} from '#rules/answers/prompt'
+} from '#rules/answers/told-to-models'
 import { expectQuick } from '../../../tests/support/hostile'
 
 const now = Date.parse('2026-06-10T22:05Z')

@@ -1,4 +1,4 @@
-import { folded } from '#memory/words'
+import { folded } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
 import { said } from '#wishes/said'
 

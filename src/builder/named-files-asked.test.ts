@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { singleFileAskOf } from '#builder/turn-shape'
+import { singleFileAskOf } from '#builder/named-files-asked'
 
 test.each([
   ['A bot, but only the ./bot.py', 'bot.py'],

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { vxReadErrorText20 } from '#files/read-errors'
+import { vxReadTextAttachment20 } from '#files/read-text'
 import { csvRows, csvToTableText65 } from '#files/tables/csv'
-import { vxReadTextAttachment20 } from '#files/text'
 
 const file = (name: string, ...parts: BlobPart[]) => new File(parts, name)
 

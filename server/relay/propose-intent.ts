@@ -1,7 +1,7 @@
 import { parseModelJson } from '#rules/answers/replies'
 import { isRecord } from '#rules/record'
-import { readJson } from './body'
 import { taskFor } from './chat-request'
+import { readJson } from './read-json'
 import type { Capability } from './routes'
 
 /** The page waits five seconds for a proposal before it asks a model at length. */
