@@ -22,13 +22,16 @@ interface Kind {
   form: string
 }
 
+const formulas =
+  'What is worked out in a table, such as a total, is a formula: =SUM(D2:D5), =B2*C2 or =D6*19%. The head of the table is row 1, its first column A, and the app puts the result there.'
+
 /** The files that are made of Markdown. */
 export const paperKinds: Readonly<Record<PaperKind, Kind>> = {
   word: {
     what: 'a Word document',
     ending: 'docx',
     type: `${office}.wordprocessingml.document`,
-    form: 'Use headings, paragraphs, lists and tables as a careful person would. A line to write on is ____, a box to tick is [ ]. A comment in the margin stands below its paragraph as a line "> Comment: …".',
+    form: `Use headings, paragraphs, lists and tables as a careful person would. A line to write on is ____, a box to tick is [ ]. A comment in the margin stands below its paragraph as a line "> Comment: …". ${formulas}`,
   },
   slides: {
     what: 'a PowerPoint presentation',
@@ -46,7 +49,7 @@ export const paperKinds: Readonly<Record<PaperKind, Kind>> = {
     what: 'a PDF',
     ending: 'pdf',
     type: 'application/pdf',
-    form: 'Use headings, paragraphs, lists and tables as a careful person would.',
+    form: `Use headings, paragraphs, lists and tables as a careful person would. ${formulas}`,
   },
 }
 
@@ -67,6 +70,8 @@ export interface Paper {
   blob: Blob
   /** With the addresses of the pictures that were made for it. */
   text: string
+  /** The same as it is read, with what its tables work out. */
+  shown: string
   /** So many pictures could not be had. */
   missing: number
 }
@@ -79,12 +84,18 @@ export async function makePaper(
   chat: Chat,
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
-  const { text, images, missing } = await picturesFor(markdown, chat, isOurs)
+  const { text: written, images, missing } = await picturesFor(markdown, chat, isOurs)
+  const { text: shown, left } = await atDesk('withResults', [written])
+  // A workbook works it out by itself, and says what it can't.
+  const isLive = kind === 'sheet'
+  if (left.length > 0 && !isLive)
+    return { error: `Nothing can be worked out in ${left.join(', ')}.`, fault: { kind: 'formulas', at: left } }
+  const text = isLive ? written : shown
   if (kind === 'pdf') {
     // What was printed before has its head already.
     const title = isRemade ? '' : cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
     const blob = await writePdf({ title, text, isMarkdown: true, images })
-    if (blob) return { blob, text, missing }
+    if (blob) return { blob, text, shown, missing }
     return { error: 'Nothing on this device can set all of its letters.', fault: { kind: 'letters' } }
   }
   const frame = {
@@ -95,7 +106,7 @@ export async function makePaper(
   } as const
   const made = await atDesk('officeOf', [kind, text, frame], { signal })
   if ('error' in made) return made
-  return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), text, missing }
+  return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), text, shown, missing }
 }
 
 export function titleOf(markdown: string): string {

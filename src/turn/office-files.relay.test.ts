@@ -30,6 +30,16 @@ test.each([
   expect(answer.content).toContain(`**${name}**.`)
 })
 
+test.each([
+  ['Write an invoice for two visits at 80 euros each, as a Word file', 'word', { fileName: 'Invoice.docx' }],
+  ['Write an invoice for two visits at 80 euros each, as a PDF', 'pdf', { pdfName: 'Invoice.pdf' }],
+])('“%s” adds up, whatever its writer can calculate', async (text, kind, file) => {
+  const invoice = (tax: string, total: string) =>
+    `# Invoice\n\n| What | Amount |\n|---|---|\n| 2 visits | €160.00 |\n| VAT 19% | ${tax} |\n| Total | ${total} |`
+  writes(invoice('=B2*19%', '=B2+B3'), '', `\`\`\`document\n${kind} | invoice\n\`\`\``)
+  expect(await around.say(text)).toMatchObject({ ...file, bareText: invoice('€30.40', '€190.40') })
+})
+
 const rows = (last: string) => `# Haushalt\n\n| Was | Euro |\n|---|---|\n| Miete | ${last} |`
 
 test.each([

@@ -67,7 +67,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
   const make = () => makePaper(kind, source, named(), chat, { signal: generation.controller.signal })
   let made = await make()
   // No other text would give this device the letters that it lacks.
-  if ('error' in made && kind !== 'pdf') {
+  if ('error' in made && made.fault.kind !== 'letters') {
     const note = `[This can't become ${what} yet: ${made.error} Write the whole content again, with that put right. It was:]\n\n${source}`
     const better = await askAgain(turn, note, (reply) => reply.trim().length > source.length / 3)
     if (better) source = manuscriptIn(better)
@@ -88,7 +88,7 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     turn.cutFiles?.length && words('partly', { names: turn.cutFiles.join(', ') }),
   ]
   Object.assign(answer, {
-    content: `${told.filter(Boolean).join(' ')}\n\n${made.text}`,
+    content: `${told.filter(Boolean).join(' ')}\n\n${made.shown}`,
     bareText: made.text.trim(),
   })
 }

@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest'
+import { withResults } from '#documents/office/results-in-text'
+
+test.each([
+  [
+    'an invoice',
+    '| What | Hours | Rate | Amount |\n|---|---|---|---|\n| Plans | 3 | €80.00 | =B2*C2 |\n| Visit | 1.5 | €80.00 | =B3*C3 |\n| Net | | | =SUM(D2:D3) |\n| VAT 19% | | | =D4*19% |\n| **Total** | | | **=D4+D5** |',
+    ['€240.00', '€120.00', '€360.00', '€68.40', '**€428.40**'],
+  ],
+  [
+    'a German one',
+    '# Rechnung\n\n| Posten | Betrag |\n|---|---:|\n| Farbe | 1.250,50 € |\n| Arbeit | 900,00 € |\n| Summe | =SUMME(B2:B3) |',
+    ['2.150,50 €'],
+  ],
+  [
+    'two tables, with code between them',
+    '| A | B |\n|---|---|\n| x | 2 |\n| y | =B2*3 |\n\n```\n| =SUM(1) |\n```\n\n| A | B |\n|---|---|\n| z | =1+1 |',
+    ['6', '2'],
+  ],
+])('of %s each formula gives way to what it works out', (_, markdown, results) => {
+  const { text, left } = withResults(markdown)
+  expect(left).toEqual([])
+  const cells = markdown.split('\n').flatMap((line, at) => {
+    const now = text
+      .split('\n')
+      [at]!.split('|')
+      .map((cell) => cell.trim())
+    return line.split('|').flatMap((cell, place) => (cell.trim() !== now[place] ? now[place] : []))
+  })
+  expect(cells).toEqual(results)
+})
+
+test('what can’t be worked out is named, and a text without formulas stays as it is', () => {
+  expect(withResults('| A |\n|---|\n| =B7/0 |').left).toEqual(['A2'])
+  const text = 'x = 5 | y = 6\n\n| a = b |\n|---|\n| 5 |'
+  expect(withResults(text)).toEqual({ text, left: [] })
+})
