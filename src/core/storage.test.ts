@@ -269,3 +269,28 @@ test('what the browser clears under open pages is put back, by all of them toget
   localStorage.clear()
   await vi.waitFor(() => expect(localStorage.getItem('vexora_nodekey76')).toBe('mine'))
 })
+
+test('whoever is about to say “Saved” hears what the store refuses, once for each change', async () => {
+  const tab = await openTab()
+  tab.state.chats = { a: savedChat('a', ['Hello']) }
+  expect(await tab.isKeptSince(Date.now())).toBe(true)
+  const full = vi.spyOn(IDBObjectStore.prototype, 'put').mockImplementation(() => {
+    throw new DOMException('full', 'QuotaExceededError')
+  })
+  const from = async (change: () => unknown) => {
+    await new Promise((next) => setTimeout(next, 5))
+    const start = Date.now()
+    change()
+    // The room has saved by itself before it answers.
+    await tab.stored()
+    return tab.isKeptSince(start)
+  }
+  // What was only said is on the screen, and the banner tells of it.
+  expect(await from(() => tab.state.chats.a!.messages.push(message('What is on my list?')))).toBe(true)
+  expect(await from(() => tab.state.facts.push('The user has a dog'))).toBe(false)
+  expect(await from(() => tab.state.chats.a!.messages.push(message('Which one?')))).toBe(true)
+  expect(await from(() => tab.state.facts.push('The user has a cat'))).toBe(false)
+  full.mockRestore()
+  expect(await tab.isKeptSince(0)).toBe(true)
+  expect((await found()).state.facts).toEqual(['The user has a dog', 'The user has a cat'])
+})

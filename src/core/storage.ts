@@ -27,6 +27,7 @@ import {
 } from '#core/record-store'
 import type { Chat } from '#core/records'
 import { wantRestored } from '#core/restore-answer'
+import { isSame } from '#core/same'
 import { repaint, repaintChat } from '#core/shows'
 import { firstState, session, state } from '#core/state'
 import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/state-as-records'
@@ -115,6 +116,45 @@ export function isStored(): boolean {
   return lastWriteHeld
 }
 
+/** What the app changes without having been told to: nobody is told that it was saved. */
+const ownFields = [
+  'currentChatId',
+  'nav105',
+  'agentStatus',
+  'jobShelf20',
+  'runs105',
+  'r6OutboxRows20',
+  'r6SubagentJobs20',
+]
+/** The values that the store refuses, and since when. */
+const refused = new Map<string, { value: unknown; at: number }>()
+/** In milliseconds: a full disk may never answer. */
+const longestWait = 3000
+
+/**
+ * For whoever is about to say that something is saved: settles when it is. False when the store refuses what has been
+ * changed since `start`, beside what was said in chats.
+ */
+export async function isKeptSince(start: number): Promise<boolean> {
+  if (session.resetting76 || hasLeft) return true
+  const tooLate = new Promise<false>((settle) => setTimeout(() => settle(false), longestWait))
+  if (save() && (!about || (await Promise.race([bringInStep(), tooLate])))) return true
+  noteRefused()
+  return [...refused.values()].every(({ at }) => at < start)
+}
+
+function noteRefused(): void {
+  const rows = changes(0)
+  // They are still to be stored.
+  for (const { forget } of rows) forget()
+  for (const { key, value } of [...onTheirWay, ...rows]) {
+    const [kind, name] = key
+    if (kind !== 'field' || ownFields.includes(name)) continue
+    const isKnown = refused.has(name) && isSame(refused.get(name)!.value, value)
+    if (!isKnown) refused.set(name, { value, at: Date.now() })
+  }
+}
+
 let coming: Promise<boolean> | null = null
 
 /** Many changes at once are one visit to the store. */
@@ -192,10 +232,14 @@ function takeOther(theirs: About): void {
 function afterWrite(saved: boolean): boolean {
   lastWriteHeld = saved
   if (saved) {
+    refused.clear()
     holdDeviceValues()
     late.hideStorageFull54?.()
     askToPersist()
-  } else late.showStorageFull54?.()
+  } else {
+    noteRefused()
+    late.showStorageFull54?.()
+  }
   if (!about) late.scheduleSync76?.()
   return saved
 }

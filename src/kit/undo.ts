@@ -1,8 +1,11 @@
+import { isKeptSince } from '#core/storage'
 import { html, paint } from '#kit/markup'
 import { kitSays } from '#kit/says'
 import { addToast, dismissButton } from '#kit/toasts'
 
 const shownFor = 10_000
+/** In milliseconds: a change is told right after it. */
+const justNow = 1000
 
 interface Undoable {
   at: number
@@ -46,13 +49,14 @@ export function offerUndo(words: string, goBack: () => unknown, { over, back, sa
       forget()
       over()
     })
-  const press = offerDeed(words, kitSays(said)('undo'), act, end)
+  const { press, tell } = offerDeed(words, kitSays(said)('undo'), act, end)
+  void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
   const own = { at: Date.now(), words, goBack: press, back }
   latest = own
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */
-export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): () => unknown {
+export function offerDeed(words: string, label: string, act: () => unknown, over?: () => void): Offered {
   const notice = document.createElement('div')
   notice.className = 'notice'
   notice.setAttribute('role', 'status')
@@ -71,5 +75,14 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
   }
   notice.querySelector('button')!.addEventListener('click', press)
   addToast(notice)
-  return press
+  const tell = (words: string) => {
+    notice.querySelector('span')!.textContent = words
+  }
+  return { press, tell }
+}
+
+interface Offered {
+  press(): unknown
+  /** Puts other words beside the button. */
+  tell(words: string): void
 }

@@ -1,10 +1,14 @@
 import { postAssistant20 } from '#chats/post'
 import type { Chat, Message } from '#core/records'
+import { newestGeneration } from '#core/running'
+import { isKeptSince } from '#core/storage'
+import { kitSays } from '#kit/says'
 import type { Dispatch } from '#talk/turn-record'
 
-/** Posts a line that completes the turn. */
+/** Posts a line that completes the turn: it may say "Saved", so it comes when that is true, or else another does. */
 export async function say(chat: Chat, line: string, fields?: Partial<Message>): Promise<Dispatch> {
-  await postAssistant20(chat, line, fields)
+  const isKept = await isKeptSince(newestGeneration(chat.id)?.t0 ?? Date.now())
+  await postAssistant20(chat, isKept ? line : kitSays(chat)('notSaved'), fields)
   return { handled: true }
 }
 
