@@ -27,6 +27,7 @@ const leave = (...jobs: object[]) => {
 }
 
 test('the newest hundred are kept, and only an end settles one', () => {
+  state.chats = { c: newChat() }
   const jobs = Array.from({ length: 101 }, (_, place) => r6StartSubJob20('build', `Build: ${place}`, { chatId: 'c' }))
   expect(state.r6SubagentJobs20).toHaveLength(100)
   const last = jobs.at(-1)!

@@ -8,7 +8,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { holdWork, runsElsewhere } from '#core/tabs'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { cut, textOf } from '#rules/text'
 
@@ -34,7 +34,7 @@ const jobs = () => state.r6SubagentJobs20 as SubagentJob[]
 export function r6StartSubJob20(type: 'build' | 'subagent', title: string, metadata: object): SubagentJob {
   const job = createSubagentJobs().start({ type, title, metadata })
   job.notificationId = `outbox-${job.id}`
-  if (isTemporary(state.chats[textOf(job.metadata.chatId)])) return job
+  if (isOfTemporary(textOf(job.metadata.chatId))) return job
   state.r6SubagentJobs20 = [...jobs(), job].slice(-mostJobs)
   running.set(job.id, holdWork(job.id))
   save()

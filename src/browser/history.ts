@@ -1,9 +1,8 @@
 import { lv102 } from '#browser/live/record'
 import { readDevice, writeDevice } from '#core/device-store'
 import { count, isRecord, text } from '#core/readers'
-import { state } from '#core/state'
 import { syncKey150 } from '#core/sync-key'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { lvPost5 } from '#relay/live-view'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import type { VisitsFound } from '#rules/wire/live-view-routes'
@@ -33,7 +32,7 @@ export function lvRecordHistory13(address: string): void {
   const before = lvHistoryLoad13()
   if (before[0]?.url === url || url === left) return
   left = ''
-  if (isTemporary(state.chats[lv102.chatId ?? ''])) {
+  if (isOfTemporary(lv102.chatId)) {
     unkept = [visit, ...unkept.filter((other) => other.url !== url)]
     return
   }

@@ -12,7 +12,7 @@ import type { Chat, Message } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary, isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { isRecord, listOf } from '#rules/record'
 import { textOf } from '#rules/text'
@@ -27,7 +27,7 @@ export function r6FlowFor20(chatId: string): ChatFlow | null {
   const flow: ChatFlow = {
     interrupt: createInterrupt(),
     // What is said in a temporary chat is never stored.
-    inbox: createBuildInbox(isTemporary(state.chats[chatId]) ? '' : chatId),
+    inbox: createBuildInbox(isOfTemporary(chatId) ? '' : chatId),
     bell: createDoorbell((scope) => r6DoorbellDrain20(chatId, scope)),
     buildBusy: false,
   }

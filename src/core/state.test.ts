@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest'
-import { fields, type State } from '#core/state'
+import { fields, type State, state } from '#core/state'
+import { isOfTemporary } from '#core/temporary'
+import { savedChat } from '../../tests/support/saved-state'
 
 const odd = [null, 'text', 7, ['x'], { id: 'a' }]
 
@@ -19,4 +21,12 @@ test('a record that others have written has every member in its kind', () => {
   expect(fields.goals104.read(stored)?.list).toMatchObject([
     { id: 'a', title: '', status: 'active', entries: [{ text: 'ran' }], files: [], parentId: null, own: 1 },
   ])
+})
+
+test('a chat that is gone is not taken for the open one', () => {
+  state.chats = { open: savedChat('open', []), secret: savedChat('secret', [], { ephemeral: true }) }
+  state.currentChatId = 'open'
+  expect(['open', 'secret', 'gone', '', null].map(isOfTemporary)).toEqual([false, true, true, false, false])
+  state.currentChatId = 'secret'
+  expect(['open', 'secret', 'gone', null].map(isOfTemporary)).toEqual([false, true, true, true])
 })

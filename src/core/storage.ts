@@ -33,7 +33,7 @@ import { firstState, session, state } from '#core/state'
 import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/state-as-records'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary, isTemporary } from '#core/temporary'
 import { fill, followText, loadText, MIGRATION_COPY, moved, readBlob, readStored, saveText } from '#core/text-state'
 import { allChats, readFirst, readOn, readWhole, wholeChat } from '#core/whole-chats'
 import { beginAnew, holdSaving, page, savingHeld, tellTakenOver } from '#core/why-not-saved'
@@ -269,10 +269,7 @@ const openHere = 'vexora-open-chat'
  * there now. The key-value store shows its last words at once, but reaches the disk late: so they go into both.
  */
 function sayLastWords(): void {
-  sessionStorage.setItem(
-    openHere,
-    isTemporary(state.chats[state.currentChatId ?? '']) ? '' : (state.currentChatId ?? ''),
-  )
+  sessionStorage.setItem(openHere, isOfTemporary(state.currentChatId) ? '' : (state.currentChatId ?? ''))
   for (const { forget } of onTheirWay) forget()
   lookAtAll()
   const rows = changes()

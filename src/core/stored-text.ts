@@ -1,6 +1,6 @@
 import { pageLife } from '#core/copy-and-compare'
 import { fieldNames, fields, type State, state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary, isTemporary } from '#core/temporary'
 import { type BlobRecord, FORMAT_VERSION } from '#rules/records/stored-state-format'
 
 const hasPageLife = new RegExp(`[{,]"(?:${pageLife.join('|')})":`)
@@ -14,7 +14,7 @@ export function storedText(): string {
 
 export function storedValue<Name extends keyof State>(name: Name): unknown {
   if (name === 'chats') return Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !isTemporary(chat)))
-  if (name === 'currentChatId') return isTemporary(state.chats[state.currentChatId ?? '']) ? null : state.currentChatId
+  if (name === 'currentChatId') return isOfTemporary(state.currentChatId) ? null : state.currentChatId
   const value = state[name]
   const field = fields[name]
   return field.write ? field.write(value) : value

@@ -7,6 +7,7 @@ import { freshState } from '../../tests/support/fresh-state'
 beforeEach(freshState)
 
 test('a repeat counts again after five minutes, and at once for another chat', () => {
+  state.chats.a = newChat('Tea', { id: 'a' })
   const clock = vi.spyOn(Date, 'now').mockReturnValue(1000)
   const isNew = (chatId: string | null) => activity.record('reminder', ' Tea ', chatId) !== null
   expect([isNew('a'), isNew('a'), isNew(null)]).toEqual([true, false, true])

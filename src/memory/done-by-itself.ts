@@ -1,7 +1,6 @@
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
-import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { shorten } from '#rules/text'
 
 const kinds = ['routine', 'reminder', 'offline-turn', 'background-job', 'permission'] as const
@@ -28,7 +27,7 @@ export const VexoraActivity102 = { KEY, record, read, clear }
 function record(kind: ActivityKind, text: string, chatId?: string | null): ActivityRow | null {
   const said = text.trim()
   const chat = chatId || null
-  if (!kinds.includes(kind) || !said || (chat && isTemporary(state.chats[chat]))) return null
+  if (!kinds.includes(kind) || !said || (chat && isOfTemporary(chat))) return null
   const at = Date.now()
   const id = `a102_${at}_${Math.floor(Math.random() * 100_000)}`
   const short = shorten(said, longestText)

@@ -1,6 +1,5 @@
 import { readDeviceText } from '#core/device-store'
-import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { hostedHeaders75 } from '#relay/install'
@@ -23,7 +22,7 @@ export function postEventBus132(row: Record<string, unknown> = {}): void {
 
 /** Tells the relay which chat is open, so that another device can go on there. A temporary one is nobody's business. */
 export function sessionsActivePost132(chatId: string): void {
-  if (chatId && !isTemporary(state.chats[chatId])) void ask('/api/sessions/active', { chatId })
+  if (chatId && !isOfTemporary(chatId)) void ask('/api/sessions/active', { chatId })
 }
 
 export async function sessionsActiveGet132(): Promise<string | null> {

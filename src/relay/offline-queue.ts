@@ -3,8 +3,7 @@ import { readDevice, removeDevice } from '#core/device-store'
 import { newId } from '#core/ids'
 import { shape } from '#core/readers'
 import type { Chat, Message } from '#core/records'
-import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 
 /** A message written without a connection. Its bubble carries the entry's id; texts may be equal. */
 export interface QueueEntry {
@@ -29,7 +28,7 @@ export function _readQueue(): QueueEntry[] {
 /** Null when the store refused the entry: then nothing may claim to be waiting. */
 export function queueMessage(text: string, chatId: string | null): QueueEntry | null {
   const entry: QueueEntry = { id: newId('q_'), text, chatId, ts: nextTime() }
-  if (chatId && isTemporary(state.chats[chatId])) {
+  if (chatId && isOfTemporary(chatId)) {
     temporary.push(entry)
     return entry
   }

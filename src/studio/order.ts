@@ -6,7 +6,7 @@ import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { imageNameFor76 } from '#models/file-names'
 import { messageOf, oneLine, shorten } from '#rules/text'
@@ -116,7 +116,7 @@ export function genRunNew136(
     order: randomDigits(24),
     chatId: place.chatId ?? '',
     messageKey: place.messageKey ?? '',
-    isTemporary: Boolean(place.messageKey) && isTemporary(state.chats[place.chatId ?? '']),
+    isTemporary: Boolean(place.messageKey) && isOfTemporary(place.chatId),
   }
   state.genRuns136.list = capped([run, ...state.genRuns136.list])
   save()

@@ -1,8 +1,7 @@
 import { sha256 } from '@noble/hashes/sha2.js'
 import { bytesToHex } from '@noble/hashes/utils.js'
 import type { Generation } from '#core/generation'
-import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { routeCalls } from '#models/routes/calls'
 import type { RouteServices } from '#models/routes/services'
 import { uploadBackoff } from '#models/routes/uploads'
@@ -39,7 +38,7 @@ export async function pictureBlocks(
   services: RouteServices,
   { generation, signal }: { generation?: Generation | null; signal?: AbortSignal },
 ): Promise<Map<Picture, Block>> {
-  const isKept = generation && !isTemporary(state.chats[generation.chatId])
+  const isKept = generation && !isOfTemporary(generation.chatId)
   const all = pictures.map(dataOf)
   const ids =
     api === 'deepseek' && isKept && takesFiles() && all.length > 0 && !uploadBackoff.shouldGoInline()

@@ -1,7 +1,6 @@
 import { readDevice, readDeviceText, writeDevice } from '#core/device-store'
 import { shape } from '#core/readers'
-import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { RELAY65 } from '#relay/deployment'
 import { relayHeaders65 } from '#relay/headers'
 import { recordOf } from '#rules/record'
@@ -56,7 +55,7 @@ const nothingRun = { cwd: '', env: {}, history: [] as string[], lastOutput: '' }
 
 function kept(shell: ShellRecord): ShellRecord {
   const { chatId, sessionId, cwd, env, history, lastOutput } = shell
-  if (!isTemporary(state.chats[chatOfShell(chatId)])) return shell
+  if (!isOfTemporary(chatOfShell(chatId))) return shell
   unkept.set(sessionId, { cwd, env, history, lastOutput })
   return { ...shell, ...nothingRun }
 }
