@@ -327,7 +327,15 @@ export const wishes: Wish[] = [
     names: () => waiting().map(({ text = '' }) => text),
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
-    signs: ['planned show', 'planned take', 'planned move', 'planned stop', 'planned asks', 'watch asks'],
+    signs: [
+      'planned show',
+      'planned take',
+      'planned drop',
+      'planned move',
+      'planned stop',
+      'planned asks',
+      'watch asks',
+    ],
     sure: [
       ...['= planned time when show asks ?', '= agenda time when planned ?'],
       ...[

@@ -74,7 +74,7 @@ function kept() {
     tasks: state.tracked104.list.map(({ title }) => title),
     goals: state.goals104.list.map(({ title }) => title),
     facts: state.facts.filter((fact) => !fact.startsWith('Preferred language')),
-    log: lifeLog98List().map((entry) => `${numberIn(entry)} ${entryText(entry)} ${entry.note}`),
+    log: lifeLog98List().map((entry) => `${numberIn(entry)} ${entryText(entry)} ${entry.note} ${entry.id}`),
   }
 }
 type Kept = ReturnType<typeof kept>

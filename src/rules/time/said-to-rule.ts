@@ -52,6 +52,7 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
     const hour = hourOf(said) ?? { h: parts.morning, mi: 0 }
     const time = clockText(hour)
     const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
+    if (said.place) return { time, days: said.weekdays, place: said.place }
     if (said.step) return stepped(said, said.step, isTodayLeft ? today : addDays(today, 1), time)
     if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
     return { time, days: said.weekdays ?? everyDay }

@@ -272,3 +272,17 @@ test('a routine fits into one row', () => {
     text: '🙂'.repeat(35),
   })
 })
+
+test.each([
+  [{ place: 1, days: [1] }, ['2026-07-06', '2026-08-03', '2026-09-07']],
+  [{ place: -1, days: [5] }, ['2026-06-26', '2026-07-31', '2026-08-28']],
+  [{ place: 4, days: [6] }, ['2026-06-27', '2026-07-25', '2026-08-22']],
+])('of each month, %o comes on %o', (args, days) => {
+  const rule = ruleFromArgs({ time: '09:00', ...args })
+  let at = Date.parse('2026-06-10T12:00:00Z')
+  const found = days.map(() => {
+    at = nextFire(rule, at, 'Europe/Vienna')!
+    return new Date(at).toISOString().slice(0, 10)
+  })
+  expect(found).toEqual(days)
+})

@@ -1,12 +1,21 @@
 import { cut, textOf } from '#rules/text'
-import { addDays, daysInMonth, instantIn, partsIn, twoDigits, type WallTime, weekdayOf } from '#rules/time/calendar'
+import {
+  addDays,
+  type Day,
+  daysInMonth,
+  instantIn,
+  partsIn,
+  twoDigits,
+  type WallTime,
+  weekdayOf,
+} from '#rules/time/calendar'
 import { isOnStep, readStep, type Step } from '#rules/time/every-other'
 
 /** When something fires, in the wall-clock time of a zone that is kept beside the rule. */
 export type ScheduleRule =
   | { kind: 'once'; at: WallTime }
   /** Monday is 1; ascending. */
-  | { kind: 'weekly'; time: string; days: number[]; step?: Step }
+  | { kind: 'weekly'; time: string; days: number[]; step?: Step; place?: number }
   | { kind: 'monthly'; monthly_day: number; time: string; step?: Step }
   /** `between` is a window of each day. One that ends before it starts runs on into the next day. */
   | { kind: 'interval'; every_minutes: number; between: [string, string] | null }
@@ -21,6 +30,8 @@ export interface StoredRule extends Partial<WallTime> {
   every_minutes?: number | null
   between?: readonly [string, string] | null
   step?: Step | null
+  /** Only the first of these weekdays in each month, or the second; -1 is the last. */
+  place?: number | null
   /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
   after_minutes?: number | null
   at_most_every_minutes?: number | null
@@ -29,7 +40,7 @@ export interface StoredRule extends Partial<WallTime> {
 /** What a model read out of the user's words, unchecked. */
 export type RuleArguments = Partial<
   Record<
-    'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'step' | 'at' | 'on' | 'after_minutes',
+    'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'step' | 'place' | 'at' | 'on' | 'after_minutes',
     unknown
   >
 >
@@ -137,11 +148,20 @@ function* weeklyMoments(rule: StoredRule, now: number, zone: string): Generator<
   const weekdays = parseDays(rule.days)
   const step = readStep(rule.step)
   const today = partsIn(now, zone)
-  for (let days = 0; days <= 7 * ((step?.count ?? 0) + 1); days += 1) {
+  const place = placeIn(rule.place)
+  // A month may begin right after its first Monday was due.
+  for (let days = 0; days <= (place ? 70 : 7 * ((step?.count ?? 0) + 1)); days += 1) {
     const day = addDays(today, days)
-    if (weekdays.includes(weekdayOf(day)) && isOnStep(step, day)) yield instantIn({ ...day, h, mi }, zone)
+    if (weekdays.includes(weekdayOf(day)) && isOnStep(step, day) && (!place || isPlaced(day, place)))
+      yield instantIn({ ...day, h, mi }, zone)
   }
 }
+
+/** Null for anything else. */
+const placeIn = (value: unknown) => [1, 2, 3, 4, -1].find((place) => place === Number(value)) ?? null
+
+const isPlaced = ({ y, mo, d }: Day, place: number) =>
+  place > 0 ? Math.ceil(d / 7) === place : d > daysInMonth(y, mo) - 7
 
 /** Models fill fields that they have no use for with an empty text. */
 function isGiven(value: unknown): boolean {
@@ -167,7 +187,15 @@ export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRu
     if (!isGiven(time)) throw new Error('a monthly routine needs a time (HH:MM)')
     return { kind: 'monthly', monthly_day: day, time: timeText(time), ...(step && { step }) }
   }
-  if (isGiven(time)) return { kind: 'weekly', time: timeText(time), days: parseDays(days), ...(step && { step }) }
+  const place = placeIn(args?.place)
+  if (isGiven(time))
+    return {
+      kind: 'weekly',
+      time: timeText(time),
+      days: parseDays(days),
+      ...(step && { step }),
+      ...(place && { place }),
+    }
   if (isGiven(at)) return { kind: 'once', at: momentOf(at) }
   throw new Error(
     "say when: 'at' for once, 'time' (+ 'days') to repeat, 'monthly_day' + 'time', 'every_minutes' (+ 'between'), or on = startup | idle",
@@ -216,6 +244,8 @@ export function describeRule(rule: StoredRule | null | undefined): string {
   if (rule?.kind === 'monthly') return `on day ${rule.monthly_day} of every month at ${rule.time}`
   if (rule?.kind === 'interval')
     return `every ${rule.every_minutes} min${rule.between ? `, ${rule.between[0]}-${rule.between[1]}` : ''}`
+  if (rule?.place)
+    return `${describeRule({ ...rule, place: null })}, ${rule.place > 0 ? `number ${rule.place}` : 'the last'} of each month`
   if (rule?.kind === 'weekly') return `at ${rule.time} on days ${rule.days ?? EVERY_DAY} (1=Mon)`
   return ''
 }

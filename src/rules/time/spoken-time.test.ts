@@ -11,10 +11,11 @@ const now = Date.parse('2026-06-10T12:30:20Z')
 function read(text: string, isBare = false): string | null {
   const found = timeFrom(piecesOf(text), 0, isBare)
   if (!found || found.end < text.length) return null
-  const { at, time, days, monthly_day, every_minutes, step } = ruleArgumentsOf(found, now, zone) ?? {}
+  const { at, time, days, monthly_day, every_minutes, step, place } = ruleArgumentsOf(found, now, zone) ?? {}
   if (every_minutes) return `every ${every_minutes}`
   const { count, of, from } = (step ?? {}) as Partial<Step>
   if (step) return `each ${count} ${of}s at ${time} from ${from}`
+  if (place) return `number ${place} of ${days} at ${time}`
   if (monthly_day) return `${monthly_day} ${time}`
   return time ? `${time} ${days}` : ((at as string | undefined) ?? null)
 }
@@ -33,7 +34,22 @@ test.each<[string, string | null]>([
   ['每两天早上九点', 'each 2 days at 09:00 from 2026-06-11'],
   ['every two months on the 5th', 'each 2 months at 09:00 from 2026-07-05'],
   ['every year on 5 May', 'each 12 months at 09:00 from 2027-05-05'],
-  ['every second Tuesday of the month', null],
+  ['every second Tuesday of the month', 'number 2 of 2 at 09:00'],
+  ['every first Monday of the month', 'number 1 of 1 at 09:00'],
+  ['every first Monday at 8', 'number 1 of 1 at 08:00'],
+  ['the first Sunday of every month at 10:00', 'number 1 of 7 at 10:00'],
+  ['every month on the first Monday 9:00', 'number 1 of 1 at 09:00'],
+  ['jeden ersten Montag im Monat um 18 Uhr', 'number 1 of 1 at 18:00'],
+  ['jeden letzten Freitag im Monat', 'number -1 of 5 at 09:00'],
+  ['cada primer lunes del mes a las 9', 'number 1 of 1 at 09:00'],
+  ['chaque premier lundi du mois à 9h', 'number 1 of 1 at 09:00'],
+  ['ogni primo lunedì del mese', 'number 1 of 1 at 09:00'],
+  ['toda primeira segunda-feira do mês', 'number 1 of 1 at 09:00'],
+  ['every first of the month', '1 09:00'],
+  ['every other weekend', 'each 2 weeks at 09:00 from 2026-06-13'],
+  ['jedes zweite Wochenende', 'each 2 weeks at 09:00 from 2026-06-13'],
+  ['every first time', null],
+  ['the first Monday of the holidays', null],
   ['every 5th of the month at 8', '5 08:00'],
   ['ogni sera alle 22', '22:00 1,2,3,4,5,6,7'],
   ['domani alle 7 e mezza', '2026-06-11 07:30'],

@@ -46,6 +46,8 @@ export interface Said {
   everyMinutes?: number
   /** Only each so many of these days, weeks or months. */
   step?: number
+  /** Which of these weekdays of the month, from the end where it's below zero. */
+  place?: number
 }
 
 /** A time that a text names, and where. */
@@ -265,7 +267,7 @@ const again: Step = (reader) => {
     Object.assign(reader.said, { every: 'day', perDay })
     return true
   }
-  if (!reader.said.every && !reader.said.everyMinutes && stepped(reader)) return true
+  if (!reader.said.every && !reader.said.everyMinutes && (ofMonth(reader) || stepped(reader))) return true
   const every = reader.take('every')
   // "Three times daily" says the day twice.
   if (every === 1440 && reader.said.perDay) return true
@@ -285,8 +287,39 @@ const again: Step = (reader) => {
   return true
 }
 
+/** "Every first Monday", "every second Tuesday of the month", "the first Sunday of every month" */
+function ofMonth(reader: Reader): boolean {
+  const before = reader.at
+  const skip = () => {
+    while (reader.take('on') !== null);
+  }
+  const isEachMonth = () => reader.look('every') === month && reader.take('every') !== null
+  skip()
+  const isLed = isEachMonth()
+  if (isLed) skip()
+  const each = isLed ? null : reader.take('place')
+  const other = each === null && !isLed ? reader.take('step') : null
+  const place = each ?? other ?? reader.take('ordinal') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
+  const days = place === null ? [] : weekdays(reader)
+  const isOfMonth = reader.take('ofMonth') !== null
+  const { at } = reader
+  if (!isOfMonth && !isLed) skip()
+  const isEach = isLed || each !== null || (other !== null && isOfMonth) || isEachMonth()
+  if (!isOfMonth && each !== null) reader.at = at
+  if (place !== null && place <= 4 && isEach && days.length > 0)
+    Object.assign(reader.said, { every: 'month', place, weekdays: days })
+  // "Every first of the month"
+  else if (each === 1 && isOfMonth) Object.assign(reader.said, { every: 'month', date: { d: 1 } })
+  else reader.at = before
+  return reader.at > before
+}
+
 /** "Every other Tuesday", "alle 14 Tage", "every three months", "every year" */
 function stepped(reader: Reader): boolean {
+  if (reader.take('weekends') !== null) {
+    Object.assign(reader.said, { every: 'week', weekdays: [6, 7], step: 2 })
+    return true
+  }
   const before = reader.at
   const whole = reader.take('stepped')
   const isSpan = reader.look('every') === 0 && reader.look('span', 1) === twoWeeks

@@ -24,6 +24,9 @@ export type Sense =
   | 'every'
   /** Only each so many: "every other", "jeden dritten". As a whole, in minutes: "un jour sur deux". */
   | 'step'
+  /** Which one of the month: "every first", "jeden letzten", and 2 for every other weekend. */
+  | 'place'
+  | 'weekends'
   | 'stepped'
   /** How often a day. */
   | 'perDay'
@@ -271,6 +274,22 @@ const rows: readonly [Sense, Record<number, string>][] = [
       ogni secondo, ogni due, a cada segunda`,
       3: 'every third, jeden dritten, jede dritte, jeden 3., jede 3., cada tercer, cada tercera, chaque troisième, ogni terzo, ogni terza',
       4: 'every fourth, jeden vierten, jede vierte, jeden 4., jede 4., cada cuarto, cada cuarta, chaque quatrième, ogni quarto, ogni quarta',
+    },
+  ],
+  [
+    'place',
+    {
+      1: `every first, each first, jeden ersten, jeder erste, jede erste, cada primer, cada primero, cada primera, chaque premier, chaque première, ogni primo,
+      ogni prima, toda primeira, todo primeiro, cada primeira, 每月第一个, 每个月第一个, 每个月的第一个`,
+      [-1]: `every last, each last, jeden letzten, jede letzte, cada último, cada última, chaque dernier, chaque dernière, ogni ultimo, ogni ultima, toda última,
+      todo último, 每月最后一个, 每个月最后一个, 每个月的最后一个`,
+    },
+  ],
+  [
+    'weekends',
+    {
+      2: `every other weekend, every second weekend, jedes zweite wochenende, jedes 2. wochenende, cada dos fines de semana, un fin de semana sí y otro no,
+      un week-end sur deux, un weekend sur deux, ogni due fine settimana, un fine settimana su due, a cada dois fins de semana, 每隔一个周末, 隔周周末`,
     },
   ],
   [

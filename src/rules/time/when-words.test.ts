@@ -41,6 +41,8 @@ test.each<[StoredRule[], string, string]>([
   [[every('07:00', 2, 'week', [5])], 'fr', 'toutes les 2 semaines le vendredi à 7:00 (prochaine fois vendredi)'],
   [[{ ...every('09:00', 12, 'month'), monthly_day: 11 }], 'es', 'cada año el 11 de junio a las 9:00'],
   [[], 'en-GB', ''],
+  [[{ ...at('09:00', [1]), place: 1 }], 'en-GB', 'every first Monday of the month at 9:00'],
+  [[{ ...at('09:00', [5]), place: -1 }], 'de', 'jeden letzten Freitag im Monat um 9:00'],
   [[once('2026-06-11 09:00')], 'de-AT', 'morgen um 9:00'],
   [[at('08:00'), at('20:00')], 'de', 'jeden Tag um 8:00 und 20:00'],
   [[once('2026-06-12 17:00')], 'es', 'el viernes a las 17:00'],

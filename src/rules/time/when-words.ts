@@ -21,6 +21,9 @@ interface Tongue {
   /** Before days of the week that come again. */
   every: string
   monthly: (day: number) => string
+  /** Of the month: the first, second, third, fourth and last, and how it is said with the day of the week. */
+  places: readonly string[]
+  placed: (which: string, day: string) => string
   yearly: string
   /** For what comes every few days, weeks or months; then the day of the week or month, and when it comes next. */
   stepped: (span: string, of: Step['of']) => string
@@ -39,6 +42,8 @@ const english: Tongue = {
   ...{ at: ' at ', on: 'on ', onDate: 'on ' },
   ...{ everyDay: 'every day', workdays: 'every weekday', every: 'every ' },
   monthly: (day) => `on day ${day} of every month`,
+  places: ['first', 'second', 'third', 'fourth', 'last'],
+  placed: (which, day) => `every ${which} ${day} of the month`,
   yearly: 'every year',
   stepped: (span) => `every ${span}`,
   onWeekday: ' on ',
@@ -56,6 +61,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' um ', on: 'am ', onDate: 'am ' },
     ...{ everyDay: 'jeden Tag', workdays: 'jeden Werktag', every: 'jeden ' },
     monthly: (day) => `jeden Monat am ${day}.`,
+    places: ['ersten', 'zweiten', 'dritten', 'vierten', 'letzten'],
+    placed: (which, day) => `jeden ${which} ${day} im Monat`,
     yearly: 'jedes Jahr',
     stepped: (span) => `alle ${span}`,
     onWeekday: ' am ',
@@ -70,6 +77,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' a las ', on: 'el ', onDate: 'el ' },
     ...{ everyDay: 'todos los días', workdays: 'de lunes a viernes', every: 'cada ' },
     monthly: (day) => `el día ${day} de cada mes`,
+    places: ['primer', 'segundo', 'tercer', 'cuarto', 'último'],
+    placed: (which, day) => `el ${which} ${day} de cada mes`,
     yearly: 'cada año',
     stepped: (span) => `cada ${span}`,
     onWeekday: ' el ',
@@ -84,6 +93,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' à ', on: '', onDate: 'le ' },
     ...{ everyDay: 'tous les jours', workdays: 'du lundi au vendredi', every: 'chaque ' },
     monthly: (day) => `le ${day} de chaque mois`,
+    places: ['premier', 'deuxième', 'troisième', 'quatrième', 'dernier'],
+    placed: (which, day) => `le ${which} ${day} de chaque mois`,
     yearly: 'tous les ans',
     stepped: (span, of) => `${of === 'week' ? 'toutes' : 'tous'} les ${span}`,
     onWeekday: ' le ',
@@ -98,6 +109,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' alle ', on: '', onDate: 'il ' },
     ...{ everyDay: 'ogni giorno', workdays: 'dal lunedì al venerdì', every: 'ogni ' },
     monthly: (day) => `il ${day} di ogni mese`,
+    places: ['1º', '2º', '3º', '4º', 'ultimo'],
+    placed: (which, day) => `ogni ${which} ${day} del mese`,
     yearly: 'ogni anno',
     stepped: (span) => `ogni ${span}`,
     onWeekday: ' di ',
@@ -112,6 +125,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: ' às ', on: '', onDate: 'em ' },
     ...{ everyDay: 'todos os dias', workdays: 'de segunda a sexta-feira', every: 'cada ' },
     monthly: (day) => `no dia ${day} de cada mês`,
+    places: ['1.º', '2.º', '3.º', '4.º', 'último'],
+    placed: (which, day) => `${day} (${which} do mês)`,
     yearly: 'todos os anos',
     stepped: (span) => `a cada ${span}`,
     onWeekday: ', ',
@@ -126,6 +141,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
     ...{ at: '', on: '', onDate: '' },
     ...{ everyDay: '每天', workdays: '每个工作日', every: '每个' },
     monthly: (day) => `每月${day}日`,
+    places: ['第一个', '第二个', '第三个', '第四个', '最后一个'],
+    placed: (which, day) => `每月${which}${day}`,
     yearly: '每年',
     stepped: (span) => `每${span}`,
     onWeekday: '的',
@@ -228,6 +245,8 @@ function repeated(rule: StoredRule, listener: Listener): [days: string, time?: s
   if (day) return [tongue.monthly(Number(day)), at]
   if (!time) return ['']
   const days = parseDays(rule.days)
+  if (rule.place)
+    return [tongue.placed(tongue.places.at(rule.place > 0 ? rule.place - 1 : -1)!, weekdayNames(days, listener)), at]
   if (days.length === 7) return [tongue.everyDay, at]
   if (days.join() === '1,2,3,4,5') return [tongue.workdays, at]
   return [`${tongue.every}${weekdayNames(days, listener)}`, at]

@@ -386,25 +386,31 @@ test('all reminders go at once, after a yes, and routines stay', async () => {
 
 test.each([
   [
-    'Remind me every second Tuesday of the month at 6pm to put out the recycling',
-    { time: '18:00', days: [2] },
-    'The nearest I can do is every Tuesday at 18:00',
-  ],
-  [
     'Remind me every day at 9 for the next 5 days to stretch',
     { time: '09:00', days: [1, 2, 3, 4, 5, 6, 7] },
     'The nearest I can do is every day at 9:00',
-  ],
-  [
-    'Erinnere mich jeden letzten Freitag im Monat um 7 an die gelbe Tonne',
-    { time: '07:00', days: [5] },
-    'Am nächsten kommt: jeden Freitag um 7:00',
   ],
   ['Remind me every 2 minutes to blink', { every_minutes: 2 }, 'The nearest I can do is every 5 minutes'],
 ])('what no rule can keep is told, with the nearest that works: %s', async (text, args, nearest) => {
   expect(await say(text, { schedule: { kind: 'say', text: 'Do it', args } })).toContain(nearest)
   expect(times()).toEqual([])
   expect(await say(chat.messages.at(-1)!.options104!.options[0]!.text)).toContain(nearest.split(/is |: /)[1])
+  expect(times()).toHaveLength(1)
+})
+
+test.each([
+  [
+    'Remind me every second Tuesday of the month at 6pm to put out the recycling',
+    'every second Tuesday of the month at 18:00',
+  ],
+  [
+    'Erinnere mich jeden letzten Freitag im Monat um 7 Uhr an die gelbe Tonne',
+    'jeden letzten Freitag im Monat um 7:00',
+  ],
+  ['remind me on the first Monday of every month at 9 to pay the rent', 'every first Monday of the month at 9:00'],
+  ['Remind me every other weekend at 10 to water the cactus', 'every 2 weeks on Saturday and Sunday at 10:00'],
+])('“%s” is kept as it was said', async (text, when) => {
+  expect(await say(text)).toContain(when)
   expect(times()).toHaveLength(1)
 })
 

@@ -213,7 +213,7 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
   return on === 'idle' ? { kind: 'idle', after_minutes: Math.max(shortestQuiet, Number(after_minutes) || 30) } : null
 }
 
-const timeFields = ['at', 'time', 'days', 'step', 'monthly_day', 'every_minutes', 'between'] as const
+const timeFields = ['at', 'time', 'days', 'step', 'place', 'monthly_day', 'every_minutes', 'between'] as const
 
 /**
  * What a model has written exactly is taken as written. The message is read where it gave no time, one that has passed, or
