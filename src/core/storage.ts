@@ -128,8 +128,8 @@ const ownFields = [
 ]
 /** The values that the store refuses, and since when. */
 const refused = new Map<string, { value: unknown; at: number }>()
-/** In milliseconds: a full disk may never answer. */
-const longestWait = 3000
+/** In milliseconds: a full disk may never answer, and a busy one takes its time. */
+const longestWait = 10_000
 
 /**
  * For whoever is about to say that something is saved: settles when it is. False when the store refuses what has been

@@ -7,7 +7,7 @@ import { rowsLike } from '#core/readers'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { filesSays } from '#files/says'
 import { answerWithVision, type VisionImage, type VisionResult } from '#photos/ask-a-model'
@@ -57,8 +57,7 @@ export function enqueueVision61(
   messageId?: string,
 ): boolean {
   const kept = images.slice(0, mostImages)
-  if (JSON.stringify(kept).length >= longest.question || !state.chats[chatId] || isTemporary(state.chats[chatId]))
-    return false
+  if (JSON.stringify(kept).length >= longest.question || isOfTemporary(chatId)) return false
   const now = Date.now()
   const list = readVisionQueue61().filter((one) => !messageId || one.messageId !== messageId)
   list.push({

@@ -3,7 +3,7 @@ import { newId } from '#core/ids'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { runsElsewhere } from '#core/tabs'
-import { isTemporary } from '#core/temporary'
+import { isOfTemporary } from '#core/temporary'
 import { notify20 } from '#kit/notices'
 import { pause } from '#relay/deadline'
 import { Breaths } from '#voice/dictation/breaths'
@@ -90,7 +90,7 @@ function begin(stream: MediaStream): void {
 
 /** A chat that is gone by now may have been a temporary one. */
 function placeOf(chatId: string | null): Pick<SpokenPiece, 'chatId' | 'isTemporary'> {
-  return { chatId, isTemporary: chatId !== null && (!state.chats[chatId] || isTemporary(state.chats[chatId])) }
+  return { chatId, isTemporary: chatId !== null && isOfTemporary(chatId) }
 }
 
 interface PieceRecording {
