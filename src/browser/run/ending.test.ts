@@ -177,7 +177,8 @@ test.each<[string, string, typeof reader, string, RegExp, string]>([
     /Mia!”\n\nI saw nothing go out/,
     'Nothing has left',
   ],
-  ['for something else', there, yes(() => false), 'failed', /Nothing was sent to shop\.example\./, 'Nothing has left'],
+  ['and a model errs about that', there, yes(() => false), 'partly', /Mia!”\n\nPlease read there/, 'Only a link was '],
+  ['for something else', here, yes(() => false), 'failed', /Nothing was sent to shop\.example\./, 'Nothing has left'],
 ])('a site thanks %s', async (_, url, reads, status, tells, doubts) => {
   reader = reads
   const job = jobFor('Tell the school that Mia is ill', order)

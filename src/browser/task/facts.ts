@@ -79,6 +79,8 @@ export function forgetPages(task: BrowserTask): void {
 export function noteSending(task: BrowserTask, run: Run, sending: SentSending): void {
   const known = task.sent?.find(({ id }) => id === sending.id)
   if (known) return void Object.assign(known, sending)
+  // The user has said yes after all.
+  if (sending.weight === 'deed') task.declined = task.declined?.filter((label) => label !== sending.label)
   const past = pastOf(run)
   const deeds = countDeeds(run)
   const label = formOf(sending.label)
@@ -190,12 +192,15 @@ export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) =
 export function toldOf(task: BrowserTask): Came[] {
   const { came = [], sent = [], declined = [] } = task
   const isOrder = wantsDeed(task)
-  const isSent = ({ deeds, hasDone }: Came) =>
-    (isOrder || !hasDone) && sent.some((one) => one.weight === 'deed' && one.deeds === deeds)
+  const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
   // Many a page thanks at once, and asks its site only later.
-  const others = came.filter((press) => !declined.includes(press.label) && !isSent(press))
-  const sure = others.filter(({ hasDone }) => hasDone)
-  return sure.length > 0 ? sure : others.filter(({ hasDone }) => hasDone === undefined)
+  const others = came.filter((press) => !declined.includes(press.label) && !(isOrder && isSent(press)))
+  const sure = others.filter(hasWorked)
+  if (sure.length > 0) return sure
+  // A model that errs must not deny an order that the next page thanks for: it would be given twice.
+  const mayHave = (press: Came) =>
+    press.hasDone === undefined || (isOrder && press === others.at(-1) && hasLedOn(press))
+  return others.filter(mayHave)
 }
 
 /** Its site has said no to some of it. */

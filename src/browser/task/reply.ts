@@ -23,14 +23,14 @@ export function replyOf(task: BrowserTask): string {
   const shown = answer && !isCut ? '' : pageWords(task, came, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
-  const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.hasDone && press.deeds === deeds)
+  const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
   const sent = left.flatMap((one) =>
     isSlip(one) || (isTold && (isWay(one) || hasAnswered(one, task))) || (one.isLink && one !== left.at(-1))
       ? []
       : sendingOf(one, words),
   )
-  const [sure, unsure] = [true, undefined].map((hasDone) =>
-    came.filter((one) => one.hasDone === hasDone).map((one) => cameAs(one, isDeed, words)),
+  const [sure, unsure] = [true, false].map((isSure) =>
+    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed, words)),
   ) as [string[], string[]]
   const told = isDeed
     ? [before, ...sent, ...sure, ...unsure, answer || shown]
@@ -145,12 +145,11 @@ function reasonOf(task: BrowserTask, words: BrowserSays, isAll: boolean): string
   return line ? reasonIn(task, lvScrub14(oneLine(line))) : ''
 }
 
-/** Whatever an answer may claim beside it. What went out after all is told as that. */
-function refusedIn({ declined = [], sent = [] }: BrowserTask, words: BrowserSays): string {
-  const left = declined.filter((label) => !sent.some((one) => one.label === label && one.isTaken))
-  return left.length > 0
+/** Whatever an answer may claim beside it. */
+function refusedIn({ declined = [] }: BrowserTask, words: BrowserSays): string {
+  return declined.length > 0
     ? words('report.declined', {
-        what: [...new Set(left)].map((label) => words('report.quote', { words: literal(label) })).join(', '),
+        what: [...new Set(declined)].map((label) => words('report.quote', { words: literal(label) })).join(', '),
       })
     : ''
 }
