@@ -118,7 +118,7 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-const most = { claims: 8, text: 3000, before: 12, lines: 2 }
+const most = { claims: 8, text: 3000, before: 12, lines: 3 }
 
 /**
  * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
