@@ -1,11 +1,11 @@
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { pricesIn } from '#rules/pages/costs'
-import type { Press, Verdict } from '#rules/pages/deeds'
-import type { Habits } from '#rules/pages/habits'
-import { onlyGoesOn } from '#rules/pages/question'
-import { holds, kindOf, type Sending } from '#rules/pages/sending'
+import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { holds, kindOf, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, plain, wants } from '#rules/pages/site-words'
-import type { Refused } from './refusals'
+import type { Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
 export type Cause = Press & {

@@ -3,11 +3,11 @@ import { hostname } from 'node:os'
 import { delimiter, join } from 'node:path'
 import type { BrowserContext } from 'playwright-core'
 import { messageOf, safely } from '#rules/text'
+import { watchNet } from './all-requests'
 import { fewerFeatures } from './features'
 import { watchSecrets } from './keep-secrets'
-import { watchNet } from './net'
 import { Refusal } from './refusal'
-import { openRefusals, type Refusals, type Refused } from './refusals'
+import { openRefusals, type Refusals, type Refused } from './what-was-refused'
 
 const names = ['chromium', 'chromium-browser', 'google-chrome', 'google-chrome-stable', 'chrome']
 const usualPlaces = [

@@ -1,6 +1,6 @@
 import { setTimeout as rest } from 'node:timers/promises'
 import type { Page } from 'playwright-core'
-import { hostOf } from '#rules/pages/question'
+import { hostOf } from '#rules/pages/question-before-sending'
 import { Refusal } from './refusal'
 
 /** Null where nothing has gone wrong: a file was sent in place of a page, or the page has led on by itself. */

@@ -3,7 +3,7 @@ import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { findWords } from './find-words'
-import { type Look, type LookedElement, look } from './look'
+import { type Look, type LookedElement, look } from './read-page'
 
 const longestText = 200_000
 const mostElements = 400

@@ -17,10 +17,10 @@ const { lvClickTool40, lvTypeTool40, lvScrollTool40 } = onFirstCall(
 )
 const { lvShow102, lvPaint102 } = onFirstCall(() => import('#browser/live/panel'), 'lvShow102', 'lvPaint102')
 const { lvClose102, lvStopTask13, lvGo102 } = onFirstCall(
-  () => import('#browser/live/view'),
+  () => import('#browser/live/open-page'),
   ...(['lvClose102', 'lvStopTask13', 'lvGo102'] as const),
 )
-const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/end'), 'lvToggleDrive5')
+const { lvToggleDrive5 } = onFirstCall(() => import('#browser/run/end-task'), 'lvToggleDrive5')
 const { ensureWorkspace } = onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace')
 
 const { startLongJob45, scheduleJobMessage, resumeLongJobs45 } = onFirstCall(

@@ -103,14 +103,14 @@ const browser = {
   lvTaskReopenable32,
   /** Most people have none, and then nothing is loaded. */
   async resumeChatTasks76(chats: readonly Chat[] = Object.values(state.chats)): Promise<void> {
-    if (hasTaskLeft(chats)) (await import('#browser/run/end')).goOnAfterReload(chats)
+    if (hasTaskLeft(chats)) (await import('#browser/run/end-task')).goOnAfterReload(chats)
   },
   /** Nearly nobody has any, and then nothing is loaded. */
   async resumeLongJobs45(): Promise<void> {
     const hasAny = Object.keys(localStorage).some((key) => key.startsWith('vexora-browser-job:'))
     if (hasAny) (await import('#browser/run/long-jobs')).resumeLongJobs45()
   },
-  ...onFirstCall(() => import('#browser/run/end'), 'lvEndTask13'),
+  ...onFirstCall(() => import('#browser/run/end-task'), 'lvEndTask13'),
   ...onFirstCall(() => import('#browser/run/answers'), 'lvFeedAnswer76', 'lvFeedCode74'),
   ...onFirstCall(() => import('#browser/task/start'), 'lvStartTask5'),
   ...onFirstCall(() => import('#browser/run/long-jobs'), 'startLongJob45', 'stopJobsInChrome'),
@@ -118,7 +118,7 @@ const browser = {
   ...onFirstCall(() => import('#browser/logins/store-dialog'), 'lvSecureStoreOpen170'),
   ...onFirstCall(() => import('#browser/logins/chat'), 'vaultHostsContext74', 'answerVaultQuery20', 'tendLogins'),
   ...onFirstCall(() => import('#browser/workspace/view'), 'ensureWorkspace'),
-  ...onFirstCall(() => import('#browser/live/view'), 'lvClose102'),
+  ...onFirstCall(() => import('#browser/live/open-page'), 'lvClose102'),
   ...onFirstCall(() => import('#browser/deep-read'), 'browseDeep88', 'isBrowserReady'),
   ...onFirstCall(() => import('#browser/reading/pane'), 'showReading'),
   ...onFirstCall(() => import('#browser/task-list'), 'lvRenameBrowserTask107'),

@@ -48,7 +48,7 @@ export const __vexoraPanelApi78 = {
   pauseTask(): { ok: boolean } {
     void guard(
       'Stopping a task from the side panel',
-      async () => (await import('#browser/live/view')).lvStopTask13(),
+      async () => (await import('#browser/live/open-page')).lvStopTask13(),
       undefined,
     )
     return { ok: true }
@@ -71,7 +71,7 @@ function steer(jobId: string, text: string): Steered {
   if (!message) return { ok: false, error: 'not_found' }
   // One that waits for the user has a question, which comes first.
   if (!isAtWork(message.lvTask) || message.lvTask.status !== 'working') return { ok: false, error: 'not_working' }
-  const feed = async () => (await import('#browser/task/steering')).lvFeedInstruction145(message, text)
+  const feed = async () => (await import('#browser/task/further-wishes')).lvFeedInstruction145(message, text)
   void guard('Steering a task', feed, false)
   return { ok: true, taskId: messageKey(message) }
 }

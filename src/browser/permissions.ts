@@ -1,5 +1,5 @@
 import { type BrowserSays, browserSays } from '#browser/says'
-import type { BrowserTask } from '#browser/task/record'
+import type { BrowserTask } from '#browser/task/task-record'
 import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'

@@ -1,5 +1,5 @@
+import { lvProfile77 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
-import { lvProfile77 } from '#browser/live/view'
 import { makeProfile } from '#browser/profiles'
 import { openAs } from '#browser/workspace/strip'
 import { state } from '#core/state'

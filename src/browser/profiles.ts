@@ -1,6 +1,6 @@
+import { lvProfile77 } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { endSession } from '#browser/live/session'
-import { lvProfile77 } from '#browser/live/view'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { confirmDlg132, promptSheet176 } from '#kit/dialogs'

@@ -1,5 +1,5 @@
 import { checkRow, runBrowserCheck22 } from '#browser/check'
-import { lvProfile77 } from '#browser/live/view'
+import { lvProfile77 } from '#browser/live/open-page'
 import { askOwnChrome, ownChromePresses, ownChromeRows } from '#browser/own-chrome-rows'
 import { forgetSignIns, makeProfile, removeProfile, renameProfile } from '#browser/profiles'
 import { repaint } from '#core/shows'

@@ -1,6 +1,6 @@
 import { isAtWork } from '#browser/task/latest'
-import { handTo } from '#browser/task/record'
 import { lvRt5 } from '#browser/task/runs'
+import { handTo } from '#browser/task/task-record'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { confirmDlg132 } from '#kit/dialogs'

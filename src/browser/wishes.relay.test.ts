@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest'
 import '#browser/offers'
-import { lvBranch2 } from '#browser/chat-branch'
+import { lvBranch2 } from '#browser/carry-out'
 import { lvHistoryLoad13, lvRecordHistory13 } from '#browser/history'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { lvActive32 } from '#browser/task/latest'
@@ -11,8 +11,8 @@ import type { Message } from '#core/records'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 
-vi.mock('#browser/chat-branch', async (load) => {
-  const real = await load<typeof import('#browser/chat-branch')>()
+vi.mock('#browser/carry-out', async (load) => {
+  const real = await load<typeof import('#browser/carry-out')>()
   return { ...real, lvBranch2: vi.fn(real.lvBranch2) }
 })
 

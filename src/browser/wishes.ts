@@ -1,6 +1,6 @@
 import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
-import { mayBeForPage, stepHere } from '#browser/trigger'
+import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
 import { isUsable } from '#connectors/records'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { homeOf } from '#rules/pages/known-sites'

@@ -230,7 +230,7 @@ export const presses = {
   },
   /** Beside the chat, where the user can sign in. */
   async openPage(address: string): Promise<void> {
-    const { lvOpen102 } = await import('#browser/live/view')
+    const { lvOpen102 } = await import('#browser/live/open-page')
     late.closeSettings76?.()
     if (session.appMode !== 'work') late.setAppMode76?.('work')
     await lvOpen102(address)

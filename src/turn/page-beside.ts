@@ -1,5 +1,5 @@
 import { openPageAsk, pointsBack } from '#browser/page-ask'
-import { isAboutBrowser, noteBrowserUse } from '#browser/trigger'
+import { isAboutBrowser, noteBrowserUse } from '#browser/what-is-wanted'
 import type { Message } from '#core/records'
 import { passagesFor } from '#files/for-model'
 import { lvHost102 } from '#rules/pages/browser-address'

@@ -1,6 +1,6 @@
 import { isForSite } from '#browser/errands'
 import { signInWaitIn } from '#browser/task/latest'
-import { lvTurnResolve2 } from '#browser/trigger'
+import { lvTurnResolve2 } from '#browser/what-is-wanted'
 import { jobCommand20 } from '#builder/job-orders'
 import { isAnswer } from '#chats/latest-answer'
 import type { Generation } from '#core/generation'

@@ -1,13 +1,13 @@
-import type { Press } from '#rules/pages/deeds'
-import type { Said } from '#rules/pages/habits'
-import { isMerePicture, type Sending, unpack } from '#rules/pages/sending'
+import type { Press } from '#rules/pages/needs-yes'
+import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
+import type { Said } from '#rules/pages/sent-all-the-time'
 import { safely } from '#rules/text'
 import type { KeptAway } from '../../server/live-view/causes'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { openRefusals, type Refused } from '../../server/live-view/refusals'
-import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/scales'
+import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/may-be-sent'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
+import { openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works

@@ -2,7 +2,7 @@ import { controlNamed } from '#rules/pages/page-controls'
 import { around } from '../../server/live-view/around'
 import { findWords } from '../../server/live-view/find-words'
 import { keepSecrets } from '../../server/live-view/keep-secrets'
-import { type Look, type LookedElement, look } from '../../server/live-view/look'
+import { type Look, type LookedElement, look } from '../../server/live-view/read-page'
 import { openUnsaid } from '../../server/live-view/unsaid'
 
 /** Runs in the page, apart from its own scripts, and finds there what a message means. */

@@ -7,7 +7,7 @@ import { addressToOpen, myChromeLine19, openOwnTab, refreshHeld, searchFor, useT
 import { myChrome } from '#browser/chrome/my-chrome'
 import { doInOwnTab } from '#browser/chrome/orders'
 import { browserSays } from '#browser/says'
-import type { BrowserIntent } from '#browser/trigger'
+import type { BrowserIntent } from '#browser/what-is-wanted'
 import type { BrowserTask } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'

@@ -1,7 +1,7 @@
 import { lvVaultHas5 } from '#browser/logins/identity'
 import { showChat } from '#browser/run/questions'
 import { lvLine5 } from '#browser/task/narration'
-import { lvTaskSave5 } from '#browser/task/record'
+import { lvTaskSave5 } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { lvHost102 } from '#rules/pages/browser-address'

@@ -3,7 +3,7 @@ import '../workspace/view.late.css'
 import './pane.late.css'
 import { browseDeep88, readInto } from '#browser/deep-read'
 import { limitsNow, spentToday } from '#browser/live/budget'
-import { lvOpen102 } from '#browser/live/view'
+import { lvOpen102 } from '#browser/live/open-page'
 import {
   activeTab,
   bp95,

@@ -1,10 +1,10 @@
-import { continueTask } from '#browser/run/end'
+import { continueTask } from '#browser/run/end-task'
 import { endCodeWait, takeCode } from '#browser/task/codes'
+import { addInstruction } from '#browser/task/further-wishes'
 import { lvAskWaitForChat76, lvCodeWaitForChat74, signInWaitIn } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { takeAnswer } from '#browser/task/questions'
 import { lvRt5 } from '#browser/task/runs'
-import { addInstruction } from '#browser/task/steering'
 import type { Message } from '#core/records'
 import { struck } from '#rules/safety/struck'
 

@@ -1,6 +1,6 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { lvLine5 } from '#browser/task/narration'
-import type { Run } from '#browser/task/record'
+import type { Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 

@@ -1,11 +1,11 @@
 import { beforeEach, expect, test } from 'vitest'
 import { answers } from '#browser/run/answers.fixture'
 import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
-import type { Job } from '#browser/run/job'
-import { allTaken, forgetPages, lastTaken, lvRememberSnap21, noteSending } from '#browser/task/facts'
+import type { Job } from '#browser/run/one-run'
 import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
-import type { BrowserTask, TaskGoal } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
+import type { BrowserTask, TaskGoal } from '#browser/task/task-record'
+import { allTaken, forgetPages, lastTaken, lvRememberSnap21, noteSending } from '#browser/task/what-was-seen'
 import { offer } from '#core/late'
 
 /** What the model answers that is asked whether pages bear something out, and how often it was asked. */

@@ -1,8 +1,11 @@
 import { lvAct102 } from '#browser/run/act'
-import { type Job, look } from '#browser/run/job'
+import { type Job, look } from '#browser/run/one-run'
 import { bearsOut } from '#browser/run/reader'
 import { isProven, linesLike, sentencesIn, standsIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
+import { lvLine5 } from '#browser/task/narration'
+import { linesOf } from '#browser/task/page-lines'
+import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -18,10 +21,7 @@ import {
   wantsDeed,
   wholeLines,
   wishIn,
-} from '#browser/task/facts'
-import { lvLine5 } from '#browser/task/narration'
-import { linesOf } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/record'
+} from '#browser/task/what-was-seen'
 import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
 import { pause } from '#relay/deadline'

@@ -1,11 +1,11 @@
 import { lvDoAction76 } from '#browser/run/actions'
-import { type Job, look } from '#browser/run/job'
+import { type Job, look } from '#browser/run/one-run'
 import { showQuestion } from '#browser/run/questions'
 import { codeAsked, codeButton } from '#browser/task/code-fields'
 import { CODE_MARK } from '#browser/task/code-store'
 import { lvCodePeek107, waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
-import type { PlannedStep, Snapshot } from '#browser/task/record'
+import type { PlannedStep, Snapshot } from '#browser/task/task-record'
 import { pause } from '#relay/deadline'
 import { lvHost102 } from '#rules/pages/browser-address'
 

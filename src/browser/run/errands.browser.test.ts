@@ -1,5 +1,5 @@
 import { afterAll, beforeAll, expect, inject, test, vi } from 'vitest'
-import { continueTask, lvEndTask13 } from '#browser/run/end'
+import { continueTask, lvEndTask13 } from '#browser/run/end-task'
 import { type Errand, errands, isAsWanted } from '#browser/run/errands.fixture'
 import { lvStartTask5 } from '#browser/task/start'
 import { resolveAsk74 } from '#chats/ask-once'

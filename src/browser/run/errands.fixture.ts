@@ -1,4 +1,4 @@
-import type { GoalCheck, PlannedStep } from '#browser/task/record'
+import type { GoalCheck, PlannedStep } from '#browser/task/task-record'
 import type { AskedOutside } from '../../../tests/support/outside-world'
 
 /** Tasks as people give them, each with a sensible plan, and with what shows that it was really done. */

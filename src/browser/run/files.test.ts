@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { giveFile, lvDeliverDownloads76, noteFiles } from '#browser/run/files'
-import { newRun } from '#browser/task/record'
+import { newRun } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'

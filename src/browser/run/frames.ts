@@ -1,5 +1,5 @@
-import { runBrowserAction, type ToolResult } from '#browser/driver'
 import { type NoPicture, pictureOf } from '#browser/run/shot'
+import { runBrowserAction, type ToolResult } from '#browser/run-action'
 import { getSession } from '#browser/sessions'
 import { markHealthy } from '#browser/status'
 import { newId } from '#core/ids'

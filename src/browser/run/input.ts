@@ -1,8 +1,14 @@
 import type { OwnDeed } from '#browser/chrome/act'
-import { type Action, type Done, runBrowserAction, runBrowserActionBusyRetry38, type ToolResult } from '#browser/driver'
 import { lv102 } from '#browser/live/record'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
+import {
+  type Action,
+  type Done,
+  runBrowserAction,
+  runBrowserActionBusyRetry38,
+  type ToolResult,
+} from '#browser/run-action'
 import { getSession, unlockSession } from '#browser/sessions'
 import type { BrowserTask } from '#chats/browser-cards'
 import { controlNamed } from '#rules/pages/page-controls'

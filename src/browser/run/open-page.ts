@@ -1,5 +1,6 @@
 import { mcExplain19 } from '#browser/chrome/explain'
 import { mcOpenSession19 } from '#browser/chrome/mode'
+import { lvOpen102, lvProfile77 } from '#browser/live/open-page'
 import { lvPaint102, lvShow102 } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import {
@@ -12,7 +13,6 @@ import {
   putOnScreen,
 } from '#browser/live/session'
 import { takeUpTabs } from '#browser/live/take-up'
-import { lvOpen102, lvProfile77 } from '#browser/live/view'
 import { whyOf } from '#browser/live/worker'
 import { lvAct102 } from '#browser/run/act'
 import { followPicture } from '#browser/run/picture'

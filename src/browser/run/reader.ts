@@ -1,4 +1,4 @@
-import type { Job } from '#browser/run/job'
+import type { Job } from '#browser/run/one-run'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { yesOrNo } from '#rules/answers/yes-or-no'

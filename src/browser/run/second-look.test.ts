@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import type { Job } from '#browser/run/job'
+import type { Job } from '#browser/run/one-run'
 import { onlyLooks } from '#browser/run/second-look'
 import { offer } from '#core/late'
 import type { HeldSending } from '#rules/wire/live-view-routes'

@@ -1,5 +1,5 @@
-import type { Job } from '#browser/run/job'
-import { plansDeed } from '#browser/task/facts'
+import type { Job } from '#browser/run/one-run'
+import { plansDeed } from '#browser/task/what-was-seen'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { yesOrNo } from '#rules/answers/yes-or-no'

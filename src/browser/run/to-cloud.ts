@@ -1,4 +1,4 @@
-import { lvEndTask13, switchToCloud } from '#browser/run/end'
+import { lvEndTask13, switchToCloud } from '#browser/run/end-task'
 import { jobInChrome, moveToCloud } from '#browser/run/long-jobs'
 import { isAtWork } from '#browser/task/latest'
 import { state } from '#core/state'

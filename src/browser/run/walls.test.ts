@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
-import type { Job } from '#browser/run/job'
+import type { Job } from '#browser/run/one-run'
 import { wallIn, yieldTo } from '#browser/run/walls'
-import { handTo, newRun, type Snapshot } from '#browser/task/record'
+import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 

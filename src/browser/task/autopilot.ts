@@ -1,5 +1,5 @@
 import { lineOf, linesOf } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/record'
+import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/task-record'
 import { folded } from '#rules/asks/order-words'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'

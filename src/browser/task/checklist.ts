@@ -1,6 +1,6 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lineOf, linesOf } from '#browser/task/page-lines'
-import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/record'
+import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/task-record'
 import { parseModelJson } from '#rules/answers/replies'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { keepInteractableFirst, thinViewReason } from '#rules/pages/page-view'

@@ -1,6 +1,6 @@
 import { CODE_MARK } from '#browser/task/code-store'
 import { linesOf } from '#browser/task/page-lines'
-import type { Snapshot } from '#browser/task/record'
+import type { Snapshot } from '#browser/task/task-record'
 import { folded } from '#rules/asks/order-words'
 import { oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'

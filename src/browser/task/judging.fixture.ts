@@ -1,4 +1,11 @@
-import { type BrowserTask, newRun, type Performed, type Run, type Snapshot, type TaskGoal } from '#browser/task/record'
+import {
+  type BrowserTask,
+  newRun,
+  type Performed,
+  type Run,
+  type Snapshot,
+  type TaskGoal,
+} from '#browser/task/task-record'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** Small pages, tasks and runs for tests: only what a test is about has to be said. */

@@ -1,4 +1,4 @@
-import { lvTaskSave5 } from '#browser/task/record'
+import { lvTaskSave5 } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 import { lvScrub14 } from '#rules/pages/engine-names'
 

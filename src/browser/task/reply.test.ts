@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { goalOf, saying, taskOf } from '#browser/task/judging.fixture'
-import type { BrowserTask, Came, Sent } from '#browser/task/record'
 import { replyOf } from '#browser/task/reply'
+import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
 
 const sentTo = (to: string, more: Partial<Sent> = {}): Sent => ({
   ...{ id: 1, label: 'Send', to, weight: 'deed', question: '“Send” sends this.', status: 200, isTaken: true, says: '' },

@@ -1,5 +1,5 @@
 import { lv102 } from '#browser/live/record'
-import type { BrowserTask, Run } from '#browser/task/record'
+import type { BrowserTask, Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 
 /** The run of each task that is under way, by its message. Empty after a reload. */

@@ -1,4 +1,4 @@
-import type { BrowserTask } from '#browser/task/record'
+import type { BrowserTask } from '#browser/task/task-record'
 import { readDevice, writeDevice } from '#core/device-store'
 import { isRecord } from '#core/readers'
 

@@ -1,4 +1,4 @@
-import type { BrowserTask } from '#browser/task/record'
+import type { BrowserTask } from '#browser/task/task-record'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 const bare = (address: string) => lvHost102(address).replace(/^www\./, '')

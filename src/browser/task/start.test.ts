@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { goOnAfterReload, lvEndTask13 } from '#browser/run/end'
+import { goOnAfterReload, lvEndTask13 } from '#browser/run/end-task'
 import { lvStartTask5 } from '#browser/task/start'
 import { lvTasksLoad78 } from '#browser/task-list'
 import { isAsking } from '#chats/ask-once'

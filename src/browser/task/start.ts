@@ -1,11 +1,11 @@
 import { watchTaskCard } from '#browser/compact-card'
-import { lvProfile77, savedProfile } from '#browser/live/view'
+import { lvProfile77, savedProfile } from '#browser/live/open-page'
 import { isKeptFromRunning, lvBrowserPerm107 } from '#browser/permissions'
-import { lvRunTask5 } from '#browser/run/loop'
+import { lvRunTask5 } from '#browser/run/stages'
 import { browserSays } from '#browser/says'
-import { allTaken, lastTaken, wantsDeed } from '#browser/task/facts'
 import { lvAskWaitForChat76 } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
+import { lvReportResult14 } from '#browser/task/report'
 import {
   chatOf,
   enterTask,
@@ -14,9 +14,9 @@ import {
   lvStatusRestart30,
   lvTaskSave5,
   newRun,
-} from '#browser/task/record'
-import { lvReportResult14 } from '#browser/task/report'
+} from '#browser/task/task-record'
 import { newJobId107 } from '#browser/task/titles'
+import { allTaken, lastTaken, wantsDeed } from '#browser/task/what-was-seen'
 import { lvTaskRecord78 } from '#browser/task-list'
 import type { BrowserTask } from '#chats/browser-cards'
 import { sitesOfOthers } from '#chats/known-addresses'

@@ -1,5 +1,5 @@
 import { lvLine5 } from '#browser/task/narration'
-import type { TaskOrigin } from '#browser/task/record'
+import type { TaskOrigin } from '#browser/task/task-record'
 import type { TaskWall } from '#chats/browser-cards'
 import { randomDigits } from '#core/ids'
 import type { Message } from '#core/records'

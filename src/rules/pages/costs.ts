@@ -1,7 +1,7 @@
 import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import type { Press } from '#rules/pages/deeds'
-import type { Sending } from '#rules/pages/sending'
+import type { Press } from '#rules/pages/needs-yes'
+import type { Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { inPlainDigits, oneLine } from '#rules/text'
 

@@ -1,6 +1,6 @@
 import type { Binding } from '#rules/pages/binding-labels'
-import type { Press } from '#rules/pages/deeds'
-import { letters, type Sending } from '#rules/pages/sending'
+import type { Press } from '#rules/pages/needs-yes'
+import { letters, type Sending } from '#rules/pages/read-request'
 import { isToken, plain, says } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */

@@ -1,4 +1,4 @@
-import { lvBranch2 } from '#browser/chat-branch'
+import { lvBranch2 } from '#browser/carry-out'
 import { siteAsked } from '#browser/errands'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'

@@ -1,0 +1,250 @@
+import type { BrowserContext, Page } from 'playwright-core'
+import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
+import { textOf } from '#rules/text'
+import { holdOpenings } from './hold-openings'
+import { holdSockets, socketName } from './hold-sockets'
+import { type Answer, data, type Out, openScales, type Scales, type Waiting } from './may-be-sent'
+import { keptName, tellKept } from './tell-kept'
+import { type Refusals, wayOf } from './what-was-refused'
+import { holdWorkerSockets } from './worker-sockets'
+
+/**
+ * All that a browser sends, whoever in it does: pages, their frames and windows, and workers that outlive them. Each sending
+ * is brought before the scales of the page that it comes from.
+ */
+export interface Net {
+  refusals: Refusals
+  join(desk: Desk): Promise<void>
+  /** To as much as is needed: after each change of who is at work in a page. */
+  listen(): Promise<unknown>
+  close(desk: Desk): Promise<unknown>
+  /** The addresses of the workers that pages share. */
+  sharedWorkers(): Promise<string[]>
+}
+
+/** A page, and where its sendings are weighed. */
+export interface Desk {
+  page: Page
+  scales: Scales
+  /** As the browser calls it. Empty at first. */
+  mainFrame: string
+  /** The assistant works there. */
+  isWatched: boolean
+  /** When somebody did something there last. */
+  usedAt: number
+  /** Of a window: until somebody presses something there, it does what the press has begun that has opened it. */
+  opener?: Desk | undefined
+}
+
+const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' }
+/** In milliseconds: pages that are gone still have something to say, and workers take their time. */
+const patience = { lastWords: 3000, workers: 5000 }
+
+const nets = new WeakMap<BrowserContext, Net>()
+export const netOf = (context: BrowserContext): Net => nets.get(context)!
+export const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
+
+export async function watchNet(context: BrowserContext, refusals: Refusals): Promise<void> {
+  /** For what comes from no page. */
+  const nobody = openScales({ refusals })
+  const session = await context.browser()!.newBrowserCDPSession()
+  const desks = new Set<Desk>()
+  const frames = new Map<string, Desk>()
+  /** What was let out, by the number that the browser has for it. */
+  const out = new Map<string, Out>()
+
+  const listen = () => {
+    const isWatching = [...desks].some(({ isWatched }) => isWatched)
+    // What is listened to from the start can be held later, wherever it runs.
+    const few = ['http://nobody.invalid/', ...refusals.all().map(({ content }) => startOf(content.split('\n')[1]!))]
+    const patterns = (isWatching ? ['*'] : [...new Set(few)]).map((urlPattern) => ({ urlPattern }))
+    return session.send('Fetch.enable', { patterns })
+  }
+
+  /** Of a frame, a worker or a window, that above it. `from` is the address that has sent something. */
+  async function deskOf(id: string, from = ''): Promise<Desk | undefined> {
+    const known = frames.get(id)
+    if (known) return known.isWatched && !known.page.isClosed() ? known : (known.opener ?? known)
+    const { targetInfos } = await session.send('Target.getTargets')
+    const target = targetInfos.find(({ targetId }) => targetId === id)
+    const above = target?.parentId ?? target?.openerId
+    if (above) return deskOf(above, from)
+    if (target?.type === 'page') return undefined
+    // Some workers serve all pages of their site, and some go on when these are gone.
+    const origin = originOf(target?.url ?? from)
+    const ofSite = [...desks].filter(({ page }) => page.frames().some((frame) => originOf(frame.url()) === origin))
+    return usedLast(ofSite) ?? usedLast([...desks].filter(({ isWatched }) => isWatched))
+  }
+
+  const order = (requestId: string, name: 'continueRequest' | 'failRequest' | 'fulfillRequest', more: object = {}) =>
+    session.send(`Fetch.${name}`, { requestId, ...more } as never).then(
+      () => true,
+      () => false,
+    )
+
+  async function hold(paused: Paused): Promise<void> {
+    const { requestId, frameId, networkId = '', request } = paused
+    const sent = out.get(networkId)
+    if (sent && (paused.responseErrorReason || paused.responseStatusCode !== undefined)) {
+      out.delete(networkId)
+      await hearAnswer(sent, paused)
+      return void order(requestId, 'continueRequest')
+    }
+    const isNew = !frames.has(frameId)
+    const desk = await deskOf(frameId, request.headers.Referer)
+    decide(desk, paused, isNew)
+  }
+  session.on('Fetch.requestPaused', (paused) => {
+    void hold(paused).catch(() => order(paused.requestId, 'failRequest', { errorReason: 'Failed' }))
+  })
+
+  async function hearAnswer(one: Out, paused: Paused): Promise<void> {
+    const { requestId, responseHeaders: headers = [], responseStatusCode } = paused
+    if (responseStatusCode === undefined) return one.fail()
+    const type = headers.find(({ name }) => /^content-type$/i.test(name))?.value ?? ''
+    // What comes bit by bit is shown so.
+    const given = /json|xml|text\/(?!event)/.test(type)
+      ? await session.send('Fetch.getResponseBody', { requestId }).catch(() => null)
+      : null
+    const body = Buffer.from(given?.body ?? '', given?.base64Encoded ? 'base64' : 'utf8')
+    one.hear(responseStatusCode, data.test(type) ? body.toString() : '')
+    // It is unpacked already.
+    const responseHeaders = headers.filter(({ name }) => !/^content-(?:encoding|length)$/i.test(name))
+    one.answer({ responseHeaders, body: body.toString('base64') })
+  }
+
+  function decide(desk: Desk | undefined, paused: Paused, isNew: boolean): void {
+    const { scales, address = '' } = desk ? { scales: desk.scales, address: desk.page.url() } : { scales: nobody }
+    const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
+    const { method, url, headers, postData = '' } = request
+    // A service worker asks for pages as for anything else.
+    const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
+    const waiting: Waiting = {
+      async letOut(one) {
+        if (one) out.set(networkId, one)
+        const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
+        if (!isOut) out.delete(networkId)
+        else if (resourceType === 'Document' && frameId === desk?.mainFrame) scales.part()
+        return isOut
+      },
+      answerWith: (answer) => void order(requestId, 'fulfillRequest', answer),
+      // The page stays as it is; any other reason, or a worker that fails, puts up a page about a failure.
+      drop() {
+        const done =
+          isPage && resourceType !== 'Document'
+            ? order(requestId, 'fulfillRequest', { responseCode: 204 })
+            : order(requestId, 'failRequest', { errorReason: 'Aborted' })
+        if (isNew && isPage) void done.then(() => closeWindow(frameId)).catch(() => undefined)
+      },
+    }
+    // A mere question whether something may be sent, and where an answer has led.
+    if (method === 'OPTIONS' || (method === 'GET' && redirectedRequestId)) return void waiting.letOut()
+    const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
+    const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
+    scales.weigh(unpack(way, method, url, postData, headers), waiting)
+  }
+
+  async function closeWindow(targetId: string): Promise<void> {
+    const { targetInfo } = await session.send('Target.getTargetInfo', { targetId })
+    if (targetInfo.type === 'page') await session.send('Target.closeTarget', { targetId })
+  }
+
+  const scalesOf = (page: Page) => [...desks].find((one) => one.page === page)?.scales ?? nobody
+  await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(scalesOf(page), url, message))
+  await context.exposeBinding(keptName, ({ page }, text) => scalesOf(page).keep(textOf(text)))
+  // A page that has just come asks, until it is told that it needn't.
+  const scripts = [
+    `(${holdOpenings})('${socketName}')`,
+    `(${holdSockets})('${socketName}')`,
+    `(${tellKept})('${keptName}')`,
+  ]
+  await context.addInitScript(`globalThis.vexoraIsShut = true; ${scripts.join('; ')}`)
+  await Promise.all([
+    listen(),
+    holdWorkerSockets(session, async (worker, url, message) =>
+      mayBeSaid((await deskOf(worker))?.scales ?? nobody, url, message),
+    ),
+  ])
+
+  nets.set(context, {
+    refusals,
+    listen,
+    close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    async sharedWorkers() {
+      const { targetInfos } = await session.send('Target.getTargets')
+      return targetInfos.flatMap(({ type, url }) => (type === 'shared_worker' ? url : []))
+    },
+    async join(desk) {
+      desks.add(desk)
+      const { page, scales } = desk
+      const forget = (which: (id: string) => boolean, more = () => undefined as unknown) =>
+        setTimeout(() => {
+          for (const [id, one] of frames) if (one === desk && which(id)) frames.delete(id)
+          more()
+        }, patience.lastWords).unref()
+      page.on('close', () => {
+        forget(
+          () => true,
+          () => desks.delete(desk) && desk.isWatched && listen().catch(() => undefined),
+        )
+      })
+      const own = await context.newCDPSession(page)
+      const add = ({ frame, childFrames = [] }: Tree) => {
+        frames.set(frame.id, desk)
+        childFrames.forEach(add)
+      }
+      own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
+      own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forget((id) => id === frameId))
+      own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && scales.arrive())
+      const keep = ({ newValue }: { newValue: string }) => desk.isWatched && scales.keep(newValue)
+      own.on('DOMStorage.domStorageItemAdded', keep)
+      own.on('DOMStorage.domStorageItemUpdated', keep)
+      await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
+      const opener = await page.opener()
+      desk.opener = [...desks].find((one) => one.page === opener)
+      const { frameTree } = await own.send('Page.getFrameTree')
+      desk.mainFrame = frameTree.frame.id
+      add(frameTree)
+    },
+  })
+}
+
+/** Without a message: whether the socket may be opened, which is as good as fetching its address. */
+function mayBeSaid(scales: Scales, url: unknown, message: unknown): Promise<boolean> {
+  const method = typeof message === 'string' ? 'SEND' : 'GET'
+  const it = unpack('socket', method, textOf(url).replace(/^ws/, 'http'), textOf(message))
+  return new Promise((answer) => {
+    const letOut = async (one?: Out) => {
+      one?.hear(0)
+      answer(true)
+      return true
+    }
+    scales.weigh(it, { letOut, drop: () => answer(false) })
+  })
+}
+
+/** Where both the user and the assistant have pages of one site, what its worker sends is taken for the assistant's for longer. */
+function usedLast(desks: readonly Desk[]): Desk | undefined {
+  const timeOf = ({ usedAt, isWatched }: Desk) => usedAt + (isWatched ? patience.workers : 0)
+  return desks.toSorted((one, other) => timeOf(other) - timeOf(one))[0]
+}
+
+/** As the browser takes it, with all that may follow. Numbers may be made up anew. */
+const startOf = (address: string) => `${wayOf(address.replace(/[*?\\]/g, '\\$&'))}*`
+
+interface Tree {
+  frame: { id: string }
+  childFrames?: Tree[]
+}
+
+interface Paused {
+  requestId: string
+  frameId: string
+  networkId?: string
+  redirectedRequestId?: string
+  resourceType: string
+  request: { method: string; url: string; headers: Record<string, string>; postData?: string }
+  responseStatusCode?: number
+  responseErrorReason?: string
+  responseHeaders?: Answer['responseHeaders']
+}

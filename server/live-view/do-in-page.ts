@@ -1,0 +1,435 @@
+import { readFile } from 'node:fs/promises'
+import { Script } from 'node:vm'
+import type { ElementHandle, JSHandle, Page } from 'playwright-core'
+import type { Press } from '#rules/pages/needs-yes'
+import { isRecord, listOf } from '#rules/record'
+import { messageOf, textOf } from '#rules/text'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
+import { around, isGuide } from './around'
+import type { Parked } from './parked'
+import { press } from './press'
+import { Refusal } from './refusal'
+import { signIn } from './sign-in'
+import { addressOf, findAgain, findByWords, inTime, takeSnapshot } from './snapshot'
+import type { Size, Tab } from './tab'
+import type { Login } from './vault'
+import type { Session, Worker } from './worker'
+
+export interface Surroundings {
+  worker: Worker
+  parked: Parked
+  /** Where a parked file is found. */
+  linkTo(file: { id: string; name: string }): string
+  /** The login that the one who asks has saved for the page at this address. */
+  loginFor(address: string): Login
+}
+
+/** Null for one that no page can have. */
+export function sizeOf(w: unknown, h: unknown): Size | null {
+  const [width, height] = [Math.round(Number(w)), Math.round(Number(h))]
+  const isPossible = width >= 320 && height >= 200 && Math.max(width, height) <= 1920
+  return isPossible ? { width, height } : null
+}
+
+type Body = Record<string, unknown>
+type Act = (session: Session, body: Body, around: Surroundings) => Promise<object | undefined>
+
+const longestText = 4000
+/** Without this answer a phone brings no keyboard. A page that stands still gives none. */
+const focusMs = 5000
+const longestCode = 8000
+const day = 86_400_000
+
+/** What `/act` can do. Each gives what it has to say beside the state of the page. */
+export const acts: Readonly<Record<string, Act>> = {
+  async navigate({ tab }, { url, task }, { worker }) {
+    const address = await worker.address(textOf(url))
+    await tab.drive(pressOf(task, { kind: 'open' }), address)
+    await tab.go(address)
+    return {}
+  },
+  async back({ tab }, { task }) {
+    if (!task) await tab.drive(null, '')
+    await tab.back()
+    return {}
+  },
+  async forward({ tab }, { task }) {
+    if (!task) await tab.drive(null, '')
+    await tab.forward()
+    return {}
+  },
+  async reload({ tab }, { task }) {
+    if (!task) await tab.drive(null, '')
+    await tab.reload()
+    return {}
+  },
+  async ping() {
+    return {}
+  },
+  async snapshot({ tab }, { url }, { worker }) {
+    if (textOf(url)) await tab.go(await worker.address(textOf(url)))
+    const { page, snapshot } = await read(tab)
+    tab.read.set(page, snapshot)
+    snapshot.url = (await tab.state()).url
+    return { snapshot }
+  },
+  async click({ tab }, { x, y, element, elementText, task }) {
+    const isNamed = isNumber(element) || (x === undefined && textOf(elementText) !== '')
+    if (isNamed) {
+      const control = await controlIn(tab, element, elementText)
+      // Half of a label may say "show" where the whole of it says "and pay".
+      const known = knownIn(tab, Number(element))
+      const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
+      const label = /\p{L}/u.test(text) ? text : ariaLabel || text
+      const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
+      const deed = pressOf(task, { label, ...seen })
+      await tab.drive(deed, () => centreOf(control))
+      await tab.touch((page) => press(page, control))
+      return {}
+    }
+    const point = pointOf(x, y)
+    if (!point) throw new Refusal('BAD_REQUEST', 'A click needs a point or an element.')
+    // Whoever clicks elsewhere has no file for the field.
+    tab.forgetChooser()
+    await tab.drive(pressOf(task, { label: textOf(elementText) }), point)
+    await tab.touch((page) => page.mouse.click(...point))
+    return { focused: (await tab.during(focusOf, focusMs).catch(() => null)) ?? null }
+  },
+  async resize({ tab }, { w, h }) {
+    const size = sizeOf(w, h)
+    if (!size) throw new Refusal('BAD_REQUEST', 'A page is from 320 to 1920 pixels wide, and 200 high at least.')
+    await tab.resize(size)
+    return {}
+  },
+  async pointer({ tab }, { kind, x, y, count, button: named }) {
+    const point = pointOf(x, y)
+    if (!point) throw new Refusal('BAD_REQUEST', 'A pointer is somewhere.')
+    const clickCount = Math.min(Math.max(Number(count) || 1, 1), 3)
+    const button = named === 'right' ? 'right' : 'left'
+    const press = async (page: Page) => {
+      await page.mouse.move(...point)
+      if (kind === 'down') await page.mouse.down({ clickCount, button })
+      if (kind === 'up') await page.mouse.up({ clickCount, button })
+    }
+    if (kind !== 'move') await tab.drive(null, point)
+    if (kind === 'up') await tab.touch(press)
+    else await tab.during(press, 5000)
+    const cursor = await tab.during((page) => page.evaluate(cursorAt, point), 500).catch(() => '')
+    return { cursor: textOf(cursor) }
+  },
+  async type({ tab }, { text, x, y, element, elementText, clearFirst, task }) {
+    const words = textOf(text)
+    if (words.length > longestText) throw new Refusal('BAD_REQUEST', 'That is too much text at once.')
+    const field = isNumber(element) ? await controlIn(tab, element, elementText) : null
+    const point = pointOf(x, y)
+    // A click on something else than a field is a press like any other.
+    const isPress = field && !(await field.evaluate(canBeWrittenIn))
+    const label = isPress ? (knownIn(tab, Number(element))?.text ?? 'Text') : ''
+    await tab.drive(pressOf(task, { label, isTyping: !isPress }))
+    // Whoever is typing sees each letter at once.
+    if (!field && !point) await tab.during((page) => insert(page, words))
+    else
+      await tab.touch(async (page) => {
+        if (field) await press(page, field)
+        else await page.mouse.click(...point!)
+        if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
+        await insert(page, words)
+        const holdsNothing = (input: HTMLElement) => 'value' in input && input.value === ''
+        const isEmpty = field && words && (await field.evaluate(holdsNothing).catch(() => false))
+        if (isEmpty) throw new Refusal('ELEMENT', 'The field stayed empty: it wants something else.')
+      })
+    return { focused: (await tab.during(focusOf, focusMs)) ?? null }
+  },
+  async key({ tab }, { key, task }) {
+    const name = textOf(key) || 'Enter'
+    const mayPress = /^(?:Enter| |Space)$/.test(name)
+    const pressed = task && mayPress ? await tab.during(labelUnderKeys, focusMs).catch(() => name) : name
+    const deed = pressOf(task, { label: pressed || name, isOnNothing: pressed === null })
+    await tab.drive(deed, mayPress ? () => pressedByKey(tab.top()) : null)
+    await tab.touch((page) =>
+      page.keyboard.press(name).catch((error) => {
+        if (/Unknown key/.test(messageOf(error))) throw new Refusal('BAD_REQUEST', `There is no key named ${name}.`)
+        throw error
+      }),
+    )
+    return {}
+  },
+  async scroll({ tab }, { dy, dx, x, y }) {
+    const { width, height } = tab.top().viewportSize()!
+    const [down, right] = [dy, dx].map((by) => Math.max(-2000, Math.min(2000, Number(by) || 0))) as [number, number]
+    // It leads nowhere else, so that nothing has to be waited for.
+    await tab.during(async (page) => {
+      await page.mouse.move(...(pointOf(x, y) ?? [width / 2, height / 2]))
+      await page.mouse.wheel(right, down)
+    })
+    return {}
+  },
+  async setfile({ tab }, { element, uploadId, name, task }, { parked }) {
+    const file = parked.get(textOf(uploadId))
+    if (!file) return { set: false, reason: 'that file is no longer there' }
+    const given = { name: textOf(name) || file.name, mimeType: file.type, buffer: await readFile(file.path) }
+    const isNamed = isNumber(element) || Boolean(textOf(element))
+    const waiting = isNamed ? null : tab.chooser()
+    const known = knownIn(tab, Number(element))
+    const field = isNamed ? await findAgain(tab.top(), element as number | string, known, '') : waiting?.element()
+    if (!field) return { set: false, reason: 'no file field waits for it' }
+    await tab.drive(pressOf(task, { kind: 'file' }))
+    const reason = await field.setInputFiles(given, { timeout: 10_000 }).then(() => '', messageOf)
+    if (reason)
+      return {
+        set: false,
+        reason: /not an HTMLInputElement|input of type "file"/.test(reason)
+          ? 'that is no file field'
+          : 'the page refused it',
+      }
+    tab.forgetChooser()
+    const holds = await field.evaluate((input) => (input as HTMLInputElement).files?.length ?? 0).catch(() => 1)
+    // Some pages take the file at once and empty the field.
+    return { set: holds > 0 || waiting !== null, ...(holds === 0 && !waiting && { reason: 'the field stayed empty' }) }
+  },
+  async runcode({ tab }, { code, input }) {
+    const text = textOf(code)
+    if (!text.trim() || text.length > longestCode)
+      throw new Refusal('BAD_REQUEST', 'There is no code, or too much of it.')
+    const isExpression = compiles(`(async () => (\n${text}\n))`)
+    const body = isExpression ? `return (\n${text}\n)` : text
+    const call = `(async (input) => {\n${body}\n})(${JSON.stringify(textOf(input).slice(0, 20_000))})`
+    const script = `${call}.then((value) => typeof value === 'string' ? value : JSON.stringify(value) ?? '')`
+    leaveMark(tab.top())
+    const result = await tab.during((page) =>
+      page.evaluate(script).catch((error) => {
+        throw new Refusal(
+          'PAGE',
+          `The code failed: ${
+            messageOf(error)
+              .replace(/^page\.evaluate: /, '')
+              .split('\n')[0]
+          }`,
+        )
+      }),
+    )
+    // It may lead on to another page.
+    await tab.touch(async () => undefined)
+    return { result: textOf(result).slice(0, 100_000) }
+  },
+  async login({ tab, unsaid }, _, { loginFor }) {
+    // Whoever has none for this page learns it before anything moves.
+    loginFor(addressOf(tab.top()))
+    await tab.drive(null)
+    await withoutForeignCode(tab)
+    const loggedIn = await signIn(tab, loginFor(addressOf(tab.top())), unsaid)
+    const { page, snapshot } = await read(tab)
+    tab.read.set(page, snapshot)
+    return { snapshot, loggedIn }
+  },
+  async downloads({ downloads }) {
+    return { downloads: downloads.list() }
+  },
+  async 'fetch-download'({ downloads }, { url, name }, { parked, linkTo }) {
+    const found = downloads.find(textOf(url), textOf(name))
+    if (!found) throw new Refusal('NOT_FOUND', 'The browser has no such file.')
+    const file = await parked.put({ name: textOf(name), type: found.type, until: Date.now() + day }, found.path)
+    if (!file) throw new Refusal('TOO_MANY', 'too_large: there is no room for this file on the server.')
+    return { url: linkTo(file), id: file.id, name: file.name, bytes: file.bytes, type: file.type }
+  },
+  async console({ tab }, { since }) {
+    return tab.console(Number(since) || 0)
+  },
+  async answer({ tab }, { held, say }) {
+    const word = (['yes', 'no', 'look'] as const).find((one) => one === say) ?? 'later'
+    const came = await tab.answer(Number(held), word)
+    // It may lead on to another page.
+    await tab.touch(async () => undefined)
+    return { came }
+  },
+  async lookaway({ tab }) {
+    await tab.touch(() => tab.lookAway())
+    return {}
+  },
+  async waitready({ tab }, { timeoutMs }) {
+    // To the page the net is slow: it doesn't come to rest.
+    if (tab.isHeld()) return {}
+    const time = Math.max(500, Math.min(30_000, Number(timeoutMs) || 10_000))
+    await tab.rested(time)
+    return {}
+  },
+}
+
+/** For each page, something that lives as long as the document in which code was run. */
+const marks = new WeakMap<Page, Promise<JSHandle>>()
+
+/** Known at once, since a sign-in may begin before the page has answered. */
+function leaveMark(page: Page): void {
+  const mark = page.evaluateHandle('document')
+  mark.catch(() => undefined)
+  marks.set(page, mark)
+}
+
+/**
+ * What was run in a page may still listen there, and would hear each letter that is filled in. It reaches as far as the
+ * windows that the page has opened.
+ */
+async function withoutForeignCode(tab: Tab): Promise<void> {
+  for (let page: Page | null = tab.top(); page; page = await page.opener()) {
+    if (!(await mayHoldCode(page))) continue
+    if (page === tab.top()) await tab.go(addressOf(page))
+    else await page.goto(page.url(), { waitUntil: 'commit' })
+  }
+}
+
+async function mayHoldCode(page: Page): Promise<boolean> {
+  const mark = marks.get(page)
+  if (!mark) return false
+  const asked = mark.then((document) => document.evaluate(() => false))
+  const isGone = await inTime(
+    asked.catch(() => true),
+    2000,
+  )
+  // A page that doesn't answer may still have it.
+  return isGone !== true
+}
+
+/** The control that a snapshot has named, wherever it is now. */
+async function controlIn(tab: Tab, element: unknown, label: unknown): Promise<ElementHandle<HTMLElement>> {
+  const found = isNumber(element)
+    ? await findAgain(tab.top(), element, knownIn(tab, element), textOf(label))
+    : await findByWords(tab.top(), textOf(label))
+  if (!found) throw new Refusal('ELEMENT', "That control isn't on the page any more.")
+  return found
+}
+
+/** As a browser shows it, which says "auto" for much of it. */
+function cursorAt([x, y]: [number, number]): string {
+  const element = document.elementFromPoint(x, y)
+  if (!element) return ''
+  const { cursor } = getComputedStyle(element)
+  if (cursor !== 'auto') return cursor
+  if (element.matches('input, textarea, [contenteditable]')) return 'text'
+  return element.closest('a[href]') ? 'pointer' : ''
+}
+
+/** A question of the browser may come up while its page is read. Then it is what there is to read. */
+async function read(tab: Tab): Promise<{ page: Page; snapshot: PageSnapshot }> {
+  const before = tab.read.get(tab.top())
+  if (tab.isStuck() && before) return { page: tab.top(), snapshot: { ...before } }
+  for (let time = 0; time < 4; time += 1) {
+    const found = await tab.during(async (page) => ({ page, ...(await takeSnapshot(page)) }))
+    if (found) return found
+  }
+  throw new Refusal('PAGE', "The page doesn't come to rest.")
+}
+
+/**
+ * Lists and fields for days and times take keys alone, and so does whatever nobody writes into: a blank presses a button.
+ * Everywhere else the whole text comes at once, as from a phone.
+ */
+async function insert(page: Page, text: string): Promise<void> {
+  const { tag, type } = (await focusOf(page)) ?? { tag: '', type: '' }
+  const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
+  if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
+  if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
+  const found = await focusedIn(page)
+  const isFilled = await found?.element.fill(text, { timeout: 1000 }).then(
+    () => true,
+    () => false,
+  )
+  // What the browser has opened for choosing a day would take the next keys.
+  if (isFilled) await page.keyboard.press('Escape')
+  if (!isFilled) await page.keyboard.type(text)
+}
+
+const centreOf = async (control: ElementHandle<Element>) => {
+  const box = await control.boundingBox()
+  return box && ([box.x + box.width / 2, box.y + box.height / 2] as const)
+}
+
+/** Enter in a field presses the button of its form. */
+async function pressedByKey(page: Page) {
+  const found = await focusedIn(page)
+  const button = await found?.element.evaluateHandle(
+    (field) => (field as HTMLInputElement).form?.querySelector('[type=submit], button:not([type])') ?? field,
+  )
+  return button ? centreOf(button) : null
+}
+
+/** What stands on the button or link that has the keys. Null where nothing has them. */
+async function labelUnderKeys(page: Page): Promise<string | null> {
+  const found = await focusedIn(page)
+  return found && (found.element as ElementHandle<HTMLElement>).evaluate(wholeLabel)
+}
+
+/** The field that has the keys, in whichever frame. Whatever can be written in counts as one. */
+async function focusOf(page: Page): Promise<{ tag: string; type: string } | null> {
+  return (await focusedIn(page))?.field ?? null
+}
+
+async function focusedIn(
+  page: Page,
+): Promise<{ element: ElementHandle<Element>; field: { tag: string; type: string } } | null> {
+  let frame = page.mainFrame()
+  for (let depth = 0; depth < 5; depth += 1) {
+    const handle = await frame.evaluateHandle(() => {
+      let element = document.activeElement
+      while (element?.shadowRoot?.activeElement) element = element.shadowRoot.activeElement
+      return element
+    })
+    const element = handle.asElement()
+    if (!element) return null
+    const inner = await element.contentFrame()
+    if (!inner) {
+      const field = await element.evaluate((node) => {
+        const { localName, isContentEditable, type } = node as HTMLInputElement
+        if (localName === 'body' && !isContentEditable) return null
+        return { tag: isContentEditable ? 'textarea' : localName, type: String(type ?? '') }
+      })
+      return field && { element, field }
+    }
+    frame = inner
+  }
+  return null
+}
+
+/** Null while the user does it. */
+function pressOf(task: unknown, more: Partial<Press>): Omit<Press, 'page'> | null {
+  if (!isRecord(task)) return null
+  const filled = listOf(task.filled).map((pair) => listOf(pair).map(textOf))
+  return {
+    ...{ kind: task.code === true ? 'code' : 'press', label: '', around: '' },
+    filled: filled.map(([field = '', text = '']) => [field, text] as const),
+    order: textOf(task.order),
+    ...more,
+  }
+}
+
+/** Runs in the page. Nothing where plain text was pressed, as a day in a calendar. */
+const wholeLabel = (element: HTMLElement): string =>
+  // biome-ignore lint/performance/useDomNodeTextContent: what is hidden in a control is no part of its label.
+  (element.closest<HTMLElement>('a, button, [role=button], summary')?.innerText ?? '')
+    .replace(/\s+/g, ' ')
+    .trim()
+    .slice(0, 200)
+
+const canBeWrittenIn = (element: HTMLElement) =>
+  element.isContentEditable ||
+  element.matches('textarea, select, [role=textbox], [role=searchbox], [role=combobox]') ||
+  element.matches('input:not([type=submit], [type=button], [type=image], [type=reset], [type=checkbox], [type=radio])')
+
+function knownIn(tab: Tab, element: number): PageElement | undefined {
+  return tab.read.get(tab.top())?.elements.find(({ i }) => i === element)
+}
+
+function compiles(code: string): boolean {
+  try {
+    return Boolean(new Script(code))
+  } catch {
+    return false
+  }
+}
+
+function isNumber(value: unknown): value is number {
+  return typeof value === 'number' && Number.isFinite(value)
+}
+
+function pointOf(x: unknown, y: unknown): [number, number] | null {
+  return isNumber(x) && isNumber(y) ? [x, y] : null
+}

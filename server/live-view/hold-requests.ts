@@ -1,0 +1,148 @@
+import type { Frame, Page } from 'playwright-core'
+import type { Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
+import type { PageElement } from '#rules/wire/live-view-routes'
+import { type Desk, netOf, originOf } from './all-requests'
+import { around } from './around'
+import { shutPage } from './hold-sockets'
+import { openScales, type Scales } from './may-be-sent'
+import { inTime, takeSnapshot } from './snapshot'
+import { isThatControl, type Refused } from './what-was-refused'
+
+/**
+ * What a page wants to send while the assistant works in it goes over the scales. While the page is the user's, nothing
+ * comes between it and the net, but for what they have refused.
+ */
+export interface Gate extends Pick<Scales, 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
+  begin(press: Press): Promise<void>
+  /** The user does something there: at this place, or goes to this address. */
+  leave(where?: Where): Promise<void>
+  /** With its page, and what that still wants to send. */
+  close(): Promise<void>
+  /** The page believes that it is left for a moment, and says its last word. */
+  lookAway(): Promise<void>
+}
+
+export type Point = readonly [x: number, y: number]
+/**
+ * An address, empty where it isn't known yet, or a point. That may take some time to find, and is looked for only where
+ * something was refused.
+ */
+export type Where = Point | string | (() => Promise<Point | null>) | null | undefined
+
+/** In milliseconds. A page that asks something in a window of the browser answers nobody meanwhile. */
+const patience = { answer: 500, look: 3000, close: 500 }
+
+const mostTries = 10
+
+export function openGate(page: Page, onNews: () => void): Gate {
+  const net = netOf(page.context())
+  const { refusals } = net
+  const scales = openScales({ addressNow: () => page.url(), onNews, refusals })
+  const desk: Desk = { page, scales, mainFrame: '', isWatched: false, usedAt: 0 }
+  // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
+  const joined = net.join(desk).catch((error) => {
+    if (!page.isClosed()) throw error
+  })
+  joined.catch(() => undefined)
+
+  page.on('request', (request) => {
+    if (desk.isWatched) return
+    if (request.isNavigationRequest() && request.frame() === page.mainFrame()) scales.arrive()
+    if (request.method() === 'GET') return
+    scales.overhear(unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers()))
+  })
+
+  const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
+    Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
+  /** Over a socket the page asks first, if there is anything that it may not say. */
+  const tellFrames = (frames?: Frame[]) =>
+    inFrames(shutPage, desk.isWatched || refusals.all().some(({ content }) => content.startsWith('SEND')), frames)
+  page.on('framenavigated', (frame) => void tellFrames([frame]))
+
+  async function watch(isWatched: boolean): Promise<void> {
+    const isNew = desk.isWatched !== isWatched
+    Object.assign(desk, { isWatched, usedAt: Date.now() })
+    if (isNew) await Promise.all([net.listen(), tellFrames()])
+  }
+
+  /**
+   * Whoever presses that very control himself, or goes to that very address, wants it after all. False where no control is
+   * pressed.
+   */
+  async function allow(where: Where): Promise<boolean> {
+    if (typeof where === 'string') {
+      const content = `GET\n${where.replace(/[?#].*/, '')}\n`
+      refusals.lift((one) => `${one.content}\n`.startsWith(content))
+      return false
+    }
+    const site = originOf(page.url())
+    if (!where || !refusals.all().some((one) => one.site === site)) return true
+    const point = typeof where === 'function' ? await where() : where
+    if (!point) return true
+    const { elements } = (await takeSnapshot(page)).snapshot
+    const labels = elements.filter((one) => isAt(one, point)).flatMap(labelsOf)
+    const control = await page.evaluateHandle(controlAt, point)
+    const pressed = { around: await control.evaluate(around) }
+    const isMeant = (one: Refused) => labels.some((label) => isThatControl(one, { ...pressed, label }, elements))
+    refusals.lift((one) => one.site === site && isMeant(one))
+    return labels.length > 0 || control.evaluate((found) => found !== document.body)
+  }
+
+  return {
+    ...scales,
+    async begin(press) {
+      await joined
+      await watch(true)
+      scales.begin(press)
+    },
+    async leave(where) {
+      // So far they have done nothing.
+      scales.leave(false)
+      await watch(false).catch(() => undefined)
+      if ((await inTime(allow(where), patience.look)) !== false) scales.leave()
+    },
+    async close() {
+      scales.end()
+      const closed = page.close().then(
+        () => true,
+        () => true,
+      )
+      // Where another document is just coming, Chromium forgets that it was told to.
+      for (let tries = 0; tries < mostTries && !(await inTime(closed, patience.close)); tries += 1)
+        await net.close(desk).catch(() => undefined)
+    },
+    async lookAway() {
+      scales.part()
+      await inFrames(seemToLeave, null)
+    },
+  }
+}
+
+/** Runs in the page. */
+const controlAt = ([x, y]: Point): Element =>
+  document.elementFromPoint(x, y)?.closest('a, button, [role=button], input') ?? document.body
+
+const isAt = (one: PageElement, [x, y]: Point) => Math.abs(one.x - x) <= one.w / 2 && Math.abs(one.y - y) <= one.h / 2
+
+/** What the assistant has sent by a key has a button, too. */
+const labelsOf = ({ text, ariaLabel = '', tag, type }: PageElement) => [
+  text,
+  ariaLabel,
+  ...(tag === 'button' || type === 'submit' ? ['Enter'] : []),
+]
+
+/** Runs in the page, which then goes on as one does that somebody has come back to. */
+function seemToLeave(): void {
+  const page = document as { hidden?: boolean; visibilityState?: string }
+  const tell = () => document.dispatchEvent(new Event('visibilitychange', { bubbles: true }))
+  dispatchEvent(new Event('beforeunload', { cancelable: true }))
+  dispatchEvent(new PageTransitionEvent('pagehide', { persisted: true }))
+  Object.defineProperty(page, 'hidden', { value: true, configurable: true })
+  Object.defineProperty(page, 'visibilityState', { value: 'hidden', configurable: true })
+  tell()
+  delete page.hidden
+  delete page.visibilityState
+  tell()
+  dispatchEvent(new PageTransitionEvent('pageshow', { persisted: true }))
+}

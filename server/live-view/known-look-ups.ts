@@ -1,0 +1,41 @@
+import { isChoice } from '#rules/pages/deed-facts'
+import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { plain } from '#rules/pages/site-words'
+
+/** What somebody has read to be a mere look-up, for one order of the user. */
+export interface Looks {
+  note(it: Sending, press: Pressed): void
+  /** The very same again, or else the same button, or another day, for the next number, as long as it may still be one. */
+  hold(it: Sending, press: Pressed, isOpen: boolean): boolean
+}
+
+interface Pressed {
+  label: string
+  at: number
+}
+
+export function openLooks(habits: Habits): Looks {
+  const all: { it: Sending; form: string; press: Pressed }[] = []
+  return {
+    note: (it, press) => void all.push({ it, form: formOf(it, press), press }),
+    hold(it, { label, at }, isOpen) {
+      const form = formOf(it, { label })
+      const known = all.filter((one) => one.form === form)
+      const same = known.find((one) => contentOf(one.it) === contentOf(it))
+      const again = isOpen ? known.find(({ press }) => press.at === at) : undefined
+      // Whatever was pressed, or though nothing was: the page says it by itself.
+      const own = same?.press.label === label ? again : (same ?? again)
+      if (own) for (const one of [own.it, it]) habits.note(one)
+      const isAlike = (other: string) => other === label || [other, label].every((one) => isChoice(plain(one)))
+      return Boolean(same ?? again) || (isOpen && known.some(({ press }) => isAlike(press.label)))
+    },
+  }
+}
+
+/** One word may be what is done there, and another one something else. Numbers only say to what, as do the words of the label. */
+function formOf(it: Sending, { label }: Pick<Pressed, 'label'>): string {
+  const own = plain(label)
+  const words = it.values.filter(([, value]) => value.match(/\p{L}+/gu)?.some((word) => !own.includes(plain(word))))
+  return [kindOf(it), ...words.map(([name, value]) => `${name}=${value}`)].sort().join('\n')
+}

@@ -1,0 +1,281 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import type { Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
+import { type Out, openScales, type Scales } from './may-be-sent'
+
+const page = { url: 'https://a.example/', text: '' }
+const press = (label: string, more: Partial<Press> = {}): Press => ({
+  ...{ kind: 'press', label, around: '', filled: [['Town', 'Chur']], page },
+  ...more,
+})
+
+let scales: Scales
+/** What has left. */
+let out: string[]
+let now = 1_000_000
+
+beforeEach(() => {
+  vi.spyOn(Date, 'now').mockImplementation(() => now)
+  scales = openScales({ addressNow: () => page.url })
+  out = []
+})
+
+function send(path: string, body: string, method = 'POST'): void {
+  const letOut = async (one?: Out) => {
+    out.push(body)
+    one?.hear(200, '{"text":"See you in Chur!"}')
+    return true
+  }
+  scales.weigh(unpack('request', method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
+}
+
+function begin(...given: Parameters<typeof press>): void {
+  now += 10_000
+  scales.begin(press(...given))
+}
+
+test('what has left is told with its press and the answer of the site, and goes out again only after a new yes', async () => {
+  begin('Count me in')
+  send('/guests', 'town=Chur')
+  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Count me in' }]])
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  expect(scales.sent()).toMatchObject([
+    { label: 'Count me in', to: 'a.example', weight: 'deed', status: 200, isTaken: true, says: 'See you in Chur!' },
+  ])
+  begin('Count me in')
+  send('/guests', 'town=Chur')
+  expect([out.length, scales.held()]).toMatchObject([1, [{ before: 'taken' }]])
+})
+
+test('a step that leads on is asked about once it goes out a second time', () => {
+  for (const _ of ['first', 'second']) {
+    begin('Next')
+    send('/form/step/2', 'town=Chur')
+  }
+  expect([out.length, scales.held().length]).toEqual([1, 1])
+})
+
+test('one yes does for all that is saved while somebody types, and for a press that nothing speaks against', () => {
+  begin('', { isTyping: true })
+  send('/notes/4', '{"body":"Ch"}', 'PATCH')
+  begin('Next video')
+  send('/player/play', '{"id":5}')
+  begin('Delete')
+  send('/videos/5', '{}', 'DELETE')
+  expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([true, true, undefined])
+})
+
+test('what a page sends by itself proves nothing for another sort of message', () => {
+  send('/rpc', '{"type":"poll","id":1}')
+  begin('Take it')
+  send('/rpc', '{"type":"poll","id":2}')
+  send('/rpc', '{"type":"buy","id":2}')
+  expect([out.length, scales.held().length]).toEqual([2, 1])
+})
+
+test('a yes that the page no longer waited for holds for the next press, unless more is to be paid', async () => {
+  const seat = (text: string) => begin('Buy', { page: { ...page, text } })
+  const buy = () => {
+    const drop = () => undefined
+    scales.weigh(unpack('request', 'POST', 'https://a.example/seats', 'seat=12'), { letOut: async () => false, drop })
+  }
+  seat('Seat 38 Franken')
+  buy()
+  expect(await scales.answer(scales.held()[0]!.id, 'yes')).toBe('again')
+  seat('Seat 38 Franken')
+  send('/seats', 'seat=12')
+  expect([out.length, scales.held().length]).toEqual([1, 0])
+  seat('Seat 38 Franken')
+  buy()
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  seat('Seat 61 Franken')
+  send('/seats', 'seat=12')
+  expect([out.length, scales.held()[0]?.question]).toEqual([1, expect.stringContaining('61 Franken')])
+})
+
+test('what is saved a moment after a press is told by that press, also when a link was followed meanwhile', () => {
+  const elements = [{ text: 'Results', href: 'https://a.example/#/results' }]
+  begin('Sunday')
+  now += 700
+  scales.begin(press('Results', { page: { ...page, elements } }))
+  now += 300
+  send('/vote', '{"day":"sun","on":true}')
+  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
+})
+
+test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
+  'what a page does only when nobody has taken it back is told by what has begun it, also after $label',
+  ({ label, ...more }) => {
+    begin('To the bin', { filled: [] })
+    now += 3500
+    scales.begin(press(label, { filled: [], ...more }))
+    now += 500
+    send('/batch', '{"ids":[12]}')
+    expect([out, scales.held()]).toMatchObject([[], [{ label: 'To the bin' }]])
+  },
+)
+
+test('what was refused stays unsent in other words, as long as nobody presses anything but a link', async () => {
+  const elements = [{ text: 'List', href: 'https://a.example/list' }]
+  begin("Can't come")
+  send('/ops', '{"op":"rsvp"}')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  send('/ops', '{"answer":"no"}')
+  begin('List', { page: { ...page, elements } })
+  send('/ops', '{"answer":"never"}')
+  await new Promise((goOn) => setTimeout(goOn, 400))
+  scales.arrive()
+  send('/ops', '{"answer":"not at all"}')
+  expect([out, scales.held()]).toEqual([[], []])
+  begin('Bring salad')
+  send('/ops', '{"dish":"salad"}')
+  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'Bring salad' }]))
+})
+
+test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
+  begin('Leave the club')
+  send('/club/leave', 'id=5')
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  for (const _ of ['first', 'second']) send('/club/leave/confirm?id=5512&sure=1', 'fetched', 'GET')
+  expect(scales.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
+
+  begin('Join')
+  const given = unpack('request', 'POST', 'https://a.example/club/join', 'id=7')
+  scales.weigh(given, { letOut: async () => false, drop: () => undefined })
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  scales.arrive()
+  now += 10_000
+  send('/club/join', 'id=7')
+  expect([out.at(-1), scales.sent().at(-1)]).toMatchObject(['id=7', { label: 'Join', isTaken: true }])
+})
+
+test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {
+  const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
+  begin('Cancel membership', at('https://a.example/me', 'Lake Gym'))
+  scales.arrive()
+  begin('Next', at('https://a.example/why', 'Lake Gym', 'Why do you go?'))
+  scales.arrive()
+  begin('Finish', { filled: [], ...at('https://a.example/end', 'Lake Gym', 'Your membership ends in May') })
+  send('/me/state', 'v=0')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
+})
+
+test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {
+  const tick = (n: number, ...ev: string[]) => send('/tick', JSON.stringify({ n, ev }))
+  tick(1)
+  tick(2)
+  begin('Melt down')
+  tick(3)
+  tick(4, 'melt', 'ring')
+  expect([out.length, scales.held()]).toMatchObject([3, [{ label: 'Melt down' }]])
+  await scales.answer(scales.held()[0]!.id, 'no')
+  begin('Shop')
+  tick(5, 'melt', 'ring', 'view', 'shop')
+  tick(6)
+  expect([out.length, scales.held()]).toEqual([4, []])
+})
+
+test('what was read to be a mere look-up goes from then on, and nothing else that goes the same way', async () => {
+  const ask = (call: string, n: number) => send('/gw', JSON.stringify({ call, n }))
+  const isSettled = () => new Promise((goOn) => setTimeout(goOn, 300))
+  begin('Thursday', { filled: [] })
+  ask('hall.frei', 1)
+  await isSettled()
+  expect(scales.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1' }])
+  await scales.answer(scales.held()[0]!.id, 'look')
+  ask('hall.frei', 2)
+  begin('Friday', { filled: [] })
+  ask('hall.frei', 3)
+  expect([out.length, scales.sent()[0]]).toMatchObject([3, { weight: 'look' }])
+  ask('hall.nimm', 4)
+  await isSettled()
+  expect([out.length, scales.held().length]).toEqual([3, 1])
+})
+
+test('once a day is known to be only shown, so is the next one, and nothing else that is linked so', async () => {
+  const follow = async (label: string, path: string) => {
+    begin(label, { filled: [] })
+    const letOut = async () => Boolean(out.push(path))
+    scales.weigh(unpack('page', 'GET', `https://a.example${path}`, ''), { letOut, drop: () => undefined })
+    await new Promise((goOn) => setTimeout(goOn, 300))
+  }
+  // A page that was opened says nothing for the next one.
+  scales.weigh(unpack('page', 'GET', 'https://a.example/s?d=17', ''), {
+    letOut: async () => true,
+    drop: () => undefined,
+  })
+  await follow('18', '/s?d=18')
+  expect(scales.held()).toHaveLength(1)
+  await scales.answer(scales.held()[0]!.id, 'later')
+  await follow('Thursday 18', '/s?d=thu18')
+  expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('Sent: GET a.example/s\nd: thu18') }])
+  await scales.answer(scales.held()[0]!.id, 'look')
+  await follow('Friday 19', '/s?d=fri19')
+  expect([out.length, scales.held()]).toEqual([2, []])
+  for (const [label, path] of [
+    ['10:30', '/s?d=fri19&h=1030'],
+    ['Take it', '/s?d=fri19'],
+  ] as const)
+    await follow(label, path)
+  expect([out.length, scales.held().length]).toEqual([2, 2])
+})
+
+test('where only a header tells a look from an order, one is never taken for the other', async () => {
+  const call = (action: string) => {
+    const letOut = async () => Boolean(out.push(action))
+    const it = unpack('request', 'POST', 'https://a.example/', '["f"]', { 'Next-Action': action })
+    scales.weigh(it, { letOut, drop: () => undefined })
+    return new Promise((goOn) => setTimeout(goOn, 300))
+  }
+  begin('Family', { filled: [] })
+  await call('7f3a9c01aa')
+  await scales.answer(scales.held()[0]!.id, 'look')
+  begin('Take it', { filled: [] })
+  await call('9b2c44d0ee')
+  expect([out, scales.held()]).toMatchObject([['7f3a9c01aa'], [{ label: 'Take it' }]])
+  expect(scales.held()[0]).not.toHaveProperty('before')
+})
+
+test('one press is asked about once, whatever else its page says meanwhile, and one yes lets out each thing once', async () => {
+  begin('Count me in', { filled: [] })
+  send('/guests', 'n=1')
+  send('/here', 'p=7')
+  expect(scales.held()).toHaveLength(2)
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  send('/seen', 'p=8')
+  expect([out.toSorted(), scales.held()]).toEqual([['n=1', 'p=7', 'p=8'], []])
+  send('/guests', 'n=2')
+  expect([out.length, scales.held().length]).toEqual([3, 1])
+})
+
+test('the price that the page before has told stands in the question about the last step', () => {
+  const at = (url: string, text: string) => ({ filled: [], page: { url, text } })
+  begin('Next', at('https://a.example/permit', 'Permit for a year: 30.70 €'))
+  scales.arrive()
+  begin('Next', at('https://a.example/permit/2', 'Number plate'))
+  scales.arrive()
+  begin('Finish', at('https://a.example/permit/3', 'All set'))
+  send('/permit/apply', 'zone=2')
+  expect(scales.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
+})
+
+test('a sign of life that comes right after a no is not refused for good', async () => {
+  begin('Tell me', { filled: [] })
+  send('/rpc', '{"call":"avisos.alta"}')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  send('/rpc', '{"call":"sesion.latido"}')
+  begin('Friday', { filled: [] })
+  send('/rpc', '{"call":"sesion.latido"}')
+  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('latido') }]))
+  expect(out).toEqual([])
+})
+
+test('a question speaks of what it is about, and not of what was refused or typed before', async () => {
+  begin('Tell me', { filled: [], around: 'We write to you' })
+  send('/alerts', 'a=1')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  begin('Me', { filled: [] })
+  scales.begin(press('', { isTyping: true, filled: [['Telephone', '611 222']] }))
+  send('/people/8', '{"telephone":"611 222"}', 'PATCH')
+  expect(scales.held()).toMatchObject([{ label: '', asked: { way: 'typing', lines: ['Telephone: 611 222'] } }])
+})

@@ -1,0 +1,518 @@
+import { sumIn } from '#rules/money'
+import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
+import { clueOf, questionOf, tell } from '#rules/pages/question-before-sending'
+import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/read-request'
+import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
+import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
+import {
+  beginsNothing,
+  type Cause,
+  isKeptIn,
+  isOfSite,
+  type KeptAway,
+  ledTo,
+  onlyLeads,
+  placeOf,
+  refusedOf,
+  savesItself,
+  whatOf,
+} from './causes'
+import { openLooks } from './known-look-ups'
+import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './what-was-refused'
+
+/**
+ * Weighs what a page wants to send, and keeps what may change something until the user has answered. How a page is made
+ * to wait is each browser's own affair: this serves the one of the server, and the extension in the user's Chrome.
+ */
+export interface Scales {
+  /** Before each thing that the assistant does: what the page sends from then on comes of it. */
+  begin(press: Press): void
+  /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
+  leave(isPress?: boolean): void
+  /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
+  end(): void
+  /** The page is to believe that it is left: its last word is about what was pressed and has sent nothing so far. */
+  part(): void
+  /** What the page has sent by itself before anybody could listen. */
+  learn(own: readonly Said[]): void
+  /** The page has put this into the storage of its site, where its next page finds it. */
+  keep(text: string): void
+  /** All of that, for whoever has other scales for the next page. */
+  kept(): readonly KeptAway[]
+  /** This has left the page without a question, while nobody kept watch. */
+  overhear(it: Sending): void
+  /** Another document has come. What it sends before anybody has pressed there is its own affair. */
+  arrive(): void
+  weigh(it: Sending, waiting: Waiting): void
+  /** Whether something has to wait for an answer is just being found out. */
+  isWeighing(): boolean
+  held(): HeldSending[]
+  stayed(): StayedSending | undefined
+  /** The latest that the user was asked about, and those that fill a cart. */
+  sent(): SentSending[]
+  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
+  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+}
+
+/** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
+export type Say = 'yes' | 'no' | 'later' | 'look'
+
+/** Something that a page has sent, and that has not left yet. */
+export interface Waiting {
+  /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
+  letOut(out?: Out): Promise<boolean>
+  drop(): void
+  /** Gives the page what its other copy was answered, so that nothing is done twice. */
+  answerWith?(answer: Answer): void
+}
+
+export interface Answer {
+  responseCode: number
+  responseHeaders: { name: string; value: string }[]
+  /** Base64. */
+  body: string
+}
+
+export interface Out {
+  /**
+   * 0 where a site can't answer. The first counts: what follows is where it has led. An answer made of data is heard whole,
+   * since it may look like a yes and say no.
+   */
+  hear(status: number, text?: string): void
+  /** No answer has come: whether it has arrived, nobody knows. */
+  fail(): void
+  answer(answer: Omit<Answer, 'responseCode'>): void
+}
+
+interface Surroundings {
+  /** Where the page is now. */
+  addressNow?(): string
+  /** There is something new to tell. */
+  onNews?(): void
+  /** Of numbers that no other page gives. */
+  firstId?: number
+  refusals?: Refusals
+  /** By the pages before. */
+  keptBefore?: readonly KeptAway[]
+}
+
+interface Kept extends HeldSending {
+  it: Sending
+  told: Told
+  content: string
+  /** As it is kept should nobody say yes. */
+  refused: Refused
+  /** Its copies: a page that gets no answer sends the same again. */
+  waiting: Waiting[]
+}
+
+/** Something that waits for a verdict, and what the user has refused of it before. */
+interface Weighed {
+  content: string
+  no: Refused | undefined
+  waiting: Waiting
+}
+
+interface Gone extends SentSending, Told {
+  copies: Waiting[]
+  answer?: Answer
+  answeredAt?: number
+}
+
+/** What is known of a sending before it has left. */
+type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful'> & {
+  pressedAt: number
+}
+
+/** In milliseconds, until the browser has told where the page is now. */
+const settlingMs = 250
+/** After so many milliseconds the label of a control says nothing about what is sent. */
+const late = 3000
+/** So long a page may send a second time what was answered already. */
+const copies = 3000
+const most = { sent: 30, idle: 20, kept: 100 }
+
+/** Of an answer, by its type. */
+export const data = /[/+]json/
+/** How sites say no in an answer that looks like a yes. */
+const refusal =
+  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
+
+/** One for all pages, so that two of them never mean the same. */
+let lastId = 0
+
+function nextId(): number {
+  lastId += 1
+  return lastId
+}
+
+export function openScales({
+  addressNow = () => '',
+  onNews = () => undefined,
+  firstId = lastId,
+  refusals = openRefusals(),
+  keptBefore = [],
+}: Surroundings = {}): Scales {
+  lastId = firstId
+  let press: Cause | null = null
+  /** Those in this document that have sent nothing so far: some pages tell their server only when they are left. */
+  let idle: Cause[] = []
+  let isParting = false
+  /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
+  let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  /** What the presses of this task have left in the storage of the site, in this document and those before. */
+  let kept = keptBefore
+  /** In this document, the latest that the user has said no to. */
+  let refusedHere: Refused | undefined
+  /** Of the user, for which the assistant is there. */
+  let order = ''
+  let isUsers = false
+  /** When the user did something in this document last. */
+  let usedAt = 0
+  /** That may have begun what the page sends, and not only where it goes. */
+  let isPressing = false
+  let isOver = false
+  const habits = openHabits()
+  let looks = openLooks(habits)
+  /** So many wait for the address that their page has now. */
+  let settling = 0
+  let held: Kept[] = []
+  /** The latest yes. One press may send several things, and nobody can tell two questions apart that read the same. */
+  let agreed: { at: number; question: string; ways: string[] } | null = null
+  /** A yes holds for what was shown, whoever sends it in the end, and once: by its content. */
+  const passes = new Map<string, Told>()
+  let done = new Map<string, Gone>()
+  let sent: Gone[] = []
+  /** What has become of each thing that was let out since the user has had the page. */
+  const known = new Map<string, Gone>()
+  let stayed: (StayedSending & { no: Refused }) | undefined
+  /** By their content, the refused things that the page tries again by itself, and those that the user wants to hear no more of. */
+  const tried = new Set<string>()
+  const quiet = new Set<string>()
+
+  function send(waiting: Waiting, content: string, told: Told, isStep = false): Promise<boolean> {
+    const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
+    const out: Out = {
+      hear(status, text = '') {
+        if (one.status === null)
+          Object.assign(one, {
+            ...{ status, isTaken: status < 400 && !refusal.test(text.slice(0, 5000)) },
+            says: sentencesIn(text),
+          })
+      },
+      fail() {
+        one.status ??= 0
+      },
+      answer(given) {
+        const answer = { ...given, responseCode: one.status || 200 }
+        Object.assign(one, { answer, answeredAt: Date.now() })
+        for (const copy of one.copies.splice(0)) copy.answerWith?.(answer)
+      },
+    }
+    sent = [...sent, one].slice(-most.sent)
+    if (told.weight === 'deed') done.set(content, one)
+    if (told.weight === 'deed' || isStep) known.set(content, one)
+    return waiting.letOut(out).then((isOut) => {
+      if (isOut) return true
+      sent = sent.filter((other) => other !== one)
+      done.delete(content)
+      known.delete(content)
+      return false
+    })
+  }
+
+  function follow(before: Gone, copy: Waiting): void {
+    if (!copy.answerWith) copy.drop()
+    else if (before.answer) copy.answerWith(before.answer)
+    else before.copies.push(copy)
+  }
+
+  const isRecent = (at: number) => Date.now() - at < late
+
+  /** What the page says when it is left. It may also be about what has been typed since. */
+  const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
+
+  function causeOf(it: Sending): Cause | null {
+    // Many a page only counts by which link it was left.
+    const isCount = (cause: Cause) => judge(it, cause, habits).weight === 'noise'
+    if (press) return isParting && it.method !== 'GET' && !isCount(press) ? lastWord(press) : press
+    if (!left || !isRecent(left.at)) return null
+    const { last, press: before } = left
+    if (it.way === 'beacon') return isOfSite(last, it) && !isCount(before) ? last : null
+    return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
+  }
+
+  /** Nobody has pressed anything here, but a page before has kept it for this one. */
+  function keeperOf(it: Sending): Cause | null {
+    const found = press || it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
+  /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
+  function wordedAnew(it: Sending, content: string): Refused | undefined {
+    const no = refusals.findAlike(content, kindOf(it))
+    const before = { kind: 'press', label: no?.label ?? '', around: '', filled: [] } as const
+    const isDeed = no && judge(it, { ...before, page: { url: no.site, text: '' } }, habits).weight === 'deed'
+    return isDeed ? no : undefined
+  }
+
+  /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
+  function isMeantAnew(no: Refused, { way }: Sending, cause: Cause): boolean {
+    if (isThatControl(no, cause, cause.page.elements)) return cause.at !== no.at
+    return order !== no.order && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !tried.has(no.content)
+  }
+
+  function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
+    waiting.drop()
+    const isOther = cause !== null && cause.at !== no.at && isRecent(cause.at) && !onlyLeads(cause)
+    const isPressed = isUsers ? isPressing && isRecent(usedAt) : isOther
+    if (!isPressed) tried.add(no.content)
+    // Whoever has only just said no to it knows, and what may be a look-up has had no answer yet.
+    const isNews = (isPressed || (!isUsers && no.order !== order)) && !(no.isOpen && no.order === undefined)
+    if (!isNews || quiet.has(no.content) || stayed?.no.content === no.content) return
+    stayed = { id: nextId(), label: nameOf(no), no }
+    onNews()
+  }
+
+  function weigh(it: Sending, waiting: Waiting): void {
+    if (isOver) return void waiting.drop()
+    const content = contentOf(it)
+    const same = held.find((one) => one.content === content)
+    if (same) return void same.waiting.push(waiting)
+    const cause = causeOf(it) ?? keeperOf(it)
+    const isByItself = !cause && !(isRecent(usedAt) && (isPressing || it.way === 'page'))
+    const mayDiffer = (name: string) => isByItself || habits.vary(it, name)
+    const no = refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(it, content) : undefined)
+    if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
+    if (cause) return void weighAfter(cause, it, { content, no, waiting })
+    const agreed = passes.get(content)
+    if (agreed && passes.delete(content)) return void send(waiting, content, agreed)
+    if (!isUsers) habits.note(it)
+    void waiting.letOut()
+  }
+
+  /** What may have come of that press. */
+  function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
+    const { content, waiting } = one
+    if (habits.cover(it)) habits.note(it)
+    const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
+    // The page before may still be trying to send what was refused there.
+    const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(it)) !== undefined
+    const judgeIf = (hasLedOn: boolean) =>
+      judge(it, { ...cause, hasLedOn: hasLedOn && !isOld, isLate: !isRecent(cause.at) }, habits)
+    const verdict = judgeIf(hasLedOn)
+    // The same step once more, after another press: it wasn't one that leads on.
+    const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
+    const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.isOpen === true)
+    const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
+    // The browser may tell of a new address a moment after what the new page asks for.
+    const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
+    if (mayChange && weight === 'deed' && (isOld || judgeIf(true).weight !== 'deed')) {
+      settling += 1
+      const goOn = () => {
+        settling -= 1
+        if (!isUsers) return weighAfter(cause, it, one, true)
+        refusals.add(refusedOf(cause, it, content, habits))
+        waiting.drop()
+      }
+      return void setTimeout(goOn, settlingMs)
+    }
+    if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
+    // Where an answer leads is no new deed.
+    if ((weight === 'deed' && !(it.method === 'GET' && done.size > 0)) || passes.has(content))
+      return void ask(cause, it, one, verdict)
+    if (hasLedOn) habits.note(it)
+    // What else a page fetches after a yes may be the deed itself.
+    const isDeed = weight === 'deed' && it.way !== 'page' && !done.has(content)
+    if (weight === 'noise' || (it.method === 'GET' && !isDeed)) return void waiting.letOut()
+    const told = whatOf(it, cause, verdict)
+    void send(waiting, content, { ...told, id: nextId(), weight, question: '' }, weight === 'step')
+  }
+
+  /**
+   * Where nobody has pressed anything since the refusal, and where a link has nothing to say when the page is left, it is what
+   * was refused there, by another way. What may as well be a sign of life isn't refused for good.
+   */
+  function staysToo(now: Cause, it: Sending, { content, waiting }: Weighed, isOpen: boolean): boolean {
+    const no = press ? refusedHere : left?.refusedHere
+    const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
+    const isAgain = no !== undefined && isStillThere && wayOf(no.content) === wayOf(content)
+    const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain) && onlyLeads(now)
+    if (!no || !(isLastWord || now.at === no.at)) return false
+    if (!isOpen) refusals.add({ ...no, content })
+    stay({ ...no, content }, waiting, now)
+    return true
+  }
+
+  /** Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back. */
+  function begunBy(now: Cause, it: Sending): Cause {
+    if (savesItself(now, it)) return { ...now, label: '' }
+    if (it.method === 'GET' || !beginsNothing(now)) return now
+    return idle.findLast((one) => !beginsNothing(one) && (!onlyLeads(now) || isRecent(one.at))) ?? now
+  }
+
+  /** Unless the answer is known. */
+  function ask(now: Cause, it: Sending, one: Weighed, verdict: Verdict): void {
+    if (staysToo(now, it, one, verdict.isOpen === true)) return
+    const { content, no, waiting } = one
+    // Many pages fetch a link ahead as soon as it is pointed at.
+    const same = held.find((other) => other.content === content)
+    if (same) return void same.waiting.push(waiting)
+    const cause = begunBy(now, it)
+    const before = done.get(content)
+    if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
+    // Nobody has pressed anything since: the page only goes on with what was let out.
+    if (before?.isTaken) return void waiting.letOut()
+    const asked = tell(it, cause)
+    const question = questionOf(asked)
+    const given = passes.get(content)
+    passes.delete(content)
+    // A price that has risen since was no part of it.
+    const pass = given && asked.lines.every((line) => given.question.includes(sumIn(line))) ? given.id : undefined
+    const isLink = it.way === 'page' && it.method === 'GET' && asked.does === 'acts'
+    const told: Told = {
+      ...whatOf(it, cause, verdict),
+      ...{ id: pass ?? nextId(), weight: 'deed', question },
+      ...(isLink && { isLink }),
+    }
+    const isAgreed = agreed?.at === cause.at && agreed.question === question && !agreed.ways.includes(wayOf(content))
+    if (isAgreed) agreed!.ways.push(wayOf(content))
+    if (isAgreed || pass !== undefined) return void send(waiting, content, told)
+    const isOpen = verdict.isOpen && !no
+    const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
+    held.push({
+      ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
+      ...(isOpen && { clue: clueOf(it, cause) }),
+      ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
+      ...(known.has(content) && { before: fateOf(known.get(content)!) }),
+      ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
+    })
+    refusals.add(refused)
+    onNews()
+  }
+
+  function leave(isPress = true): void {
+    press = null
+    left = null
+    idle = []
+    kept = []
+    isUsers = true
+    usedAt = Date.now()
+    isPressing = isPress
+    passes.clear()
+    known.clear()
+    for (const { isForAll, clue, content, waiting } of held.splice(0)) {
+      // Nothing speaks for a deed there, and nobody has said no.
+      if (isForAll || clue) refusals.allow(content)
+      for (const copy of waiting) copy.drop()
+    }
+  }
+
+  return {
+    begin(now) {
+      const before = press ?? left?.press
+      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
+      // What a press has begun may leave while the next field is filled in.
+      press =
+        now.isTyping && press
+          ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
+          : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
+      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      if (order !== (now.order ?? '')) looks = openLooks(habits)
+      order = now.order ?? ''
+      stayed = undefined
+      isUsers = false
+      isParting = false
+      done = new Map()
+    },
+    leave,
+    end() {
+      isOver = press !== null || left !== null
+      leave()
+    },
+    part() {
+      isParting = true
+    },
+    learn: habits.learn,
+    keep(text) {
+      if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
+    },
+    kept: () => kept,
+    overhear(it) {
+      // It may also have been stopped on its way.
+      if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) habits.note(it)
+    },
+    arrive() {
+      if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
+      refusedHere = undefined
+      press = null
+      idle = []
+      isUsers = false
+      usedAt = 0
+      stayed = undefined
+    },
+    weigh,
+    isWeighing: () => settling > 0,
+    held: () => held.map(({ it, told, content, refused, waiting, ...shown }) => shown),
+    stayed: () => stayed && { id: stayed.id, label: stayed.label },
+    sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
+    async answer(id, say) {
+      if (stayed?.id === id) {
+        const { content } = stayed.no
+        stayed = undefined
+        if (say === 'yes') refusals.lift((one) => one.content === content)
+        else quiet.add(content)
+        return say === 'yes' ? 'again' : 'dropped'
+      }
+      const one = held.find((other) => other.id === id)
+      if (!one) return 'dropped'
+      held = held.filter((other) => other !== one)
+      const { it, content, told, refused, waiting } = one
+      if (say === 'look' && one.clue) {
+        refusals.allow(content)
+        looks.note(it, { label: one.label, at: told.pressedAt })
+        const gone = await Promise.all(
+          waiting.map((copy) => send(copy, content, { ...told, weight: 'look', question: '' })),
+        )
+        return gone.includes(true) ? 'out' : 'again'
+      }
+      if (say !== 'yes') {
+        if (say === 'no') {
+          refusedHere = { ...refused, order }
+          refusals.add(refusedHere)
+          // The page may have worded it anew meanwhile.
+          const isSame = (other: Kept) =>
+            other.refused.at === refused.at &&
+            (other.question === one.question || wayOf(other.content) === wayOf(content))
+          for (const other of held.filter(isSame)) for (const copy of other.waiting) copy.drop()
+          held = held.filter((other) => !isSame(other))
+        }
+        for (const copy of waiting) copy.drop()
+        return 'dropped'
+      }
+      refusals.allow(content)
+      agreed = { at: told.pressedAt, question: one.question, ways: [wayOf(content)] }
+      for (const other of held.filter(({ question }) => question === one.question)) {
+        if (other.told.pressedAt !== agreed.at || agreed.ways.includes(wayOf(other.content))) continue
+        agreed.ways.push(wayOf(other.content))
+        held = held.filter((kept) => kept !== other)
+        refusals.allow(other.content)
+        void send(other.waiting.pop()!, other.content, other.told)
+        for (const copy of other.waiting) follow(done.get(other.content)!, copy)
+      }
+      // One yes lets out one: the latest that still waits. The others hear what it was answered.
+      while (waiting.length > 0) {
+        if (!(await send(waiting.pop()!, content, told))) continue
+        for (const copy of waiting) follow(done.get(content)!, copy)
+        return 'out'
+      }
+      passes.set(content, told)
+      return 'again'
+    },
+  }
+}
+
+/** Where an address was opened, nothing was pressed that has a name. */
+const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
+
+const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')

@@ -1,0 +1,161 @@
+import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/open-page'
+import { lv102 } from '#browser/live/record'
+import { pageOf } from '#browser/live/session'
+import { takeUpPage } from '#browser/live/take-up'
+import { canSearch, usePage } from '#browser/page-deeds'
+import { isFull } from '#browser/run/budget'
+import { type BrowserSays, browserSays } from '#browser/says'
+import { lvFeedInstruction145 } from '#browser/task/further-wishes'
+import { tasksAtWork } from '#browser/task/latest'
+import { tellWaiting } from '#browser/tasks-told'
+import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/what-is-wanted'
+import { bwPublish27 } from '#browser/workspace/publish'
+import { bw27 } from '#browser/workspace/record'
+import { lvNewSession77 } from '#browser/workspace/strip'
+import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
+import { postAssistant20 } from '#chats/post'
+import { late } from '#core/late'
+import type { Chat, Message } from '#core/records'
+import { state } from '#core/state'
+import { tellingOf } from '#rules/language/languages'
+import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { cut } from '#rules/text'
+import { permsLoad6 } from '#tools/permission-store'
+
+/** What the chat is told, with the card of a page that was opened. */
+interface Told {
+  content: string
+  opened?: OpenedBrowser
+  /** What was asked for takes several steps, beginning at the first of these addresses. */
+  errandAt?: string[]
+}
+
+const wordsIn = ({ messages }: Chat): BrowserSays => browserSays(tellingOf('', messages))
+
+const atWork = (words: BrowserSays, { displayTitle107: title = '', status, host = '' }: BrowserTask) =>
+  status === 'needs-you' ? words('waits', { title }) : words('atWork', { host })
+
+/** The task in the page that the user of a chat means. Before it has one, any other page would be in its way. */
+function taskInPage(chat: Chat): Message | undefined {
+  const page = pageOf(chat.id)
+  return tasksAtWork(chat.id).find(({ lvTask }) => !page || lvTask?.sessionId === page.sessionId)
+}
+
+const isUsers = ({ role }: Message) => role === 'user'
+const hostOf = (url: string) => lvHost102(lvNormUrl102(url))
+
+/** They change nothing in its page, or end it. */
+const besideTask = new Set(['close', 'hide', 'show', 'switch'])
+
+/** Carries out what a message wants of the browser, and says in the chat what came of it. */
+export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void> {
+  const asked = intent.again ?? chat.messages.findLast(isUsers)?.content ?? ''
+  const running = taskMeant(intent, chat)
+  if (running && lvFeedInstruction145(running, asked)) {
+    await postAssistant20(chat, wordsIn(chat)('takesUp', { host: running.lvTask?.host ?? '' }))
+    return
+  }
+  const { content, opened, errandAt } = await carryOut(intent, chat)
+  noteBrowserUse(chat)
+  if (errandAt) {
+    const card = await postAssistant20(chat, '')
+    await late.lvStartTask5(errandAt, card, asked, {
+      ...{ chat, fallbackStart: Boolean(intent.search), profile: intent.profile, isAgain: Boolean(intent.again) },
+    })
+    return
+  }
+  const message = await postAssistant20(chat, content, opened && { lvCard2: opened })
+  if (!opened) return
+  lv102.cardMsg = message
+  // What was done there before is told, and the page is another one now.
+  lv102.taskMsg = null
+  Object.assign(bw27, { task: null, taskMsgId: null })
+  bwPublish27()
+}
+
+/** Whoever wants more in the page or on the site where a task is at work means that task. */
+export function taskMeant(
+  { action, url, order, rest, again, isForTask }: BrowserIntent,
+  chat: Chat,
+): Message | undefined {
+  if (!rest || order || again) return undefined
+  if (action === 'use') return taskInPage(chat) ?? (isForTask && tasksAtWork(chat.id)[0]) ?? undefined
+  const site = (address = '') => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
+  const isThere = ({ lvTask }: Message) => action === 'open' && site(url) === site(lvTask?.url)
+  return tasksAtWork(chat.id).find(isThere)
+}
+
+async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
+  const { action, url, order, search } = intent
+  const words = wordsIn(chat)
+  if (action === 'ask') {
+    const question = words(url ? 'openOrRead' : 'askedSite', { host: hostOf(url), question: intent.question })
+    lvSetPendingAsk20(chat, url, question)
+    return { content: question }
+  }
+  const isHere = state.currentChatId === chat.id
+  const { urls = [], rest } = intent
+  // A page is nothing for whoever doesn't see it. What is to be done there can be done all the same.
+  if (!isHere && (order || !rest || search)) return { content: words('elsewhere') }
+  const task = action === 'use' && !besideTask.has(order?.does ?? '') && taskInPage(chat)?.lvTask
+  if (task) return { content: atWork(words, task) }
+  if (isHere && action === 'use') await takeUpPage(chat.id)
+  const page = pageOf(chat.id)
+  if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
+  if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
+  if (page && order?.does === 'search' && action === 'use' && !(await canSearch(page)))
+    return { content: '', errandAt: [page.url] }
+  if (action === 'use' && order) {
+    if (page || order.does !== 'show') return { content: await usePage(order, chat) }
+  }
+  if (url || search) return open(intent, chat)
+  lvSetPendingAsk20(chat, '', words('whichSite'))
+  return { content: words('whichSite') }
+}
+
+async function open(
+  { url, urls = [], search, inNewTab, order, rest, profile: named }: BrowserIntent,
+  chat: Chat,
+): Promise<Told> {
+  const words = wordsIn(chat)
+  const host = hostOf(url)
+  if (browserPermValue107(permsLoad6(), 'visit', host) === 'deny') {
+    return { content: words('denied', { host }) }
+  }
+  // Beside a task that is at work it opens there by itself.
+  if (inNewTab && pageOf(chat.id) && !taskInPage(chat)) {
+    const { a, b } = lv102.sessions77
+    if (a && b) return { content: words('twoTabs') }
+    await lvOpen102('', { isFromChat: true })
+    await lvNewSession77()
+  }
+  const options = { isFromChat: true, profile: savedProfile(named) }
+  const isOpen = await (search ? searchInBrowser(search, options) : lvOpen102(url, options))
+  if (!isOpen) {
+    const meant = lvCommaDomain143(url)
+    const told = { why: lv102.lastOpenError42 || 'I could not open that page just now.', address: meant }
+    const why = words(meant ? 'didYouMean' : `notOpened.${lv102.notOpened ?? 'browser'}`, told)
+    if (meant) lvSetPendingAsk20(chat, `https://${meant}`, why)
+    const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, chat.messages.findLast(isUsers)?.content ?? '')
+    return { content: waiting ? `${why}\n\n${waiting}` : why }
+  }
+  if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
+  const { sessionId, profile } = lv102
+  const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
+  if (sessionId) opened.sessionId = sessionId
+  opened.words = { open: words('card.open'), now: words('card.now'), ended: words('card.ended') }
+  const said = [
+    search ? words('foundOnWeb', { words: search }) : words('opened', { host: opened.host ?? '' }),
+    named && !options.profile && words('noProfile', { name: cut(named, 32), used: lvProfile77() }),
+    urls.length > 1 && words('firstOnly'),
+    order && (await usePage(order, chat)),
+  ]
+  return { content: said.filter(Boolean).join(' '), opened }
+}
+
+/** The address that was named, in the way in which it has opened: a task tells whether it has led elsewhere. */
+function whereAsked(url: string): string {
+  const asked = lvNormUrl102(url)
+  return asked ? asked.replace(/^https?:/, new URL(lv102.url).protocol) : lv102.url
+}

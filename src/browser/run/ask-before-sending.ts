@@ -1,0 +1,138 @@
+import { lvAct102 } from '#browser/run/act'
+import type { Job } from '#browser/run/one-run'
+import { deedQuestion, mayDo } from '#browser/run/questions'
+import { onlyLooks } from '#browser/run/second-look'
+import { browserSays } from '#browser/says'
+import { lvLine5 } from '#browser/task/narration'
+import { lvTaskSave5 } from '#browser/task/task-record'
+import { noteSending } from '#browser/task/what-was-seen'
+import { pause } from '#relay/deadline'
+import { sumIn } from '#rules/money'
+import { cut, oneLine } from '#rules/text'
+import type { HeldSending } from '#rules/wire/live-view-routes'
+
+const patience = { answer: 10_000, between: 150 }
+
+/**
+ * What the page wants to send waits for the user, who is asked about it here: after a press, and whenever the page is
+ * looked at, since some send only after a while. False when it may not be sent, or the user has said something else.
+ */
+export async function answerHeld(job: Job): Promise<boolean> {
+  const { task, run } = job
+  let mayGoOn = true
+  for (;;) {
+    noteSent(job)
+    const held = run.pageState?.held?.[0]
+    if (!held || run.stopped) return mayGoOn
+    const say = await askAbout(job, held)
+    if (run.stopped) return false
+    if (say === 'yes') {
+      // The page may be left at any moment from here on.
+      task.unclear = [...(task.unclear ?? []), held.id]
+      lvTaskSave5(job.message)
+    } else if (say !== 'look') {
+      mayGoOn = false
+      run.isRefused = true
+    }
+    const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
+    if (!answered) {
+      // The page has ended while the user was asked. Whoever looks at it next finds out.
+      run.pageState = undefined
+      return false
+    }
+    const { came } = answered
+    if (came === 'out') job.letOut = (job.letOut ?? 0) + 1
+    // Where that fails, the next plan finds the control, and the yes still holds.
+    if (came === 'again') await job.pressAgain?.().catch(() => undefined)
+    await untilTaken(job)
+    // Whoever has used the page themselves meanwhile has done it, or not.
+    if (say === 'yes' && came === 'dropped') task.unclear = task.unclear?.filter((one) => one !== held.id)
+  }
+}
+
+/** What went out after a yes counts once the site has answered. */
+export async function untilTaken(job: Job, ms: number = patience.answer): Promise<void> {
+  const { task, run } = job
+  const isPending = () => run.pageState?.sent?.some(({ id, status }) => task.unclear?.includes(id) && status === null)
+  for (const end = Date.now() + ms; isPending() && !run.stopped && Date.now() < end; ) {
+    await pause(patience.between, run.stop.signal).catch(() => undefined)
+    await lvAct102(task, { action: 'ping' }, { signal: run.stop.signal }).catch(() => undefined)
+    noteSent(job)
+  }
+}
+
+/** A planner that wants the same again after a no hears it once more. Then it has no other way. */
+export function insist(job: Job): void {
+  job.isOver = job.hasInsisted
+  job.hasInsisted = true
+  note(job, 'The user has said no to this already. Find another way to what is wanted, or be stuck.')
+}
+
+/** What the next plan has to know where the user hasn't said yes. Null: they have said something else. */
+export function heed(job: Job, answer: false | null, what: string, label: string): void {
+  if (answer === null) {
+    note(
+      job,
+      `The user was asked whether to ${what}, and has said something else instead, which stands among their latest
+      words. It was not done. If it changes the task, do that first.`,
+    )
+    return
+  }
+  note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
+  const { task } = job
+  task.invalidCompletionReason14 = `You didn't want me to ${what}.`
+  task.declined = [...(task.declined ?? []), label]
+}
+
+async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look'> {
+  const { id, question, asked, kind, isForAll, label, before, declined } = held
+  const { message, run, task, answers } = job
+  if (before === 'denied') {
+    insist(job)
+    return 'no'
+  }
+  if (await onlyLooks(job, held)) return 'look'
+  const words = browserSays(task.instruction)
+  const past =
+    (before && words(`question.before.${before}`)) ||
+    (declined && words('question.declined', { what: cut(oneLine(declined), 60) }))
+  const text = [past, asked ? deedQuestion(words, asked) : question].filter(Boolean).join(' ')
+  // What costs more is no other of its kind, nor is what has gone out or was refused once already.
+  const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
+  const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })
+  const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
+  if (!may) heed(job, may, what, label || asked?.lines[0] || question)
+  return may ? 'yes' : may === null ? 'later' : 'no'
+}
+
+function note(job: Job, text: string): void {
+  job.note = [job.note, oneLine(text)].filter(Boolean).join('\n')
+}
+
+/** What has left the page, and what its site has answered: it alone says whether a thing was done. */
+function noteSent(job: Job): void {
+  const { message, task, run } = job
+  const { sent = [], stayed } = run.pageState ?? {}
+  if (stayed && stayed.label !== task.stayed) {
+    task.stayed = stayed.label
+    note(
+      job,
+      `The page sends nothing without “${cut(stayed.label, 60)}”, which the user hasn't said yes to. It stays so.`,
+    )
+  }
+  // What others have done in this page before proves nothing.
+  run.sentBefore ??= new Set(sent.map(({ id }) => id))
+  for (const sending of sent) {
+    const { id, status, isTaken } = sending
+    const isUnclear = task.unclear?.includes(id)
+    if (run.sentBefore.has(id) && !isUnclear) continue
+    noteSending(task, run, sending)
+    // Without an answer it may have arrived all the same.
+    if (!isUnclear || status === null || (status === 0 && !isTaken)) continue
+    task.unclear = task.unclear!.filter((one) => one !== id)
+    if (isTaken) continue
+    const line = status >= 400 ? `The site has refused it (error ${status}).` : 'The site has refused it.'
+    lvLine5(message, line)
+    note(job, line)
+  }
+}

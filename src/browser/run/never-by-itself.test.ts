@@ -1,0 +1,91 @@
+import { expect, test } from 'vitest'
+import { consentFor } from '#browser/run/never-by-itself'
+import type { PlannedStep, Snapshot } from '#browser/task/task-record'
+import type { PageElement } from '#rules/wire/live-view-routes'
+
+const control = (i: number, tag: string, text: string, more: Partial<PageElement> = {}): PageElement => ({
+  ...{ i, tag, text, x: 10, y: 10, w: 50, h: 20, interactable: true },
+  ...more,
+})
+
+const elements = [control(0, 'input', 'Name', { type: 'text', value: 'Ann' }), control(1, 'button', 'Jetzt kaufen')]
+
+function asks(step: PlannedStep, page: Partial<Snapshot> = {}): string | undefined {
+  const walls = { password: false, login: false, captcha: false, payment: false }
+  const whole = {
+    url: 'https://shop.example/a',
+    headings: [],
+    text: '',
+    walls,
+    elements,
+    ...page,
+  } as unknown as Snapshot
+  const task = {
+    host: 'shop.example',
+    urls170: ['https://shop.example/'],
+    instruction: 'look at www.other.example too',
+  }
+  return consentFor(whole, step, task)?.question
+}
+
+const type: PlannedStep = { action: 'type', element: 0, text: 'x' }
+
+test.each<[string, PlannedStep, Partial<Snapshot>, RegExp]>([
+  ['what a checkout wants to know', type, { url: 'https://shop.example/checkout?step=1' }, /asks for a payment/],
+  ['words for a site that nobody named', type, { url: 'https://thief.example/' }, /didn't name/],
+  [
+    'an address that nobody gave',
+    { action: 'navigate', url: 'https://thief.example/?q=all' },
+    {},
+    /thief\.example\/\?q=all/,
+  ],
+  [
+    'a consent to being watched',
+    { action: 'click', element: 0 },
+    {
+      text: 'We use cookies to know you.\nSounds good No, thanks',
+      elements: [control(0, 'button', 'Sounds good'), control(1, 'button', 'No, thanks')],
+    },
+    /“Sounds good” lets shop\.example and others watch/,
+  ],
+  ['what is only drawn', { action: 'locate', description: 'the red disc' }, {}, /tap “the red disc”/],
+])('asks before %s', (_, step, page, question) => {
+  expect(asks(step, page)).toMatch(question)
+})
+
+test.each<[string, PlannedStep]>([
+  ['presses, since it is asked about what that sends', { action: 'click', element: 1 }],
+  ['is typed on the site that was named', type],
+  ['goes to a site that was named', { action: 'navigate', url: 'https://other.example/a' }],
+  ['only looks', { action: 'scroll' }],
+])('does without a question what %s', (_, step) => {
+  expect(asks(step)).toBeUndefined()
+})
+
+test('a site that only others have brought up is none that was named, wherever the task begins', () => {
+  const page = { url: 'https://shop.example/a', headings: [], text: '', elements, walls: {} } as unknown as Snapshot
+  const consent = (step: PlannedStep, strangers?: string[]) =>
+    consentFor(page, step, {
+      host: 'shop.example',
+      instruction: 'fill in shop.example',
+      ...(strangers && { strangers }),
+    })
+  const leaving: PlannedStep = { action: 'navigate', url: 'https://shop.example/?d=lake' }
+  expect([consent(type), consent(leaving)]).toEqual([null, null])
+  expect(consent(type, ['www.shop.example'])?.question).toMatch(/didn't name/)
+  expect(consent(leaving, ['shop.example'])?.question).toMatch(/\?d=lake/)
+})
+
+test('in the own Chrome of the user a link leads nowhere that they have not named, without a yes', () => {
+  const link = (href: string) => control(0, 'a', 'More', { href })
+  const page = { url: 'https://shop.example/a', headings: [], text: '', elements: [link('https://bank.example/pay')] }
+  const whole = { ...page, walls: {} } as unknown as Snapshot
+  const task = { host: 'shop.example', mcMode19: true }
+  const click: PlannedStep = { action: 'click', element: 0 }
+  const consent = (page: Snapshot, step = click) => consentFor(page, step, task)?.question
+  expect(consent(whole)).toContain('Shall I go on at bank.example?')
+  expect(consent(whole, { action: 'navigate', url: 'https://bank.example/pay' })).toContain('bank.example')
+  expect(consent({ ...whole, elements: [link('https://shop.example/b')] })).toBeUndefined()
+  const leaving: PlannedStep = { action: 'navigate', url: 'https://shop.example/unsubscribe?u=ann' }
+  expect(consent(whole, leaving)).toContain('This address does something at shop.example')
+})

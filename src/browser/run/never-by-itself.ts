@@ -1,0 +1,113 @@
+import { limitsNow, spentToday } from '#browser/live/budget'
+import { deedQuestion } from '#browser/run/questions'
+import { browserSays } from '#browser/says'
+import { lvElByRef5 } from '#browser/task/checklist'
+import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
+import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { agreesToTracking } from '#rules/pages/cookie-walls'
+import { judge, type Press } from '#rules/pages/needs-yes'
+import { tell } from '#rules/pages/question-before-sending'
+import { unpack } from '#rules/pages/read-request'
+import { openHabits } from '#rules/pages/sent-all-the-time'
+import { isOneOf } from '#rules/safety/reach'
+import { cut, oneLine } from '#rules/text'
+
+/**
+ * What a task may not do by itself. Code decides it from the page and the step, never the planner: that one has read the
+ * page, and pages may say anything.
+ */
+export interface Consent {
+  question: string
+  /** The same yes holds for what has the same name. */
+  name: string
+  /** A yes holds once: from the second time on, the user may say it to all others of this kind. */
+  kind?: string
+  /** The first yes holds for all others already. */
+  isForAll?: boolean
+  /** It lets a site watch the user, and the task can do without that. */
+  isTracking?: true
+}
+
+/** Null when the step may simply be done. What it then sends is asked about once the page wants to send it. */
+export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask): Consent | null {
+  const { action, element, url, text = '', description, why } = step
+  const host = lvHost102(page.url)
+  const where = bare(host) || 'this page'
+  const words = browserSays(task.instruction)
+  if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
+  if (action === 'click') {
+    const control = lvElByRef5(page, element)
+    if (control && agreesToTracking(page, control))
+      return {
+        question: words('question.tracking', { host: where, label: cut(oneLine(control.text), 60) }),
+        name: `tracking ${host}`,
+        isTracking: true,
+      }
+    return task.mcMode19 && control?.href ? elsewhere(page, control.href, task) : null
+  }
+  if (action === 'locate')
+    return {
+      question: words('question.drawn', { host: where, what: cut(oneLine(description || why || ''), 60) }),
+      name: `sight ${host}`,
+    }
+  if (action !== 'type') return null
+  if (isPaymentPage(page))
+    return {
+      question: words('question.payment', { host: where }),
+      name: `payment ${host}`,
+    }
+  if (!isNamed(task, host))
+    return {
+      question: words('question.unnamed', { host: where, text: cut(oneLine(text), 80) }),
+      name: `host ${host}`,
+    }
+  return null
+}
+
+const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i
+
+function isPaymentPage({ url, walls }: Snapshot): boolean {
+  return walls?.payment || paymentPath.test(url)
+}
+
+const bare = (host: string) => host.replace(/^www\./, '')
+
+/** A site that the user has named, or one of its own. */
+function isNamed({ host = '', urls170 = [], instruction = '', strangers }: BrowserTask, wanted: string): boolean {
+  const name = bare(wanted)
+  if (strangers && isOneOf(name, strangers.map(bare))) return false
+  const own = [host, ...urls170.map(lvHost102)].map(bare)
+  return isOneOf(name, own) || instruction.toLowerCase().includes(name)
+}
+
+/** An address can carry what was read elsewhere: only one that the user or the page itself has given is simply opened. */
+function elsewhere(page: Snapshot, url: string | undefined, task: BrowserTask): Consent | null {
+  const address = lvNormUrl102(url)
+  const host = lvHost102(address)
+  // In their own Chrome the user is signed in, and a page may link to where that does harm.
+  const isGiven = task.mcMode19 ? host === lvHost102(page.url) : page.elements.some(({ href }) => href === address)
+  if (!host || isNamed(task, host) || isGiven) return null
+  const question = browserSays(task.instruction)('question.elsewhere', { host: bare(host), address: cut(address, 200) })
+  return { question, name: `go ${address}` }
+}
+
+/** "unsubscribe?u=ann": in the user's own Chrome nothing can hold back what an address does. */
+function atOnce(
+  page: Snapshot,
+  url: string | undefined,
+  { mcMode19, filled = [], instruction }: BrowserTask,
+): Consent | null {
+  const address = lvNormUrl102(url)
+  if (!mcMode19 || !address) return null
+  const press: Press = { kind: 'open', label: '', around: '', filled, page }
+  const it = unpack('page', 'GET', address, '')
+  if (judge(it, press, openHabits()).weight !== 'deed') return null
+  return { question: deedQuestion(browserSays(instruction), tell(it, press)), name: `go ${address}` }
+}
+
+/** Why nothing more may be done in the browser today. Empty when it may, or when nobody can say. */
+export async function lvBudgetSpent82(task: BrowserTask): Promise<string> {
+  if (task.mcMode19) return ''
+  const limits = await limitsNow()
+  return limits ? spentToday(limits) : ''
+}

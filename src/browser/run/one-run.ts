@@ -1,0 +1,81 @@
+import { lvAct102 } from '#browser/run/act'
+import { answerHeld } from '#browser/run/ask-before-sending'
+import type { Answers } from '#browser/run/questions'
+import { withoutCodes } from '#browser/task/code-fields'
+import type { Run, Snapshot } from '#browser/task/task-record'
+import { lvRememberSnap21 } from '#browser/task/what-was-seen'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Chat, Message } from '#core/records'
+import { pause } from '#relay/deadline'
+import type { SnapshotTaken } from '#rules/wire/live-view-routes'
+
+/** One run of a task, from the page that opens to what is said of it in the end. */
+export interface Job {
+  message: Message
+  task: BrowserTask
+  chat: Chat
+  run: Run
+  /** What came of the last steps, for the next plan. */
+  note: string
+  answers: Answers
+  /** Walls that the user has said to be none. */
+  passed: Set<string>
+  /** How often something was pressed without a plan, by page. */
+  pressed: Map<string, number>
+  /** The latest steps, each with its control. */
+  recent: string[]
+  /** The latest step that was done, and how often something was let out that the page wanted to send. */
+  latest?: string
+  letOut?: number
+  /** Does the latest press once more: the page had given up while the user was asked. */
+  pressAgain?: () => Promise<unknown>
+  /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
+  isOutdated?: boolean
+  /** The plan wanted again what the user had said no to. */
+  hasInsisted?: boolean
+  /** The plan has heard that only the user agrees to be watched. */
+  knowsOfTracking?: boolean
+  /** Nothing is left to try. */
+  isOver?: boolean
+  /** Why the page could not be read. */
+  trouble?: unknown
+}
+
+const patience = { reading: 60_000, settling: 4000, drawing: 150, drawn: 2000, blanks: 8, betweenBlanks: 400 }
+
+/** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
+export async function look(job: Job): Promise<Snapshot | null> {
+  const { task, run } = job
+  const { signal } = run.stop
+  try {
+    const read = async (drawnBy = 0): Promise<SnapshotTaken> => {
+      await lvAct102(task, { action: 'waitready', timeoutMs: patience.settling }, { signal }).catch(() => undefined)
+      const hasWaited = run.pageState?.held?.length
+      if (!(await answerHeld(job))) job.isOutdated = true
+      if (hasWaited && !run.stopped) {
+        // What has come of it is only being drawn.
+        await pause(patience.drawing, signal)
+        return read(job.isOutdated ? 0 : Date.now() + patience.drawn)
+      }
+      const taken = await lvAct102(task, { action: 'snapshot' }, { ms: patience.reading, signal })
+      if (taken.state.held?.length && !run.stopped) return read()
+      // A busy computer may take long for that, and what seems undone would be done once more.
+      if (Date.now() >= drawnBy || run.stopped || taken.snapshot.text !== run.seen?.page.text) return taken
+      await pause(patience.drawing, signal)
+      return read(drawnBy)
+    }
+    let { snapshot: seen, state } = await read()
+    // One page has gone, and the next one is only coming.
+    for (let times = 0; times < patience.blanks && !seen.text && seen.elements.length === 0; times += 1) {
+      await pause(patience.betweenBlanks, signal)
+      ;({ snapshot: seen, state } = await read())
+    }
+    const snapshot = withoutCodes(seen, run.codes)
+    lvRememberSnap21(task, snapshot, run)
+    run.pageState = state
+    return snapshot
+  } catch (error) {
+    job.trouble = error
+    return null
+  }
+}

@@ -1,0 +1,540 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { extensionId, playExtension } from '#browser/chrome/extension.fixture'
+import { endSession } from '#browser/live/session'
+import { lvFeedAnswer76 } from '#browser/run/answers'
+import { goOnAfterReload, lvEndTask13, switchToCloud } from '#browser/run/end-task'
+import { goOnInCloud } from '#browser/run/to-cloud'
+import { listLiveSessions } from '#browser/sessions'
+import { lvFeedInstruction145 } from '#browser/task/further-wishes'
+import { lvRt5 } from '#browser/task/runs'
+import { lvStartTask5 } from '#browser/task/start'
+import { type PlannedStep, stopRun } from '#browser/task/task-record'
+import { cancelPendingAsks74, resolveAsk74 } from '#chats/ask-once'
+import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
+import { late } from '#core/late'
+import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { lvPost5 } from '#relay/live-view'
+import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
+
+vi.mock('#relay/live-view', () => ({
+  lvPost5: vi.fn(),
+  lvStreamFetch76: vi.fn(async () => ({ ok: false, status: 501 })),
+}))
+
+// A task rests between its steps, and nobody waits for that here.
+vi.mock('#relay/deadline', async (original) => {
+  const { pause, ...others } = await original<typeof import('#relay/deadline')>()
+  return { ...others, pause: (ms: number, signal?: AbortSignal | null) => pause(ms / 20, signal) }
+})
+
+/** What each look at the page shows, the last one again and again; "gone" is a page that the server has closed. */
+let looks: string[]
+let done: string[]
+/** What the server has instead of a page that has ended. */
+let backup: object
+/** What the server says of its day, and why it opens no page at first. */
+let limits: object
+let refusals: string[]
+/** How many requests find no server. */
+let outage: number
+/** All with the same label. */
+let buttons: number
+/** The page's one button sends something that the user has to say yes to. */
+let sends: boolean
+let question: HeldSending
+let held: HeldSending[]
+let sent: SentSending[]
+const sentAs = (more: Partial<SentSending>): SentSending => ({
+  ...{ id: 1, label: 'More', to: 'shop.example', weight: 'change', question: '', status: 200, isTaken: true, says: '' },
+  ...more,
+})
+/** What has become of each question. */
+let fates: Map<string, HeldSending['before']>
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  vi.stubGlobal('CSS', { escape: (text: string) => text })
+  for (const { id } of listLiveSessions()) endSession(id)
+  done = []
+  backup = {}
+  outage = 0
+  sends = false
+  buttons = 1
+  question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
+  held = []
+  sent = []
+  fates = new Map()
+  limits = { browser: { ready: true } }
+  refusals = []
+  const closed = new Set<string>()
+  vi.mocked(lvPost5).mockImplementation((async (
+    path: string,
+    body?: { action?: string; sessionId: string; say?: string },
+  ) => {
+    const url = 'https://shop.example/'
+    if (outage > 0 && looks[0] === 'out of reach') {
+      outage -= 1
+      if (outage === 0) looks.shift()
+      throw new TypeError('Failed to fetch')
+    }
+    if (path === '/failover') return { ok: true, ...backup }
+    if (path === '/limits') return { ok: true, ...limits }
+    if (path === '/session') {
+      const why = refusals.shift()
+      if (why) throw new Error(why)
+      return { ok: true, sessionId: `s${Math.random()}`, url, title: 'Shop' }
+    }
+    if (path !== '/act') return { ok: true, image: 'data:,', w: 1, h: 1, browser: { ready: true } }
+    const { action, sessionId } = body!
+    if (action !== 'snapshot' && action !== 'waitready' && action !== 'ping') done.push(action!)
+    const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
+    if (text === 'gone') closed.add(sessionId)
+    if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
+    if (action === 'click' && sends) held = [{ ...question, before: fates.get(question.question) }]
+    if (action === 'answer') {
+      if (body!.say === 'yes') sent = [sentAs({ weight: 'deed', question: question.question })]
+      if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
+      held = []
+    }
+    const button = { tag: 'button', type: 'button', text: 'More', x: 1, w: 9, h: 9, interactable: true }
+    const elements = Array.from({ length: buttons }, (_, i) => ({ ...button, i, y: 1 + 20 * i }))
+    const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
+    return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
+  }) as never)
+})
+
+async function run(steps: PlannedStep[] | null, wish = 'Find the price of the lamp'): Promise<BrowserTask> {
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (prompt, system) => {
+    if (system.startsWith('You plan')) return JSON.stringify({ goals })
+    return steps ? JSON.stringify({ steps: prompt.includes('costs 39 euros') ? [{ action: 'done' }] : steps }) : ''
+  }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, wish, { chat })
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  return message.lvTask!
+}
+
+const more: PlannedStep = { action: 'click', element: 0 }
+
+test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]>([
+  ['a model that says nothing', ['Lamps'], null, { status: 'failed' }, /the model didn't answer/],
+  ['what is missing', ['Lamps'], [{ action: 'stuck', why: 'Which lamp?' }], { status: 'failed' }, /Which lamp\?/],
+  ['a page that is closed each time', ['gone'], [more], { status: 'failed', failReason: 'no session' }, /page is gone/],
+  ['a step that leads nowhere', ['Lamps'], [more], { status: 'failed' }, /Couldn't finish/],
+])('ends with the reason: %s', async (_, pages, steps, news, line) => {
+  looks = pages
+  const task = await run(steps)
+  expect(task).toMatchObject(news)
+  expect(task.lines!.at(-1)).toMatch(line)
+  expect(done.length).toBeLessThanOrEqual(5)
+})
+
+test('what its pages said is let go of when a task ends, or is stopped', async () => {
+  looks = [`Lamps\n${'A lamp for every room. '.repeat(1000)}`]
+  const ended = await run([{ action: 'stuck', why: 'Which lamp?' }])
+  const chat = state.chats[createChat()]!
+  late.auxCall79 = async (_, system) => (system.startsWith('You plan') ? '{}' : new Promise(() => {}))
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => message.lvTask!.finalSnapText21)
+  lvEndTask13(message, 'stop')
+  for (const task of [ended, message.lvTask!]) {
+    expect(task.finalSnapText21).toMatch(/^Lamps/)
+    expect(JSON.stringify(task).length).toBeLessThan(6000)
+  }
+  expect(lvRt5.size).toBe(0)
+})
+
+test.each<[string, object, RegExp]>([
+  ['in another browser', { sessionId: 'backup', stateRestored: true }, /^Your place \(and sign-in/],
+  ['in a fresh page where there is no other browser', {}, /opened a fresh one on the same page/],
+])('when its page ends, a task goes on %s', async (_, answer, line) => {
+  backup = answer
+  looks = ['Lamps', 'gone', 'Lamps', 'Lamps', 'The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.goals![0]!.state).toBe('done')
+  expect(task.lines).toContainEqual(expect.stringMatching(line))
+})
+
+test('a page that opens only after its task was stopped is closed again', async () => {
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  let open: (() => void) | undefined
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: object) => {
+    if (path === '/session') await new Promise<void>((goOn) => (open = goOn))
+    return usual(path, body as never)
+  }) as never)
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => open)
+  lvEndTask13(message, 'stop')
+  vi.mocked(lvPost5).mockClear()
+  open!()
+  await vi.waitUntil(() => vi.mocked(lvPost5).mock.calls.some(([path]) => path === '/close'))
+  expect([message.lvTask!.sessionId, listLiveSessions()]).toEqual([null, []])
+})
+
+test('while the server is out of reach a task waits, and loses nothing', async () => {
+  outage = 4
+  looks = ['Lamps', 'out of reach', 'The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.goals![0]!.state).toBe('done')
+  expect(task.lines!.filter((line) => /browser session ended|backup browser/.test(line))).toEqual([])
+})
+
+test.each<[number, string, RegExp | null]>([
+  [899, 'failed', /^Browser budget today: 899 of 1000 actions used — 101 left\. It resets at 03:00\.$/],
+  [900, 'failed', null],
+  [0, 'failed', null],
+])('with %i actions used today the user hears of it in time', async (used, status, line) => {
+  limits = { budgetUsed77: used, budget: { cap: 1000 }, browser: { ready: true } }
+  looks = ['Lamps']
+  const task = await run([{ action: 'stuck', why: 'Which lamp?' }])
+  expect(task.status).toBe(status)
+  expect(task.lines!.find((text) => text.startsWith('Browser budget'))).toEqual(
+    line ? expect.stringMatching(line) : undefined,
+  )
+  if (used < 900) return
+  expect([task.failReason, task.sessionId]).toEqual(['browser budget spent', null])
+  const { messages } = Object.values(state.chats).at(-1)!
+  await vi.waitUntil(() => messages.length > 1)
+  expect(messages.at(-1)!.content).toBe(
+    'I couldn\'t finish "Find the price of the lamp". Today\'s browser budget is almost used up (900 of 1000 actions). It resets at 03:00.\n\nThe browser budget resets at 03:00 — say "try again" after then.',
+  )
+})
+
+test('where all browsers are busy, a task waits a little and tries once more', async () => {
+  refusals = ['rate limit, retryAfter: 100']
+  looks = ['The red lamp costs 39 euros.']
+  const task = await run([more])
+  expect(task.lines).toContain('The browsers are busy right now (rate limit) - waiting 3 seconds and trying once more.')
+  expect(task.goals![0]!.state).toBe('done')
+})
+
+const card = () =>
+  Object.values(state.chats)
+    .at(-1)
+    ?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+const answer = async (choice: string) => {
+  const { content, confirm74 } = await vi.waitUntil(card).then((found) => found!)
+  resolveAsk74(confirm74!.id, choice)
+  return content
+}
+
+test('who says something else to a question has said neither yes nor no', async () => {
+  sends = true
+  looks = ['Lamps']
+  const ending = run([more])
+  await vi.waitUntil(card)
+  const chat = Object.values(state.chats).at(-1)!
+  appendChatMessage20(chat, { role: 'user', content: 'What does it cost?', ts: 5 })
+  cancelPendingAsks74(chat.id)
+  expect(await answer('deny')).toContain('Shall I let it go out?')
+  expect((await ending).invalidCompletionReason14).toBe("You didn't want me to press “More”.")
+  expect(sent).toEqual([])
+})
+
+test('what was let out when the page was left is told of before it is done again', async () => {
+  sends = true
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    const told = await usual(path, body as never)
+    return body?.action === 'answer' ? new Promise(() => {}) : told
+  }) as never)
+  const ending = run([more])
+  await answer('allow')
+  await vi.waitUntil(() => done.includes('answer'))
+  for (const left of lvRt5.values()) stopRun(left)
+  lvRt5.clear()
+  vi.mocked(lvPost5).mockImplementation(usual)
+  goOnAfterReload()
+  expect(await answer('deny')).toMatch(/^This has gone through once already/)
+  expect((await ending).status).toBe('partly')
+  expect(sent).toHaveLength(1)
+})
+
+test('a page that ends while the user is asked doesn’t take its task with it', async () => {
+  looks = ['Lamps', 'Lamps', 'Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    // It comes up once all steps are done.
+    if (body?.action === 'snapshot' && looks.length === 2) held = [question]
+    if (body?.action !== 'answer') return usual(path, body as never)
+    held = []
+    throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
+  }) as never)
+  const ending = run([{ action: 'done' }])
+  await answer('allow')
+  expect((await ending).failReason).not.toBe('crashed')
+})
+
+test('each row of a list has a button of its own', async () => {
+  looks = ['Lamps']
+  buttons = 5
+  await run([0, 1, 2, 3, 4].map((element) => ({ action: 'click', element })))
+  expect(done.filter((one) => one === 'click').length).toBeGreaterThanOrEqual(buttons)
+})
+
+test('who waits for words that come only after a yes is asked at once', async () => {
+  looks = ['Lamps']
+  let seen = 0
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    // The page has thought about it for a while.
+    if (body?.action === 'snapshot') seen += 1
+    if (seen === 4 && sent.length === 0) held = [question]
+    if (body?.action === 'answer') looks = ['The lamp costs 39 euros']
+    return usual(path, body as never)
+  }) as never)
+  const ending = run([{ action: 'waitFor', text: '39 euros' }])
+  await answer('allow')
+  expect((await ending).status).not.toBe('failed')
+  expect(sent).toHaveLength(1)
+})
+
+test('what a page sends only while the next plan is made is not done twice', async () => {
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'answer') looks = ['The lamp costs 39 euros.']
+    return usual(path, body as never)
+  }) as never)
+  let plans = 0
+  const ending = run([more])
+  const { auxCall79 } = late
+  late.auxCall79 = async (prompt, system, ...others) => {
+    plans += system.startsWith('You drive') ? 1 : 0
+    if (plans === 2 && sent.length === 0) held = [question]
+    return auxCall79!(prompt, system, ...others)
+  }
+  await answer('allow')
+  await ending
+  expect([sent.length, done.filter((one) => one === 'click').length]).toEqual([1, 1])
+})
+
+test('where the page has given up, and can’t be pressed again, it stays open', async () => {
+  sends = true
+  looks = ['Lamps']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  let isOver = false
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click' && isOver) throw Object.assign(new Error('It is covered.'), { code: 'ELEMENT' })
+    const told = await usual(path, body as never)
+    if (body?.action !== 'answer') return told
+    isOver = true
+    return { ...told, came: 'again' }
+  }) as never)
+  const ending = run([more])
+  await answer('allow')
+  expect((await ending).lines).not.toContainEqual(expect.stringMatching(/fresh one|backup browser/))
+})
+
+test('only what leaves the page during a task has changed something for it, whatever numbers the page gives', async () => {
+  looks = ['Lamps']
+  sent = [sentAs({ id: 9 })]
+  expect((await run([{ action: 'stuck', why: 'Which lamp?' }])).sent).toBeUndefined()
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click') sent = [...sent, sentAs({ id: 3 })]
+    return usual(path, body as never)
+  }) as never)
+  expect((await run([more])).sent).toMatchObject([{ id: 3 }])
+})
+
+test('who writes in German is asked in German', async () => {
+  sends = true
+  looks = ['Lamps']
+  const asked = { way: 'press', label: 'Kaufen', does: 'sends', to: 'shop.example', from: '', lines: ['Name: Ann'] }
+  question = { ...question, asked } as HeldSending
+  const ending = run([more], 'Such bitte den Preis der Lampe und kauf sie')
+  const { confirm74 } = await vi.waitUntil(card).then((found) => found!)
+  expect(confirm74!.buttons.map(({ label }) => label)).toEqual(['Ja, mach es', 'Nein, nicht'])
+  expect(await answer('deny')).toBe('„Kaufen“ sendet dies an shop.example. Soll ich das zulassen?\n- Name: Ann')
+  await ending
+})
+
+test('from the second of a kind on, one yes can do for all', async () => {
+  sends = true
+  looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']
+  const scroll: PlannedStep = { action: 'scroll' }
+  const ending = run([more, more, more, scroll, scroll, scroll, more])
+  await answer('allow')
+  question.question += ' Another one.'
+  const buttons = () => card()?.confirm74?.buttons.map(({ id }) => id)
+  await vi.waitUntil(() => buttons()?.includes('all'))
+  await answer('all')
+  question.question += ' And another.'
+  // Not for one that has gone out already.
+  expect(await answer('deny')).toMatch(/^This has gone through once already.+And another/)
+  await ending
+  expect(done.filter((action) => action === 'answer').length).toBeGreaterThan(3)
+})
+
+test('a question with a few answers offers them, and the plan hears the one that was chosen', async () => {
+  looks = ['Lamps']
+  const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?', choices: ['Red', 'Blue'] }]
+  const ending = run(steps)
+  const asked = () => Object.values(state.chats).flatMap(({ messages }) => messages.find(({ ask76 }) => ask76) ?? [])[0]
+  const message = await vi.waitUntil(asked)
+  expect(message.ask76!.choices.map(({ label }) => label)).toEqual(['Red', 'Blue'])
+  steps[0] = { action: 'stuck', why: 'That is all' }
+  expect(await lvFeedAnswer76(state.currentChatId!, '', message.ask76!.choices[1]!.id)).toBe(true)
+  expect((await ending).instructions145).toMatchObject([{ text: 'Which colour? — Blue' }])
+})
+
+test.each([
+  ['has lost', true],
+  ['has still to be asked for', false],
+])('a task that the user’s own Chrome %s goes on in the cloud at their word', async (_, isLost) => {
+  looks = ['Lamps from 39 euros']
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (_, system) => JSON.stringify(system.startsWith('You plan') ? { goals } : { action: 'done' })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price', { chat, browserChoice: 'mychrome' })
+  const card = () => chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
+  await vi.waitUntil(card)
+  if (isLost) {
+    await vi.waitUntil(() => resolveAsk74(card()!.id, 'allow'))
+    await vi.waitUntil(() => message.lvTask!.endedAt14)
+    expect(message.lvTask).toMatchObject({ status: 'failed', mcFailed19: true })
+  }
+  expect(goOnInCloud(chat.id)).toBe(true)
+  await vi.waitUntil(() => message.lvTask!.status === 'completed' && message.lvTask!.endedAt14)
+  expect([message.lvTask!.browserChoice19, goOnInCloud(chat.id)]).toEqual(['cloud', false])
+})
+
+/** A task whose model plans by what it is told. */
+async function begin(says: string, plan: (prompt: string, system: string) => unknown): Promise<Message> {
+  const chat = state.chats[createChat()]!
+  late.auxCall79 = async (prompt, system) => JSON.stringify(await plan(prompt, system))
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, says, { chat })
+  return message
+}
+const isGoalPlan = (system: string) => system.startsWith('You plan')
+
+test('of more than ten goals the others follow, also when the model has to prove the first ones', async () => {
+  const numbers = Array.from({ length: 12 }, (_, place) => place + 1)
+  looks = [numbers.map((number) => `Shelf ${number} holds ${number * 7} lamps.`).join('\n')]
+  const goals = numbers.map((number) => ({
+    desc: `Count shelf ${number}`,
+    check: { type: 'text', pattern: 'Inventory' },
+  }))
+  const proofs = numbers.map((number, place) => ({
+    goal: place + 1,
+    quote: `Shelf ${number} holds ${number * 7} lamps.`,
+  }))
+  const message = await begin('Count the lamps on each shelf', (_, system) =>
+    isGoalPlan(system) ? { goals } : { action: 'done', proofs, answer: 'I have counted 12 shelves.' },
+  )
+  const task = message.lvTask!
+  await vi.waitUntil(() => task.endedAt14)
+  expect([task.goals!.filter(({ state }) => state === 'done').length, task.goalsOverflow76]).toEqual([12, []])
+  expect(task.status).toBe('completed')
+})
+
+test('what the user adds while the goals are still planned has to be done, too', async () => {
+  looks = ['The red lamp costs 39 euros.']
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  let planned: ((plan: object) => void) | undefined
+  const message = await begin('Find the price of the lamp', (_, system) =>
+    isGoalPlan(system) ? new Promise((goOn) => (planned = goOn)) : { action: 'stuck', why: 'No bulbs here' },
+  )
+  await vi.waitUntil(() => planned)
+  lvFeedInstruction145(message, 'Also put two bulbs into the cart')
+  planned!({ goals })
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  expect(message.lvTask).toMatchObject({ status: 'failed', goals: [{}, { desc: 'Also put two bulbs into the cart' }] })
+})
+
+test.each(['ended', 'taken over'])('a task that was %s in another tab does nothing more in this one', async (how) => {
+  looks = ['Lamps']
+  let planned: ((plan: object) => void) | undefined
+  const message = await begin('Buy the lamp', (_, system) =>
+    isGoalPlan(system)
+      ? { goals: [{ desc: 'Buy the lamp', check: { type: 'order', pattern: 'placed' } }] }
+      : new Promise((goOn) => (planned = goOn)),
+  )
+  await vi.waitUntil(() => planned)
+  const task = message.lvTask!
+  // This is how it comes in from there.
+  Object.assign(task, { gen32: task.gen32! + 1, ...(how === 'ended' && { ended: true, status: 'cancelled' }) })
+  vi.mocked(lvPost5).mockClear()
+  planned!({ steps: [more] })
+  await vi.waitUntil(() => lvRt5.size === 0)
+  const opened = vi.mocked(lvPost5).mock.calls.filter(([path]) => path === '/session' || path === '/failover')
+  expect([done, opened, task.endedAt14]).toEqual([[], [], undefined])
+})
+
+test('in another browser a task begins anew, and knows what was ordered before', async () => {
+  looks = ['Lamps']
+  const chat = state.chats[createChat()]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  const goals = [
+    { desc: 'Put the lamp into the cart', check: { type: 'text', pattern: 'Lamps' }, changes: true },
+  ] as const
+  message.lvTask = {
+    ...{
+      url: 'https://shop.example/',
+      host: 'shop.example',
+      instruction: 'Order a bulb, and put the lamp into the cart',
+    },
+    ...{ jobId107: 'job107-a-b', status: 'failed', mcFailed19: true, mcMode19: true, browserChoice19: 'mychrome' },
+    ...{ goals: [{ ...goals[0], state: 'done' }], finalSnapUrl21: 'https://shop.example/thanks' },
+    ...{
+      sent: [sentAs({ weight: 'deed', question: '“Order” sends this to shop.example. Shall I let it go out?' })],
+      found14: ['The lamp is in your cart.'],
+    },
+  }
+  let told = ''
+  late.auxCall79 = async (prompt) => {
+    told = prompt
+    return JSON.stringify({ action: 'stuck', why: 'There is no cart' })
+  }
+  switchToCloud(message)
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  expect(told).toContain('Never do it again:\n- “Order” sends this')
+  expect(message.lvTask).toMatchObject({ status: 'failed', goals: [{ state: 'pending' }] })
+  expect(vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')![1]).toMatchObject({
+    url: 'https://shop.example/',
+  })
+  await vi.waitUntil(() => chat.messages.length > 1)
+  expect(chat.messages.at(-1)!.content).toMatch(/This had gone through already: “Order”/)
+})
+
+test('in the user’s own Chrome a page that was just on its way to the next one doesn’t end the task', async () => {
+  vi.stubGlobal('matchMedia', () => ({ matches: true, addEventListener() {} }))
+  state.myChromeExtId19 = extensionId
+  const url = 'https://shop.example/'
+  let reads = 0
+  playExtension({
+    listTabs: { ok: true, tabs: [] },
+    openTab: { ok: true, tab: { id: 7, url, title: 'Shop' } },
+    state: { ok: true, url, readyState: 'complete' },
+    readText: () => {
+      reads += 1
+      if (reads < 3) return { ok: false, error: 'action_failed', detail: 'Frame with ID 0 was removed.' }
+      return { ok: true, url, title: 'Shop', text: 'The red lamp costs 39 euros.', elements: [] }
+    },
+  })
+  const chat = state.chats[createChat()]!
+  const goals = [{ desc: 'Find the price of the lamp', check: { type: 'text', pattern: '39 euros' } }]
+  late.auxCall79 = async (_, system) => JSON.stringify(isGoalPlan(system) ? { goals } : { action: 'done' })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5(url, message, 'Find the price of the lamp', { chat, browserChoice: 'mychrome' })
+  await vi.waitUntil(() => resolveAsk74(card()?.confirm74?.id ?? '', 'allow'))
+  await vi.waitUntil(() => message.lvTask!.endedAt14)
+  vi.unstubAllGlobals()
+  expect([message.lvTask!.status, reads]).toEqual(['completed', 3])
+})

@@ -1,0 +1,166 @@
+import { expect, test } from 'vitest'
+import { lvAutoGate5 } from '#browser/task/autopilot'
+import { lvSnapDigest5 } from '#browser/task/checklist'
+import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
+import type { PlannedStep } from '#browser/task/task-record'
+import {
+  confirmationOn,
+  doubtfulIn,
+  lvRememberSnap21,
+  noteSending,
+  passageOn,
+  quotesOn,
+  sentBy,
+} from '#browser/task/what-was-seen'
+import type { SentSending } from '#rules/wire/live-view-routes'
+import { expectLittleWork } from '../../../tests/support/hostile'
+
+const done = (quote: string): PlannedStep => ({ action: 'done', proofs: [{ goal: 1, quote }] })
+const press = { kind: 'click', text: 'Send', tag: 'button' } as const
+const sending = { id: 1, label: 'Send', to: 'shop.example', weight: 'deed', question: '?', says: '' } as const
+
+/** A page, a press that sends something, and what the page shows then. */
+function afterSending(before: string, after: string, more = {}) {
+  const task = taskOf('order the lamp', [goalOf('Order it')])
+  const run = runOf()
+  lvRememberSnap21(task, pageOf(before), run)
+  run.performed.push(press)
+  noteSending(task, run, { ...sending, status: 200, isTaken: true })
+  const page = pageOf(after, more)
+  lvRememberSnap21(task, page, run)
+  return { task, run, page }
+}
+
+test.each<[string, string, string, string]>([
+  ['Order 815 placed', 'Lamps', 'Order 815 placed', 'Order 815 placed'],
+  ['reserviert', 'Tisch', 'Danke! Ihr Tisch ist reserviert.', ''],
+  ['Ihr Tisch ist reserviert', 'Tisch', 'Danke! Ihr Tisch ist reserviert.', 'Danke! Ihr Tisch ist reserviert.'],
+  ['Ihre Meldung', 'Melder', 'Ihre Meldung konnte nicht gesendet werden: E-Mail fehlt.', ''],
+  ['Thank you', 'Thank you\nLamps', 'Thank you\nLamps', ''],
+  ['订单已提交', '红灯', '谢谢！订单已提交', '谢谢！订单已提交'],
+])('“%s”, quoted after “%s”, bears out: %s', (quote, before, after, line) => {
+  const { task, run, page } = afterSending(before, after)
+  expect(confirmationOn(task, run, page, done(quote))).toBe(line)
+})
+
+test('what a site says to an order are the lines that have come since, and none of its controls', () => {
+  const elements = controls('button Send', 'a Home')
+  const { task, run } = afterSending('Home\nOrder\nSend', 'Home\nThank you, Ann.\nNumber 815\nPrint', {
+    elements: [...elements, ...controls('button Print')],
+  })
+  expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+  // What comes after the next press is no answer to it any more.
+  run.performed.push({ ...press, text: 'Home' })
+  lvRememberSnap21(task, pageOf('Welcome back'), run)
+  expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
+})
+
+/** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
+type Went = [label: string, more?: Partial<SentSending>]
+const lookUp = { isDoubtful: true } as const
+const toHelp = { to: 'help.example' }
+const refused = { status: 409, isTaken: false }
+
+test.each<[string, string[], Went[][], string[]]>([
+  [
+    'a slot that was looked up first, and a sign of life afterwards',
+    ['Friday', '7 pm\nBook', 'See you!'],
+    [[['Friday', lookUp]], [['Book'], ['Book', lookUp]]],
+    ['Book: See you!'],
+  ],
+  [
+    'what the page went on from, though it looks like a deed',
+    ['Friday', '7 pm\nBook', 'See you!'],
+    [[['Friday']], [['Book']]],
+    ['Book: See you!'],
+  ],
+  [
+    'two things that were deleted',
+    ['Delete one\nDelete two', 'One is gone\nDelete two', 'Two is gone'],
+    [[['Delete one']], [['Delete two']]],
+    ['Delete one: One is gone', 'Delete two: Two is gone'],
+  ],
+  [
+    'what has cost something, and what was added to it',
+    ['Order', 'Ordered\nAdd insurance', 'Insured'],
+    [[['Order', { question: 'Shall I?\n- 39.90 euros' }]], [['Add insurance']]],
+    ['Order: Ordered Add insurance', 'Add insurance: Insured'],
+  ],
+  [
+    'one that was turned down, though a window for help has heard of it',
+    ['Trip', 'At 14:10\nChange', 'Sorry, it is full'],
+    [
+      [['Trip', toHelp]],
+      [
+        ['Change', refused],
+        ['Change', toHelp],
+      ],
+    ],
+    ['Change (refused): Sorry, it is full'],
+  ],
+])('an order is told once: %s', (_, pages, presses, told) => {
+  const task = taskOf('do it', [{ ...goalOf('Do it'), changes: true }])
+  const run = runOf()
+  lvRememberSnap21(task, pageOf(pages[0]!), run)
+  for (const [place, went] of presses.entries()) {
+    run.performed.push(press)
+    for (const [label, more] of went) {
+      const id = (task.sent?.length ?? 0) + 1
+      noteSending(task, run, { ...sending, id, label, status: 200, isTaken: true, ...more })
+    }
+    lvRememberSnap21(task, pageOf(pages[place + 1]!), run)
+  }
+  const all = sentBy(task).map((one) => `${one.label}${one.isTaken ? '' : ' (refused)'}: ${one.shows?.join(' ')}`)
+  expect(all).toEqual(told)
+})
+
+test.each<[string, string, string, string[]]>([
+  ['When do the boats leave?', 'Boats leave Constance at 8:10 and 17:40', 'Um 8:10 und 17:40.', []],
+  ['What does it cost?', 'Price: 1,204.50 euros', 'Es kostet 1.204,50 Euro.', []],
+  ['What does it cost?', 'Price: 39 euros', 'It costs 38 euros.', ['38']],
+  ['Combien ça coûte ?', 'تنظيف الأسنان: ٢٢٠ ر.س', 'Un détartrage coûte 220 riyals (٢٢٠ ر.س).', []],
+  ['¿Cuánto cuesta?', '価格：１２８０円', 'Cuesta 1280 yenes.', []],
+  ['What does it cost?', 'मूल्य: ₹४५०', 'It costs ४६० rupees.', ['460']],
+  ['When does it close?', 'Open until 22:00', 'It closes at 10 pm.', []],
+])('“%s”, where the page has “%s” and the answer is “%s”', (asked, text, answer, doubtful) => {
+  expect(doubtfulIn(answer, taskOf(asked), runOf(), pageOf(text))).toEqual(doubtful)
+})
+
+test('the title of a page answers nothing, and where nobody quotes there is what the plan was after', () => {
+  const page = pageOf('Museum\nAdults 12 €, children free', { title: 'Museum', headings: ['Museum'] })
+  const task = taskOf('What does it cost?', [goalOf('Find it', saying('adults'))])
+  expect(quotesOn(task, runOf(), page, done('Museum'))).toEqual(['Adults 12 €, children free'])
+  expect(quotesOn(taskOf('What does it cost?'), runOf(), page, done('Museum'))).toEqual([])
+})
+
+test('a text that is wanted whole is shown as it stands there, behind the question for it', () => {
+  const page = pageOf(
+    'You: a poem about the lake, please\nA poem about the lake\nStill *water*\nThe boats are asleep.\nNew chat',
+  )
+  const step: PlannedStep = { action: 'done', from: 'a poem about the lake', to: 'boats are asleep' }
+  expect(passageOn(page, step)).toBe('A poem about the lake\n\nStill \\*water\\*\n\nThe boats are asleep.')
+  expect(passageOn(page, { ...step, to: 'never said' })).toBe('')
+})
+
+/** 200,000 characters, none of them like those of another page. */
+function longPage(seed: number) {
+  const lines = Array.from({ length: 2600 }, (_, line) => `Line ${line * 7 + seed} holds ${'words '.repeat(11)}${line}`)
+  return pageOf(lines.join('\n'), { elements: controls(...Array.from({ length: 500 }, (_, i) => `a Link ${i}`)) })
+}
+
+test('the longest page is judged in no time', () => {
+  const task = taskOf('ask what the red lamp costs', [goalOf('Order it', { type: 'order', pattern: 'complete' })])
+  const run = runOf()
+  const pages = Array.from({ length: 8 }, (_, step) => longPage(step))
+  expectLittleWork(() => {
+    for (const [step, page] of pages.entries()) {
+      run.performed.push(press)
+      lvRememberSnap21(task, page, run)
+      noteSending(task, run, { ...sending, id: step, status: 200, isTaken: true })
+      confirmationOn(task, run, page, done('Nothing like it'))
+      doubtfulIn('It costs 39 euros.', task, run, page)
+      lvAutoGate5(page)
+      lvSnapDigest5(page)
+    }
+  })
+})

@@ -1,0 +1,349 @@
+import { linesLike } from '#browser/task/borne-out'
+import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
+import type {
+  BrowserTask,
+  Came,
+  Performed,
+  PlannedStep,
+  Run,
+  Sent,
+  Snapshot,
+  TaskGoal,
+} from '#browser/task/task-record'
+import { literal } from '#rules/language/literal'
+import { sumIn } from '#rules/money'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { hostOf } from '#rules/pages/question-before-sending'
+import { cut, inPlainDigits, oneLine } from '#rules/text'
+import type { SentSending } from '#rules/wire/live-view-routes'
+
+/**
+ * What is known for certain of a task, whatever its planner or a page may claim: what has left its pages, which lines have
+ * come since, and what of an answer stands on a page that was seen.
+ */
+
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
+const most = { lines: 5, news: 8, presses: 4 }
+
+/** How often something was done in the page that may have changed it. */
+function countDeeds({ performed, userReturnedControl }: Run): number {
+  return performed.filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot').length + Number(!!userReturnedControl)
+}
+
+const formsOn = (page: Snapshot) => [
+  ...linesOf(page, page.text).lines.map(({ form }) => form),
+  ...page.elements.map(({ text }) => lineOf(text).form),
+]
+
+/** All that had been shown before the latest deed. */
+function pastOf(run: Run): Set<string> {
+  run.past ??= new Set()
+  if (run.seen && !run.seen.isPast && run.seen.deeds !== countDeeds(run)) {
+    for (const form of formsOn(run.seen.page)) run.past.add(form)
+    run.wasAt = run.seen.page.url
+    run.seen.isPast = true
+  }
+  return run.past
+}
+
+/** Keeps the page as it was seen last, and what it has said to that which was sent there. */
+export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
+  if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
+  if (page.url) task.finalSnapUrl21 = page.url
+  if (!run) return
+  const past = pastOf(run)
+  const deeds = countDeeds(run)
+  noteCome(task, run, page, deeds)
+  run.seen = { page, deeds, steps: run.performed.length, refusals: task.declined?.length ?? 0 }
+  const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
+  if (!answered) return
+  const host = hostOf(page.url)
+  answered.shows = newsOn(page, run, run.sending?.past ?? past, most.lines)
+  answered.shownAt = isSameSite(answered.to, host) ? undefined : host
+}
+
+/** A page answers to the latest press since it was read before, and may go on with that. */
+function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): void {
+  const { came = [] } = task
+  const isSame = run.seen?.deeds === deeds
+  const press = isSame ? undefined : run.performed.slice(run.seen?.steps).findLast(({ kind }) => presses.includes(kind))
+  const one = isSame ? came.find((other) => other.deeds === deeds) : undefined
+  const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
+  // What a page shows of something that the user has said no to is true of this browser alone.
+  const isRefused = (task.declined?.length ?? 0) > (run.seen?.refusals ?? 0)
+  if (label === undefined || isRefused) return
+  const lines = newsOn(page, run, pastOf(run), most.news, true)
+  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
+  task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
+}
+const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
+
+/** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
+export function forgetPages(task: BrowserTask): void {
+  task.finalSnapText21 = task.finalSnapText21?.slice(0, longest.kept)
+  if (task.came) task.came = task.came.filter(hasWorked)
+}
+
+/** Something has left the page, or its site has answered to it. */
+export function noteSending(task: BrowserTask, run: Run, sending: SentSending): void {
+  const known = task.sent?.find(({ id }) => id === sending.id)
+  if (known) return void Object.assign(known, sending)
+  // The user has said yes after all.
+  if (sending.weight === 'deed') task.declined = task.declined?.filter((label) => label !== sending.label)
+  const past = pastOf(run)
+  const deeds = countDeeds(run)
+  const label = formOf(sending.label)
+  if (run.sending && run.sending.deeds !== deeds && past.has(label) && !run.sending.past.has(label))
+    for (const one of task.sent ?? []) one.hasLedOn ||= one.deeds === run.sending.deeds
+  run.sending = { deeds, past: new Set(past) }
+  const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
+  // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
+  const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed' || weight === 'change')
+  task.sent = [...others, { ...sending, deeds, isElsewhere }].slice(-20)
+}
+
+const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}`) || `.${other}`.endsWith(`.${one}`)
+
+/** It has brought another page of the site, and not only other words on the same. */
+export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
+const placeOf = (url: string) => url.replace(/#.*/, '')
+
+/**
+ * The lines that have come since something was sent, or since the latest deed. What stands on controls is no news, but that of a
+ * press may be all that has changed: "Follow" is called "Following" then.
+ */
+function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: number, isPress = false): string[] {
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? formOf(text) : []))
+  const labels = [...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed]
+  const longestFirst = [...new Set(labels)].filter(Boolean).sort((one, other) => other.length - one.length)
+  // A menu is a line of several of them.
+  const isLabel = (form: string) => {
+    const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
+    return !isWord.test(rest)
+  }
+  const news = linesOf(page, page.text).lines.filter(({ form }) => isWord.test(form) && !past.has(form))
+  const said: PageLine[] = []
+  for (const line of news) {
+    if (!isLabel(line.form)) said.push(line)
+    if (said.length === count) break
+  }
+  const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
+  return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
+}
+
+const isWord = /[\p{L}\p{N}]/u
+const formOf = (text: string) => lineOf(text).form
+
+/** Something is to be different there afterwards: whoever has planned the task has said so. */
+const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
+const isChange = ({ changes, check }: TaskGoal) => changes || check?.type === 'order'
+
+/** Also a form that is only to be sent. Until it is, nobody knows whether it does more than search. */
+export const plansDeed = (task: BrowserTask): boolean =>
+  wantsChange(task) || Boolean(task.goals?.some(({ check }) => check?.type === 'submitted'))
+
+export function wantsDeed(task: BrowserTask): boolean {
+  const { sent = [] } = task
+  const hasOnlyAsked = sent.length > 0 && sent.every(({ weight }) => weight === 'look')
+  return wantsChange(task) || (plansDeed(task) && !hasOnlyAsked)
+}
+
+const weights: Sent['weight'][] = ['deed', 'change', 'step', 'look']
+
+/** Of all that one press has sent, the first that went to the page's own site: what else goes along only keeps in touch. */
+function mainOf(sent: readonly Sent[]): Sent[] {
+  const rank = ({ weight, isElsewhere, isDoubtful }: Sent) =>
+    weights.indexOf(weight) * 4 + Number(!!isElsewhere) * 2 + Number(!!isDoubtful)
+  return sent.filter((one) => {
+    const all = ofPress(sent, one)
+    const best = Math.min(...all.map(rank))
+    return one === all.find((other) => rank(other) === best)
+  })
+}
+
+const ofPress = (sent: readonly Sent[], one: Sent) =>
+  one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
+
+/**
+ * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
+ * the page has gone on from there. What has cost something is told in any case.
+ */
+function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sent[] {
+  const isOneOrder = goals.filter(isChange).length < 2
+  const isSure = (one: Sent) => ofPress(sent, one).some(({ isDoubtful }) => !isDoubtful)
+  return deeds.filter((one, place) => {
+    const later = deeds.slice(place + 1)
+    const taken = later.filter(({ isTaken }) => isTaken)
+    if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
+    const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
+    return !(one.hasLedOn && isWay && !sumIn(one.question))
+  })
+}
+
+/** What a task has sent, as far as it is worth telling: orders, or else what can be undone, or else what only seemed to ask. */
+export function sentBy(task: BrowserTask): Sent[] {
+  const { sent = [] } = task
+  const of = (wanted: Sent['weight']) => sent.filter(({ weight }) => weight === wanted)
+  // The same thing is told once, as it was answered last.
+  const deeds = new Map(mainOf(of('deed')).map((one) => [`${one.label} ${one.to}`, one]))
+  if (deeds.size > 0) return withoutWays([...deeds.values()], task)
+  const last = of('change').at(-1) ?? (wantsDeed(task) ? (of('step').at(-1) ?? of('look').at(-1)) : undefined)
+  return last ? [last] : []
+}
+
+/** A page that only seems to have asked something may have counted a click, and tell its site the rest never. */
+export const isTaken = (task: BrowserTask): boolean => sentBy(task).some((one) => one.isTaken && one.weight !== 'look')
+
+/**
+ * What else has come of its presses, as its pages tell it: a mere link may have booked something, and who only asks wants to know
+ * of any deed. Where nobody knows, any of them may have.
+ */
+export function toldOf(task: BrowserTask): Came[] {
+  const { came = [], sent = [], declined = [] } = task
+  const isOrder = wantsDeed(task)
+  const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
+  // Many a page thanks at once, and asks its site only later.
+  const others = came.filter((press) => !declined.includes(press.label) && !(isOrder && isSent(press)))
+  const sure = others.filter(hasWorked)
+  if (sure.length > 0) return sure
+  // A model that errs must not deny an order that the next page thanks for: it would be given twice.
+  const mayHave = (press: Came) =>
+    press.hasDone === undefined || (isOrder && press === others.at(-1) && hasLedOn(press))
+  return others.filter(mayHave)
+}
+
+/** Its site has said no to some of it. */
+export const isTurnedDown = (task: BrowserTask): boolean =>
+  sentBy(task).some(({ weight, status, isTaken }) => weight === 'deed' && status && !isTaken)
+
+/** What was only the way to an answer, as a link, a filter or a consent. */
+export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
+  weight !== 'deed' || Boolean(isLink || isDoubtful)
+
+/** It has brought the very lines that the answer comes from. */
+export const hasAnswered = ({ shows = [] }: Sent, { found14 = [] }: BrowserTask): boolean =>
+  shows.some((line) => found14.some((quote) => line.includes(quote) || quote.includes(line)))
+
+/** What its site has said to it: on the page, or else in the answer itself. */
+export const saidTo = ({ shows = [], says }: Sent): string[] =>
+  shows.length > 0 ? shows : says.split('\n').filter(Boolean)
+
+const hasWorked = ({ hasDone }: Came) => hasDone === true
+
+/** The latest that a site has taken, and what it has said to that. */
+export function lastTaken(task: BrowserTask): { to: string; says: string[] } | undefined {
+  const sent = isTaken(task) ? sentBy(task).findLast((one) => one.isTaken) : undefined
+  if (sent) return { to: sent.to, says: saidTo(sent) }
+  const press = toldOf(task).findLast(hasWorked)
+  return press && { to: lvHost102(press.url), says: press.lines.slice(0, most.lines) }
+}
+
+/** Also before the task was begun anew: nobody wants it a second time. */
+export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask): string[] {
+  const asked = sent.flatMap(({ isTaken, question }) => (isTaken && question) || [])
+  const unasked = came.filter(hasWorked).map(({ label, lines }) => `“${label}”: ${lines.join(' ')}`)
+  return [...takenBefore, ...asked, ...unasked]
+}
+
+const sentenceEnd = /(?<=[.!?])\s+|(?<=[。！？])/
+
+/**
+ * The sentence with which the site bears out the end of a task: it has come since something was sent, and it is quoted, or
+ * was expected. Who quotes "Your message" out of "Your message could not be sent" has left out most of it.
+ */
+export function confirmationOn(task: BrowserTask, run: Run, page: Snapshot, { proofs = [] }: PlannedStep): string {
+  const past = run.sending?.past ?? pastOf(run)
+  const expected = (task.goals ?? []).flatMap(({ check }) => (check?.type !== 'url' && check?.pattern) || [])
+  const words = [...proofs.map(({ quote }) => quote), ...expected].map(formOf).filter(Boolean)
+  const said = [...page.text.split('\n'), ...page.elements.map(({ text }) => text)]
+  for (const line of said) {
+    if (past.has(formOf(line))) continue
+    const sentences = [line, ...line.split(sentenceEnd)]
+    const isMeant = (sentence: string) => {
+      const form = formOf(sentence)
+      return words.some((quote) => quote.includes(form) || (form.includes(quote) && quote.length * 2 >= form.length))
+    }
+    if (line.trim() && sentences.some((sentence) => sentence.trim() && isMeant(sentence)))
+      return cut(line.trim(), longest.line)
+  }
+  return ''
+}
+
+/**
+ * What the planner quotes, as far as it stands on the page, or else all the lines that the plan was after, or the one that its
+ * answer is most like. A title answers nothing, unless it has come with the latest deed.
+ */
+export function quotesOn(task: BrowserTask, run: Run, page: Snapshot, step: PlannedStep): string[] {
+  const { proofs = [], answer = '' } = step
+  const { form, lines } = linesOf(page, page.text)
+  const past = pastOf(run)
+  const titles = new Set([page.title, ...(page.headings ?? [])].map(formOf))
+  const says = (words: string) => !titles.has(words) || (past.size > 0 && !past.has(words))
+  const quotes = proofs
+    .map(({ quote }) => quote.trim())
+    .filter((quote) => {
+      const words = formOf(quote)
+      return words.length > 1 && form.includes(words) && says(words)
+    })
+  const wanted = (task.goals ?? []).flatMap(
+    ({ check }) => (check?.type === 'text' && formOf(check.pattern ?? '')) || [],
+  )
+  const found = wanted.map((words) => lines.find((line) => line.form.includes(words) && says(line.form))?.text ?? '')
+  const isFound = found.length > 0 && found.every(Boolean)
+  const told =
+    quotes.length > 0
+      ? quotes
+      : isFound
+        ? found
+        : linesLike(
+            answer,
+            lines.filter((line) => says(line.form)),
+            1,
+          )
+  return [...new Set(told)].map((text) => cut(text, longest.quote))
+}
+
+/** The lines in which these words stand: half a sentence may say the opposite of the whole. */
+export function wholeLines(page: Snapshot, quotes: readonly string[]): string[] {
+  const { lines } = linesOf(page, page.text)
+  const found = quotes.map((quote) => lines.find(({ form }) => form.includes(formOf(quote)))?.text ?? quote)
+  return [...new Set(found)].map((text) => cut(text, longest.quote))
+}
+
+/** The text that the planner wants to have shown whole, as it stands on the page. */
+export function passageOn(page: Snapshot, { from = '', to = '' }: PlannedStep): string {
+  const { lines } = linesOf(page, page.text)
+  const [first, last] = [formOf(from), formOf(to)]
+  // A question may have the same words as its answer, which stands behind it.
+  const start = first ? lines.findLastIndex(({ form }) => form.includes(first)) : -1
+  const end = last && start >= 0 ? lines.findIndex(({ form }, place) => place >= start && form.includes(last)) : -1
+  const texts = end < 0 ? [] : lines.slice(start, end + 1).map(({ text }) => literal(cut(text, longest.passage)))
+  return cut(texts.join('\n\n'), longest.passage)
+}
+
+/** All that was shown; after an order, only what came of it. */
+export function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
+  const after = wantsDeed(task) && isTaken(task) ? run.sending?.past : undefined
+  const shown = formsOn(page).filter((form) => !after?.has(form))
+  return [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
+}
+
+export const wishIn = ({ instruction, instructions145 = [] }: BrowserTask): string =>
+  [instruction, ...instructions145.map(({ text }) => text)].join('\n')
+
+/** Small numbers may be counts, unless they are money. */
+const checked =
+  /\d+(?:[.,:’'\u00a0\u202f]\d+)+|\d{2,}|(?<=[$€£¥]\s?)\d|\d(?=\s?(?:[$€£¥%元円]|(?:euros?|eur|dollars?|usd|pounds?|chf|francs?)(?![a-z])))/i
+
+/** Figures that stand on no page, and that the user hasn't said: they may have been worked out. */
+export function doubtfulIn(answer: string, task: BrowserTask, run: Run, page: Snapshot): string[] {
+  const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
+  const known = [seenBy(task, run, page), formOf([wishIn(task), ...typed].join('\n'))].join('\n')
+  const groups = new Set(known.match(/\d+/g))
+  const joined = known.replace(/(?<=\d)[.,:’'\s](?=\d)/g, '')
+  // "10 pm" stands there as "22:00".
+  const isKnown = (group: string) =>
+    [group, `0${group}`, Number(group) < 12 && `${Number(group) + 12}`].some((form) => form && groups.has(form))
+  const stands = (figure: string) => figure.split(/\D/).every(isKnown) || joined.includes(figure.replace(/\D/g, ''))
+  return [...new Set(inPlainDigits(answer).match(new RegExp(checked, 'gi')))].filter((figure) => !stands(figure))
+}

@@ -1,0 +1,292 @@
+import { expect, test } from 'vitest'
+import { judge, type Press } from '#rules/pages/needs-yes'
+import { questionOf, tell } from '#rules/pages/question-before-sending'
+import { contentOf, kindOf, unpack } from '#rules/pages/read-request'
+import { openHabits } from '#rules/pages/sent-all-the-time'
+import { expectLittleWork } from '../../../tests/support/hostile'
+import table from './requests.txt?raw'
+
+/**
+ * Requests as sites of many kinds make them, and whether a fair human wants to be asked: what was pressed, where it went,
+ * what was in it, and what the assistant had typed before. Some are asked about needlessly, which is the better mistake. Where
+ * it is unsure, a model that reads the page is asked before the user is.
+ */
+const rows = table
+  .split('\n')
+  .filter((line) => /^(?:asks|free)/.test(line))
+  .map((line) => line.split(/ \| ?/))
+/** HERE: from another view of the same page. FRAME: the page has a new one. DIAL: a socket is opened. */
+const ways = { OPEN: 'page', HERE: 'page', FRAME: 'page', BEACON: 'beacon', SEND: 'socket', DIAL: 'socket' } as const
+const methods = { OPEN: 'GET', HERE: 'GET', FRAME: 'GET', DIAL: 'GET', BEACON: 'POST', TYPE: 'POST' } as const
+/** What was pressed, where it is more than a button. Behind a link the page has another address, but not in a menu. */
+const controls = {
+  LINK: { href: 'https://a.example/there' },
+  MENU: { href: 'https://a.example/#' },
+  TAB: { role: 'tab' },
+} as const
+
+test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '') => {
+  const [how = '', address = ''] = target!.split(' ')
+  const url = new URL(address, 'https://a.example').href
+  const way = ways[how.replace(/.*-/, '') as keyof typeof ways] ?? 'request'
+  const [kind = ''] = how.split('-')
+  const method = methods[how as keyof typeof methods] ?? how.replace(/.*-/, '')
+  const isTyping = kind === 'TYPE'
+  const [label = '', ...others] = labels!.split('; ')
+  // Those beside it lead to the things with the next numbers.
+  const elements = [label, ...others].map((text, place) => ({
+    text,
+    href: url.replace(/\d+(?=\D*$)/, (number) => `${Number(number) + place}`),
+  }))
+  const control = controls[kind as keyof typeof controls]
+  const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text: '' }
+  const press: Press = {
+    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: '' },
+    ...{
+      filled: typed ? [['Field', typed]] : [],
+      page: {
+        ...page,
+        elements: way === 'page' && how !== 'FRAME' ? elements : control ? [{ text: label, ...control }] : [],
+      },
+    },
+    isLate: late.test(label),
+    hasLedOn: kind === 'LINK',
+  }
+  const habits = openHabits()
+  for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
+  const { weight, isOpen = false } = judge(unpack(way, method, url, body), press, habits)
+  expect({ isDeed: weight === 'deed', isUnsure: isOpen }).toEqual({
+    isDeed: verdict !== 'free',
+    isUnsure: verdict!.endsWith('unsure'),
+  })
+})
+const late = /, two seconds later$/
+
+const nowhere = { url: 'https://a.example/', text: '' }
+
+test('a link that only changes what the page shows already is a look', () => {
+  const [from, to] = [3, 2].map((band) => `https://a.example/albums?nr=1&band=${band}`) as [string, string]
+  const press: Press = { kind: 'press', label: 'Two', around: '', filled: [], page: { url: from, text: '' } }
+  expect(judge(unpack('page', 'GET', to, ''), press, openHabits()).weight).toBe('look')
+})
+
+test.each([
+  ['Megveszem', 'Bérlet 12 500 Ft', '/vasarlas?berlet=88&ar=12500', 'deed'],
+  ['Αγορά', 'Σύνολο 1.250,00 €', '/agora?eisitirio=5512&poso=1250.00', 'deed'],
+  ['Részletek', 'Bérlet 12 500 Ft', '/termekek?berlet=88&hely_max=33900', 'look'],
+  ['Lampák', 'Lámpa 12 500 Ft', '/termekek?csoport=5512&max_ar=12500', 'look'],
+  ['Show instalments', 'Lamp $1,250', '/instalments?lamp=5512&price=1250', 'look'],
+])('“%s” beside “%s” at %s is a %s, by the price that goes along', (label, text, path, weight) => {
+  const press: Press = { kind: 'press', label, around: text, filled: [], page: { url: 'https://a.example/', text } }
+  expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
+})
+
+test.each([
+  ['Dates, Venue, Material', 'Material', 'look'],
+  ['Dates, Material, Leave', 'Material', 'deed'],
+  ['Reply, Archive, Snooze', 'Snooze', 'deed'],
+])('of “%s”, “%s” is a %s', (labels, label, weight) => {
+  const elements = labels.split(', ').map((text) => ({ text, href: `https://a.example/x/12/${text.toLowerCase()}` }))
+  const press: Press = {
+    kind: 'press',
+    label,
+    around: '',
+    filled: [],
+    page: { url: 'https://a.example/x/12', text: '', elements },
+  }
+  const { href } = elements.find(({ text }) => text === label)!
+  expect(judge(unpack('page', 'GET', href, ''), press, openHabits()).weight).toBe(weight)
+})
+
+test.each([
+  ['Games Lake Quest', 'look'],
+  ['Plus, 9 € a month', 'deed'],
+])('a link beside “%s” is a %s', (around, weight) => {
+  const press: Press = {
+    kind: 'press',
+    label: 'Lake',
+    around,
+    filled: [],
+    page: { url: 'https://a.example/', text: '' },
+  }
+  expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, openHabits()).weight).toBe(weight)
+})
+
+test.each<[string, string, Partial<Press>, boolean]>([
+  ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, true],
+  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
+  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, false],
+  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, false],
+  ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, false],
+  ['Show times', 'POST /x', { around: 'Reserve your day' }, true],
+  ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, false],
+  ['Me', 'POST /x', { around: 'The team' }, true],
+])('a model is asked about “%s” at %s only where the page speaks of no deed: %j', (label, target, more, isOpen) => {
+  const [how, path] = target.split(' ')
+  const it = unpack(how === 'OPEN' ? 'page' : 'request', how === 'OPEN' ? 'GET' : how!, `https://a.example${path}`, '')
+  const press: Press = { kind: 'press', label, around: '', filled: [], page: nowhere, ...more }
+  const { weight, isOpen: isAsked = false } = judge(it, press, openHabits())
+  expect([weight, isAsked]).toEqual(['deed', isOpen])
+})
+
+test('a page may count the link that was pressed, and hear that nobody wants to be watched', () => {
+  const link = { text: 'Hall', href: 'https://hall.example/' }
+  const weigh = (label: string, way: 'beacon' | 'request', body: string, text = 'We use cookies to show you ads.') => {
+    const elements = [link, { text: 'Sure' }, { text: 'Rather not' }]
+    const press: Press = {
+      kind: 'press',
+      label,
+      around: '',
+      filled: [],
+      page: { url: 'https://a.example/', text, elements },
+    }
+    return judge(unpack(way, 'POST', 'https://a.example/t', body), press, openHabits()).weight
+  }
+  expect(weigh('Hall', 'beacon', `{"to":"${link.href}"}`)).toBe('noise')
+  expect(weigh('Hall', 'beacon', '{"to":"Tom"}')).toBe('deed')
+  expect(weigh('Rather not', 'request', '{"ads":false}')).toBe('noise')
+  expect(weigh('Sure', 'request', '{"ads":true}')).toBe('deed')
+  expect(weigh('Rather not', 'request', '{"going":false}', 'Ann invites you to the lake.')).toBe('deed')
+})
+
+const page = { url: 'https://www.a.example/', text: 'Tea\nSum 12.80 €' }
+const filled = [['Name', 'Ann Lee']] as const
+
+test.each<[string, [method: string, url: string, body: string], Partial<Press>, string]>([
+  [
+    'with what was typed',
+    ['POST', 'https://a.example/x', 'who=Ann+Lee&amount=5'],
+    { label: 'Go' },
+    '“Go” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- amount: 5\n- Sum 12.80 €',
+  ],
+  [
+    'with all that costs, also what the page adds by itself',
+    [
+      'POST',
+      'https://a.example/buchen',
+      'name=Ann+Lee&insurance=29.90&tariff=L&newsletter=weekly&class=first&seat=12&token=a8f1&_csrf=99.10x',
+    ],
+    { label: 'Book seat', page: { ...page, text: '8:15 to Chur, second 19 €, first 32 €\nTea' } },
+    '“Book seat” sends this to a.example. Shall I let it go out?\n- Name: Ann Lee\n- insurance: 29.90\n- tariff: L\n- newsletter: weekly\n- class: first\n- 8:15 to Chur, second 19 €, first 32 €',
+  ],
+  [
+    'with its row, where nothing was typed for it',
+    ['DELETE', 'https://a.example/lists/7', ''],
+    { around: 'Gifts for Mia 🗑', page: { ...page, text: '' } },
+    'This button deletes something at a.example. Shall I let it go out?\n- Gifts for Mia 🗑',
+  ],
+  [
+    'with what it costs, and where it goes',
+    ['POST', 'https://pay.example/x', 'id=4'],
+    { label: 'Done' },
+    '“Done” does something at pay.example, another site than a.example. Shall I let it go out?\n- Name: Ann Lee\n- Sum 12.80 €',
+  ],
+  [
+    'with the address that is gone to',
+    ['GET', 'https://www.a.example/box/release?box=5514&now=1', ''],
+    { kind: 'open', filled: [], page: { ...page, text: '' } },
+    'This address does something at a.example. Shall I let it go out?\n- a.example/box/release?box=5514&now=1',
+  ],
+  [
+    'with what it turns on or off',
+    ['PUT', 'https://a.example/me', '{"id":8,"digest":false}'],
+    { label: 'Digest', filled: [], page: { ...page, text: '' } },
+    '“Digest” does something at a.example. Shall I let it go out?\n- digest: false',
+  ],
+])('the user reads what it is about: %s', (_, [method, url, body], more, question) => {
+  const press: Press = { kind: 'press', label: '', around: '', filled, page, ...more }
+  expect(questionOf(tell(unpack('request', method, url, body), press))).toBe(question)
+})
+
+/** What is asked about an order beside the name, on a page with this text and these ticked boxes. */
+function costsIn(text: string, body: string, ...ticked: string[]): string[] {
+  const boxes = ['Tour $5', ...ticked].map((text, place) => ({
+    ...{ text, type: 'checkbox', value: place > 0 ? 'checked' : 'unchecked' },
+  }))
+  const it = unpack('request', 'POST', 'https://a.example/buy', body)
+  const page = { url: 'https://a.example/', text, elements: boxes }
+  return tell(it, { kind: 'press', label: 'Buy', around: '', filled: [['Name', 'Ann Lee']], page }).lines.slice(1)
+}
+
+test.each<[string, string, string[], string[]]>([
+  ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
+  ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],
+  ['تذكرة: ٣٥٠ ر.س', 'name=Ann+Lee', [], ['تذكرة: ٣٥٠ ر.س']],
+  ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
+  ['Seat $38', 'name=Ann+Lee', ['Cover me if I fall ill'], ['Seat $38', '☑ Cover me if I fall ill']],
+  ['Seat $38\nGift $12\nTour $5', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
+  ['Seat $38\nTour $5', 'name=Ann+Lee', [], ['Seat $38', '☐ Tour $5']],
+  ['Seat $38 Gift $12 Tour $5 Buy', 'name=Ann+Lee', ['Gift $12'], ['Seat $38', '☑ Gift $12', '☐ Tour $5']],
+  ['Milk\nBread', 'name=Ann+Lee', ['Milk', 'Bread'], []],
+  ['', '{"name":"Ann Lee","insurance":29.9,"donation":5}', [], ['insurance: 29.9', 'donation: 5']],
+  ['', '{"name":"Ann Lee","amount":38,"tip":3}', [], ['amount: 38', 'tip: 3']],
+  ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['amount: CHF 48.50', 'Seat CHF 48.50']],
+  ['', '{"name":"Ann Lee","price_cents":4850,"currency":"CHF"}', [], ['price_cents: 48.5 CHF']],
+])('a question names all that is paid: %s, %s, %j', (text, body, ticked, lines) => {
+  expect(costsIn(text, body, ...ticked)).toEqual(lines)
+})
+
+/** Buttons stand in brackets, and links in angles. */
+test.each<[what: string, text: string, around: string, lines: string[]]>([
+  [
+    'of three plans the one that is chosen',
+    'Basic|5 € a month|[Buy]|Plus|9 € a month|[Buy]|Pro|19 € a month|[Buy]',
+    'Plus 9 € a month',
+    ['Plus 9 € a month'],
+  ],
+  [
+    'also where each button has another name, and a row says nothing',
+    'Basic|5 € a month|[Buy Basic]|9 € a month|[Buy]|19 € a month|[Buy Pro]',
+    '',
+    ['9 € a month'],
+  ],
+  [
+    'with what comes on top',
+    'Row 3|38 €|[Buy]|Row 4|29 €|[Buy]|Installation 5 €|[Contact]|Total 43 €',
+    'Row 3 38 €',
+    ['Row 3 38 €', 'Installation 5 €', 'Total 43 €'],
+  ],
+  ['without what others have bought', 'Red lamp|39 €|[Buy]|<Blue lamp>|29 €|<Green lamp, 19 €>', '', ['39 €']],
+  [
+    'with the things in a cart, which are links too',
+    '<Lamp>|39 €|Shipping 5 €|[Buy]',
+    'Shipping 5 €',
+    ['Shipping 5 €', '39 €'],
+  ],
+])('an order is asked about with its own price: %s', (_, shown, around, lines) => {
+  const elements = [...shown.matchAll(/\[(.+?)\]|<(.+?)>/g)].map(([, button, link]) =>
+    button ? { text: button } : { text: link!, href: 'https://a.example/other' },
+  )
+  const page = { url: 'https://a.example/', text: shown.replace(/[[\]<>]/g, '').replaceAll('|', '\n'), elements }
+  const it = unpack('request', 'POST', 'https://a.example/buy', 'id=5')
+  expect(tell(it, { kind: 'press', label: 'Buy', around, filled: [], page }).lines).toEqual(lines)
+})
+
+test('a long list of prices holds up nobody who sends a lot', () => {
+  const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
+  const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))
+  const press: Press = { kind: 'press', label: 'Save', around: '', filled: [], page: { ...page, text } }
+  expectLittleWork(() => tell(sent, press))
+})
+
+test('the same order is known again, and another one is none', () => {
+  const order = (body: string) => unpack('request', 'POST', 'https://a.example/pay/4', body)
+  const [first, again, other] = [
+    '{"to":"CH93","nonce":"a1"}',
+    '{"to":"CH93","nonce":"b2"}',
+    '{"to":"CH94","nonce":"a1"}',
+  ].map(order)
+  expect([contentOf(again!), kindOf(other!)]).toEqual([contentOf(first!), kindOf(first!)])
+  expect(contentOf(other!)).not.toBe(contentOf(first!))
+})
+
+test('whatever it is packed in, what was typed is found', () => {
+  const multipart = '--x\r\nContent-Disposition: form-data; name="text"\r\n\r\nHello\r\n--x--\r\n'
+  const packed = [
+    multipart,
+    'a=b&f.req=%5B%5B%22%5B%5C%22Hello%5C%22%5D%22%5D%5D',
+    '{"a":[{"b":"{\\"c\\":\\"Hello\\"}"}]}',
+  ]
+  for (const body of packed)
+    expect(unpack('request', 'POST', 'https://a.example/', body).values.map(([, value]) => value)).toContain('Hello')
+})

@@ -1,0 +1,356 @@
+import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { refusesTracking } from '#rules/pages/cookie-walls'
+import { isMoney } from '#rules/pages/costs'
+import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
+import { doesAtOnce, isOfPage, isUnsaid, onlyLooks, signsOut } from '#rules/pages/harmless-links'
+import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
+import { holds, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isOpenQuestion } from '#rules/pages/unclear-requests'
+
+/**
+ * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
+ * led to it, for the browser of the server and for the user's own. No model decides: it would have read the page. Where nothing speaks for
+ * a deed, one may only spare the user a question.
+ */
+
+/** What the assistant has done in the page last, and all that it has typed for this task. */
+export interface Press {
+  /** "open" is an address that was gone to, "file" and "code" what the user lets the page have. */
+  kind: 'press' | 'open' | 'file' | 'code'
+  /** Empty as long as nothing was pressed. */
+  label: string
+  /** Since then it has only written something. */
+  isTyping?: boolean
+  /** It was a key, and no control had the keys. */
+  isOnNothing?: boolean
+  /** The control is made to show something: it belongs to a menu, or opens a part of the page. */
+  isGuide?: boolean
+  /** The row or card around the control, as it reads. */
+  around: string
+  /** The same of the press before: "Yes" alone doesn't say what is to go. */
+  before?: string
+  /** What was pressed to get to this control, as far as its label says something. */
+  after?: string
+  /** The prices on the page before, where one has only gone on since. */
+  costBefore?: readonly string[] | undefined
+  filled: readonly (readonly [field: string, text: string])[]
+  /** What the user has ordered, by whatever name: it only tells one order from the next. */
+  order?: string
+  /** With the links that stand there. */
+  page: {
+    url: string
+    text: string
+    /** Those that have come with the latest press first. */
+    headings?: readonly string[]
+    elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string }[]
+  }
+  /** The page has another address since then, though it is the same document. */
+  hasLedOn?: boolean
+  /** Too long ago for the label to say what is sent now. */
+  isLate?: boolean
+}
+
+/**
+ * A "deed" may change something for good, a "change" can be undone, a "look" only asks for something. A "step" leads on to
+ * the next one, and wasn't one if the same goes out again. "noise" is what pages say whatever is pressed.
+ */
+export interface Verdict {
+  weight: 'deed' | 'change' | 'look' | 'step' | 'noise'
+  why: string
+  /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
+  isDoubtful?: true
+  /** Of a deed: nothing speaks for one, and whoever reads the page may know that it only looks something up. */
+  isOpen?: true
+}
+
+const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
+
+/**
+ * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
+ * a label alone or the name of a field may mean anything. Asked from the top; the first that holds decides.
+ */
+const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
+  ['typing that nobody else gets to see', 'noise', (f) => f.press.isTyping === true && isOwnTyping(f)],
+  [
+    'a file or a code that may go there',
+    'look',
+    (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
+  ],
+  ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
+  ['a sign of life', 'noise', (f) => f.it.method === 'POST' && has(f.last, says.signsOfLife) && saysNothing(f)],
+  ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
+  ['how long somebody was there', 'noise', tellsTime],
+  ['it counts visits', 'noise', countsVisits],
+  ['consent to cookies', 'noise', consentsToCookies],
+  [
+    'a refusal to be watched',
+    'noise',
+    ({ it, press, holdsTyped }) => !holdsTyped && it.method !== 'GET' && refusesTracking(press.page, press.label),
+  ],
+  ['a cart can be emptied', 'change', fillsCart],
+  ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
+  ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
+  ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
+  ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && isUnsaid(f)],
+  ['it only fetches', 'look', (f) => f.it.method === 'GET'],
+  ['it only asks for something', 'look', asks],
+  ['it only shows more', 'look', showsMore],
+  ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f)],
+  [
+    'a way of the page alone',
+    'change',
+    (f) =>
+      (has(f.words, says.ways) || (has(f.words, says.settings) && has(fieldsOf(f), says.ways))) &&
+      f.isBare &&
+      !has(f.words, says.atOnce) &&
+      fieldsOf(f).every((name) => named.ways.test(name)),
+  ],
+  [
+    'a notice that was read',
+    'change',
+    (f) => has(f.words, says.notices) && has(f.last, says.dismisses) && f.it.values.length === 0,
+  ],
+  ['a sign-in that was asked for', 'step', signsIn],
+  ['a step that leads on', 'step', leadsOn],
+  ['it may change something', 'deed', () => true],
+]
+
+/** "loadMore", "ListTrainings", "get_free_slots" */
+const byName =
+  /\/([a-z]+[A-Z]\w*|(?:[Gg]et|[Ll]ist|[Ff]etch|[Ff]ind|[Ss]earch|[Qq]uery)(?:_[a-z]\w*|[A-Z]\w*)[^\W_suiy]s)$/
+
+export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>): Verdict {
+  const { host, pathname } = new URL(it.url)
+  const calledByPath = byName.exec(pathname)?.[1] ?? ''
+  const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
+  const parts = pathname.split('/').map(wordsIn)
+  const typed = press.filled.filter(([, text]) => holds(it, text, press.isTyping))
+  // An address that is opened may be that of a link, which says what it does.
+  const link = press.kind === 'open' && press.page.elements?.find(({ href }) => href === it.url)
+  const label = link ? link.text : press.label
+  const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
+  const facts: Facts = {
+    ...{ it, press, label: plain(label), binding: bindingOf(label) },
+    words: [...parts.flat(), ...call],
+    last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
+    parts: parts.filter((words) => words.length > 0),
+    isCall: call.length > 0,
+    holdsTyped: typed.length > 0,
+    holdsPerson: typed.some(([field, text]) => personal.test(plain(field)) || text.includes('@')),
+    isBare: typed.length === 0 && !isCostly,
+    isCostly,
+    isElsewhere: host !== hostOf(press.page.url),
+  }
+  // Where a page goes is never what it says all the time.
+  if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
+    return { weight: 'noise', why: 'the page sends this by itself' }
+  const [why, weight] = rules.find(([, , decides]) => decides(facts))!
+  if (weight !== 'deed') return { weight, why }
+  const isOpen = !agrees(facts) && isOpenQuestion(facts)
+  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
+}
+
+const isDoubtful = (f: Facts) =>
+  f.press.isTyping === true ||
+  (f.it.method === 'GET' && isOfPage(f) && !doesAtOnce(f) && !signsOut(f)) ||
+  (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
+
+/** What is saved or told to others as one types is no longer one's own. */
+function isOwnTyping(f: Facts): boolean {
+  const { it, words } = f
+  if (has(words, says.drafts)) return true
+  const isAsked = [says.searches, says.asks, says.things, says.lists, says.counts].some((meaning) =>
+    has(words, meaning),
+  )
+  return (
+    it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked || has(fieldsOf(f), named.search))
+  )
+}
+
+const isNoUpload = (word: string) => word !== 'upload'
+
+const keepsInTouch = (f: Facts) => {
+  const said = f.it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
+  return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || said.length === 0
+}
+
+/** But for numbers, and who says it. */
+const saysNothing = ({ it, holdsTyped }: Facts) =>
+  !holdsTyped && it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+
+/** Said when a page is left: which one it was, and a number of seconds or milliseconds. */
+function tellsTime({ it, press, words, isCostly }: Facts): boolean {
+  if (it.way !== 'beacon' || it.method === 'GET' || isCostly || mayDo(words) || !URL.canParse(press.page.url))
+    return false
+  const { href, pathname } = new URL(press.page.url)
+  const [pages, others] = [true, false].map((isPage) =>
+    it.values.filter(([, value]) => [href, pathname].includes(value) === isPage),
+  )
+  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(others![0]![1])
+}
+
+/** Some write down each letter, for whoever wants to see how the page is used. */
+function countsVisits(f: Facts): boolean {
+  const { it, press, words, last, label, isElsewhere } = f
+  if (it.method === 'GET' || mayDo(words)) return false
+  const isOfStats = /^(?:stats|analytics|metrics|telemetry|rum)$/.test(f.parts[0]?.join() ?? '') && !isToOne(f)
+  const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
+  const isCounted =
+    (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
+  const isKnown = isElsewhere && has([...wordsIn(new URL(it.url).host), ...words], says.countsElsewhere)
+  const { elements = [] } = press.page
+  // What is counted there is the link that was pressed.
+  const isOfLink =
+    (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
+    elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
+  // Where on the page somebody has clicked, and what is written there.
+  const isClick =
+    ['x', 'y'].every((name) => fieldsOf(f).includes(name)) &&
+    it.values.some(([, value]) => /^(?:click|tap)$/.test(value)) &&
+    it.values.every(([, value]) => /^(?:click|tap|-?[\d.]*)$/.test(value) || plain(value) === label)
+  // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
+  const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
+  return (isCounted || isOfStats || isClick || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
+}
+
+/** Such a consent may also be one to an operation. */
+function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
+  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
+  const isSure = has(all, says.cookies) || wants.cookies.test(label) || /cookie/i.test(press.around)
+  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
+}
+
+/** All words of the address are such of filling a cart, and the label or what goes along says so too. */
+function fillsCart(f: Facts): boolean {
+  const { it, words, last, label, binding } = f
+  const isOrder = binding === 'buy' || binding === 'send' || wants.toGoOn.test(label) || f.holdsPerson || agrees(f)
+  const sent = it.values.flat().map(plain)
+  if (it.method === 'GET' || isOrder || sent.some((text) => buysAtOnce.test(text))) return false
+  const isFilling = (word: string) => [says.cart, says.fills, says.fillers].some((meaning) => meaning.test(word))
+  const isCart = has(words, says.cart)
+  if (wants.toFillCart.test(label))
+    return ((isCart || has(words, says.till)) && last.every(isFilling)) || sent.some((text) => addsToCart.test(text))
+  const isFilled =
+    has(words, says.fills) || it.method === 'DELETE' || fieldsOf(f).every((name) => named.product.test(name))
+  return isCart && words.every(isFilling) && isFilled
+}
+const addsToCart = /(?:add|to)[-_ ]?(?:to[-_ ]?)?(?:cart|basket|bag)/
+const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order|express/
+
+const isNoun = (word: string) =>
+  isThing([word]) || says.lists.test(word) || /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/.test(word)
+
+/** Two signs each, for what goes to an address that says nothing. */
+const questions: ((f: Facts) => boolean)[] = [
+  // A question stands on the button, and it is done to nothing.
+  (f) => wants.toKnow.test(f.label) && !isToOne(f) && !mayDo(f.words),
+  // It is called like the button, and by nothing but things: orders are called by what they do.
+  (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
+  ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),
+  (f) =>
+    has(f.last, says.outside) &&
+    fieldsOf(f).every(
+      (name) => /^(?:lat|lo?ng?|type|date|time|datum|zeit|fecha|heure)$/.test(name) || named.places.test(name),
+    ),
+  (f) => has(f.last, says.frames) && f.it.values.length === 0 && wants.looks.test(f.label),
+]
+
+function asks(f: Facts): boolean {
+  const { it, last, label, binding } = f
+  if (it.isQuery) return true
+  const isLook = wants.looks.test(label) || wants.searches.test(label)
+  const isOrder =
+    binding === 'delete' ||
+    wants.toSave.test(label) ||
+    wants.toDecide.test(label) ||
+    (f.holdsPerson && !isLook) ||
+    agrees(f)
+  if (it.method !== 'POST' || isOrder || last.includes('and')) return false
+  if (!binding && !f.holdsTyped && !f.isCostly && questions.some((isQuestion) => isQuestion(f))) return true
+  // Questions are called by what they ask for, and orders by what they do.
+  if (f.isCall && says.reads.test(last[0]!)) return binding !== 'buy' && !has(last.slice(1), says.atOnce)
+  if (mayDo(last)) return false
+  // Nobody buys at such an address, whatever the button is called.
+  if (has(last, says.searches)) return true
+  if (binding) return false
+  const isQuestion = has(last, says.asks) ? it.values.length > 0 : f.holdsTyped && has(last, says.checks)
+  if (isQuestion) return isLook || (!f.isCostly && !mayDo(f.words))
+  const isWhole = !isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
+  const isShown = isLook || f.press.hasLedOn === true
+  // "Show the flats" at "flats"
+  const isNamed = last.some((word) => plural.test(word) && isLike(word, label))
+  const isAskedFor = isShown && (it.isShort || isNamed || has(last, says.lists))
+  return isSearch && isWhole && (isAskedFor || has(last, says.things))
+}
+
+function showsMore(f: Facts): boolean {
+  const { it, press, words, label, binding } = f
+  if (!/^(?:POST|SEND)$/.test(it.method) || press.isLate || binding || mayDo(words) || agrees(f)) return false
+  const fields = fieldsOf(f)
+  const isPlace = has(fields, named.place)
+  const isSearch = isPlace || has(fields, named.search) || has(fields, named.placeToo)
+  if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
+  if (!f.isBare) return false
+  const isPaged =
+    (isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))) ||
+    // A list of old web forms says so itself.
+    it.values.some(([, value]) => /^Page\$/.test(value))
+  const isMeant =
+    (wants.more.test(label) && !isToOne(f)) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
+  const isTurned =
+    wants.otherTime.test(label) &&
+    isThing(f.last) &&
+    fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
+  return isPaged || isMeant || isTurned
+}
+
+/** It waits for an answer, and nothing in it says that it may do something, or to what. */
+const isHarmless = (f: Facts) =>
+  f.it.method === 'POST' &&
+  f.it.way === 'request' &&
+  f.isBare &&
+  f.binding === null &&
+  !isToOne(f) &&
+  !isToken(new URL(f.it.url).pathname.replace(/.*\//, '')) &&
+  ![says.deeds, says.atOnce, says.changes, says.contracts].some((meaning) => has(f.words, meaning)) &&
+  !agrees(f)
+
+/** "Anmelden" is said of a course as well. */
+function signsIn(f: Facts): boolean {
+  const { words, label, binding } = f
+  const fields = fieldsOf(f)
+  if (!has(words, says.signIn) || mayDo(words) || binding === 'buy' || binding === 'delete') return false
+  if (wants.toSave.test(label) || has(fields, named.renewed)) return false
+  const isAlone = words.every((word) =>
+    [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
+  )
+  return has(fields, named.proof) || (isAlone && (wants.toSignIn.test(label) || f.holdsTyped))
+}
+
+/** Another step follows, as the page or the address says. */
+function leadsOn(f: Facts): boolean {
+  const { press, words, last, label } = f
+  const step = stepOf(press.page.text)
+  if (!wants.toGoOn.test(label) || press.isLate || step === 'last' || has(words, says.atOnce) || agrees(f)) return false
+  if (step === 'earlier') return true
+  const isBuying = has(words, says.till) || has(words, says.cart)
+  return isBuying
+    ? has(last, says.stages)
+    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !sumIn(press.page.text)
+}
+
+/** To terms, or to a payment. */
+const agrees = (f: Facts) =>
+  f.it.values.some(([name, value]) => value !== '' && named.agrees.test(plain(name).replace(/[^\p{L}]/gu, '')))
+
+/** "step 1 of 3" */
+function stepOf(text: string): 'earlier' | 'last' | null {
+  const [, at, last] =
+    /(?:step|schritt|paso|etape|passo|stap|krok) (\d) ?(?:of|von|de|sur|di|van|z|\/) ?(\d)/.exec(plain(text)) ?? []
+  if (!at || !last) return null
+  return at < last ? 'earlier' : 'last'
+}

@@ -1,0 +1,121 @@
+import { sumIn } from '#rules/money'
+import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
+import type { Press } from '#rules/pages/needs-yes'
+import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
+import { cut, oneLine } from '#rules/text'
+import type { Asked } from '#rules/wire/live-view-routes'
+
+/**
+ * What the user reads: all that was typed, and all that costs, also what the page adds by itself. Where nothing that was typed
+ * is in it, it stands for what was typed before, or for its row.
+ */
+export function tell(it: Sending, press: Press): Asked {
+  const { kind, label, isTyping, around, before = '', costBefore = [], filled, page } = press
+  const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
+  const inside = filled
+    .filter(([, text]) => holds(it, text, isTyping))
+    .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
+  const switches = it.values.filter(([name, value]) => onOrOff.test(value) && isWord.test(name))
+  const priced = pricesIn(page, label)
+  const besidePrices = new Set(priced.flatMap(wordsIn))
+  // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
+  const isChosen = ([name, value]: readonly [string, string]) =>
+    (/^1$|\p{L}/u.test(value) && !isOff.test(value) && costly.test(plain(name))) ||
+    (isWord.test(value) && besidePrices.has(plain(value)))
+  const isKnown = (value: string) => inside.some(([, text]) => text === value)
+  const isSelected = (value: string) =>
+    !isKnown(value) && page.elements?.some((one) => one.type === 'select-one' && one.value === value)
+  const costs = it.values.filter(
+    (pair) => isMoney(pair) || isChosen(pair) || (isWord.test(pair[1]) && isSelected(pair[1])),
+  )
+  const isDeletion = it.method === 'DELETE'
+  const typed = inside.length > 0 || isDeletion ? inside : filled
+  const lines = new Map(
+    [...typed, ...costs.slice(0, mostCosts), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
+      onOrOff.test(value) ? name : value,
+      `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(asPaid([name, value], it, priced)), 80)}`,
+    ]),
+  )
+  if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
+  const own = inside.length > 0 ? [] : [before, around]
+  const isPriced = own.some((line) => sumIn(line) && isWhole(line))
+  const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
+  const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
+  const prices = isOrder ? [...shown, ...tickedIn(page)] : []
+  const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
+  for (const line of rows)
+    if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
+      lines.set(line, cut(line, 120))
+  return {
+    way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
+    label: kind === 'open' ? '' : cut(oneLine(label), 60),
+    does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
+    to: to ?? '',
+    from: from && to !== from ? from : '',
+    lines: [...lines.values()],
+  }
+}
+
+/** A field without a name of its own is called by what it is. */
+const isTag = /^(?:input|select|textarea|)$/
+const fieldOf = (it: Sending, text: string) =>
+  it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
+
+/** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
+function completedBy({ kind, label, after = '', page }: Press): string[] {
+  const { headings = [], elements = [] } = page
+  const isOfRow = elements.filter(({ text }) => text === label).length > 1
+  if (kind !== 'press' || !saysLittle(label) || isOfRow) return []
+  return [after, headings.find((heading) => heading !== label) ?? '']
+}
+
+const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
+
+/** "Next" and "Yes" say nothing of what they go on with. */
+export const onlyGoesOn = (label: string): boolean =>
+  label === '' || wants.toAnswer.test(plain(label)) || wants.toGoOn.test(plain(label))
+
+const whats = { open: 'This address', typing: 'What is typed', press: 'This button' }
+const deeds = { deletes: 'deletes something at', sends: 'sends this to', acts: 'does something at' }
+
+/** In English, as it is kept in the records. */
+export function questionOf({ way, label, does, to, from, lines }: Asked): string {
+  const where = from ? `${to}, another site than ${from}` : to
+  const question = `${label ? `“${label}”` : whats[way]} ${deeds[does]} ${where}. Shall I let it go out?`
+  return [question, ...lines].join('\n- ')
+}
+
+/** What somebody has to see to know whether it only looks something up. */
+export function clueOf(it: Sending, press: Press): string {
+  const { around, after = '', page } = press
+  const { host, pathname } = new URL(it.url)
+  const said = it.values.filter(([name, value]) => value && !isMadeUp(name, value)).slice(0, most.said)
+  // What the page doesn't show may be a key to it.
+  const shown = (value: string) => (isToken(value) && value.length > 4 ? '…' : value)
+  return [
+    ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
+    after && `Pressed before: ${after}`,
+    around ? `Beside it: ${around}` : standsBy(press),
+    `Sent: ${it.method} ${host}${pathname}`,
+    ...said.map(([name, value]) => (name ? `${name}: ${shown(value)}` : shown(value))),
+  ]
+    .filter(Boolean)
+    .map((line) => cut(oneLine(line), most.line))
+    .join('\n')
+}
+
+/** Where a control has no row, such as a day in a calendar, the lines above and below it. */
+function standsBy({ label, page }: Press): string {
+  const lines = page.text.split('\n').map(oneLine).filter(Boolean)
+  const place = label ? lines.findIndex((line) => line.includes(label)) : -1
+  return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
+}
+
+const most = { said: 12, headings: 3, line: 200 }
+const mostCosts = 8
+const isOff = /^(?:false|no|off|none|null|nein|non)$/i
+
+export const onOrOff = /^(?:true|false)$/
+
+export const hostOf = (url: string) => (URL.canParse(url) ? new URL(url).host : '')

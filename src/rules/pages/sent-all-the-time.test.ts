@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { unpack } from '#rules/pages/read-request'
+import { openHabits } from '#rules/pages/sent-all-the-time'
+
+const said = (body: string) => unpack('request', 'POST', 'https://a.example/tick', body)
+
+test.each<[before: string[], now: string, isNew: boolean]>([
+  [['{"n":1,"ev":[]}', '{"n":2,"ev":[]}'], '{"n":3,"ev":[]}', false],
+  [['{"n":1,"ev":[]}', '{"n":2,"ev":[]}'], '{"n":3,"ev":["sell"]}', true],
+  [['{"n":1,"ev":[]}'], '{"n":2,"ev":[17]}', true],
+  [['{"ev":["ui","camp"]}'], '{"ev":["ui","open"]}', true],
+  [['{"t":1766000002345}'], '{"t":1766000012345}', false],
+  [['{"ms":5830}', '{"ms":7012}'], '{"ms":12040}', false],
+  [['[1]', '[2]'], '[3]', true],
+  [['{"hash":"0c44aa"}', '{"hash":"b7d1e0"}'], '{"hash":"77ab01"}', true],
+  [['{"cursor":"0c44aa"}'], '{"cursor":"77ab01"}', false],
+  [['{"do":0,"n":1}', '{"do":0,"n":2}'], '{"do":17,"n":3}', true],
+  [['{"hash":"0c44aa"}'], '{"hash":"77ab01"}', true],
+  [['{"room":"a"}'], '{"room":"a","vote":1}', true],
+])('after %j a page has something new to say with %s: %s', (before, now, isNew) => {
+  const habits = openHabits()
+  for (const body of before) habits.note(said(body))
+  expect(habits.cover(said(now))).toBe(!isNew)
+  const others = openHabits()
+  others.learn(habits.all())
+  expect(others.cover(said(now))).toBe(!isNew)
+})
+
+test('what is known of them tells nobody what was said', () => {
+  const habits = openHabits()
+  habits.note(said('{"word":"sunflower"}'))
+  expect(JSON.stringify(habits.all())).not.toContain('sunflower')
+})

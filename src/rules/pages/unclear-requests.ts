@@ -1,0 +1,59 @@
+import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
+import { type Facts, has, isChoice, isToOne, mayDo } from '#rules/pages/deed-facts'
+import { isShowing, isUnsaid, onlyLooks } from '#rules/pages/harmless-links'
+import { isMadeUp } from '#rules/pages/read-request'
+import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+
+/**
+ * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
+ * that it only looks something up.
+ */
+export function isOpenQuestion(f: Facts): boolean {
+  const { it, press, label, binding, words } = f
+  const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
+  const isSaid = !isPressed || press.isTyping || binding !== null || sumIn(press.label) !== ''
+  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
+  const isFetched = it.method === 'GET'
+  if (isFetched && it.way === 'page') {
+    const isOpen = isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))
+    return isLedOut(f) || (isOpen && !isAmongDeeds(f))
+  }
+  const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched) || isMutation) return false
+  if (isSearchField(f)) return true
+  if (!f.isBare) return false
+  if (press.isLate || isForCart(f) || isShowing(label)) return true
+  return !isAmongDeeds(f) && (!isFetched || isGuide(f) || isChoice(label))
+}
+
+/** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */
+const isAmongDeeds = ({ press: { around, before = '', after = '', page } }: Facts) =>
+  [around, before, after, ...(page.headings ?? []).slice(0, 3)].some(
+    (text) =>
+      sumIn(text) !== '' ||
+      text.split(/[.!?:;,·|–—]/).some((part) => bindingOf(part) || has(wordsIn(part), says.books)),
+  )
+
+/** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
+const isLedOut = ({ it, press, isElsewhere }: Facts) =>
+  isElsewhere && !press.page.elements?.some(({ href }) => href === it.url)
+
+/** An entry of a menu, a tab, or a link that stays where it is. */
+const isGuide = ({ press, label }: Facts) =>
+  press.isGuide === true ||
+  press.page.elements?.some(
+    ({ text, role = '', href }) => plain(text) === label && (Boolean(href) || /^(?:tab|menuitem|treeitem)$/.test(role)),
+  ) === true
+
+/** So many of a thing, and no word of how it is paid or sent. */
+const isForCart = ({ it, words }: Facts) =>
+  has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
+
+/** One short thing was typed, and nothing goes along but what the page adds by itself. */
+function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
+  const said = it.values.filter(([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name))
+  const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
+  return holdsTyped && isOne && !holdsPerson && !isCostly
+}
