@@ -237,8 +237,11 @@ async function load(tab: ReadTab, url: string, isStep = false): Promise<void> {
   if (tab.pending96) return
   const { decision, reason } = gateOpen20(url)
   if (decision === 'BLOCK') return fail(tab, `I won’t open that address - ${reason || 'the safety gate refused it'}.`)
-  if (!(await readInto(tab, url, isStep)))
-    fail(tab, `The browser could not open ${lvHost102(url)} — the last page is kept as it is.`)
+  if (await readInto(tab, url, isStep)) return
+  const limits = await limitsNow()
+  const isSpent = limits !== null && spentToday(limits) !== ''
+  const why = isSpent ? 'Today’s free browser limit is reached' : `The browser could not open ${lvHost102(url)}`
+  fail(tab, `${why} — the last page is kept as it is.`)
 }
 
 function move(tab: ReadTab, by: -1 | 1): void {

@@ -64,6 +64,7 @@ export async function lvStartTask5(
   // Planners would look for that profile on the page.
   const wish = profile ? profileSaid(asked, state.browserProfiles107)?.rest : ''
   const instruction = withoutSecrets(wish || asked)
+  const words = browserSays(instruction)
   const addressed = [addresses].flat().flatMap((address) => lvNormUrl102(address) || [])
   const urls170 = addressed.filter((address) => gateOpen20(address).decision !== 'BLOCK')
   const refuse = (why: string) => {
@@ -72,12 +73,12 @@ export async function lvStartTask5(
     lvTaskSave5(message)
   }
   const [url] = urls170
-  if (!url) return refuse("I won't open that address - the safety gate refused it.")
+  if (!url) return refuse(words('addressRefused'))
   const asking = lvAskWaitForChat76(chat.id)
   // The answer would be taken for that of the new one.
   if (asking)
     return refuse(
-      browserSays(instruction)('asksFirst', {
+      words('asksFirst', {
         host: asking.lvTask?.host ?? '',
         question: cut(asking.ask76!.question, 200),
       }),
@@ -114,16 +115,12 @@ export async function lvStartTask5(
   }
   lvTaskSave5(message)
   const { gen32 } = message.lvTask
-  const words = browserSays(instruction)
   const isAllowed =
     isKeptFromRunning(message.lvTask) ||
     (await lvBrowserPerm107('visit', host, chat, words('question.visit', { host }), words, messageKey(message)))
   // Stopped while the question stood there, which takes it back.
   if (message.lvTask?.ended || message.lvTask?.gen32 !== gen32) return
-  if (!isAllowed)
-    return refuse(
-      `I won't open ${host} — visits there are not allowed. Ask me to open a different page, or change it in Settings under Permissions.`,
-    )
+  if (!isAllowed) return refuse(words('visitRefused', { host }))
   runTask(message)
 }
 

@@ -332,6 +332,10 @@ async function share(): Promise<void> {
 function openOutside(): void {
   const { url } = lv102
   if (!url) return void lvSetStatus102('No page open.')
-  if (window.VexoraAndroid?.openExternalPage) window.VexoraAndroid.openExternalPage(url)
-  else window.open(url, '_blank', 'noopener')
+  try {
+    if (window.VexoraAndroid?.openExternalPage) window.VexoraAndroid.openExternalPage(url)
+    else window.open(url, '_blank', 'noopener')
+  } catch {
+    lvSetStatus102('Could not open the page outside.')
+  }
 }
