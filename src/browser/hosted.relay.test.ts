@@ -43,7 +43,8 @@ async function use(action: string, sessionId?: string, said = 'End my session s1
   chat.messages.push({ role: 'user', content: said, ts: 1 })
   state.chats[chat.id] = chat
   const run = { chatId: chat.id, controller: new AbortController(), question: said } as unknown as ToolCallRun
-  return (await nativeTools().browserbase!.run({ action, sessionId }, run)).output
+  const { step, output } = await nativeTools().browserbase!.run({ action, sessionId }, run)
+  return `${step}\n${output}`
 }
 
 test('with a key, the user’s own browser sessions are listed, watched and ended', async () => {
@@ -51,9 +52,10 @@ test('with a key, the user’s own browser sessions are listed, watched and ende
   world.says('api.browserbase.com', service)
   await vi.waitUntil(isOffered)
   expect(await use('projects')).toContain('Browserbase projects:\n- Price watch (p1)\n- p2 (p2)')
+  expect(await use('debug', 's1')).toMatch(/^✓ /)
   expect(await use('debug', 's1')).toContain('Live view for that session: https://live.example/s1')
   expect(await use('release', 's1')).toContain('Released the Browserbase session s1.')
-  expect(await use('release', 's2', 'End s2')).toContain('That session could not be released.')
+  expect(await use('release', 's2', 'End s2')).toMatch(/^✕ Browserbase: release\n.*\nThat session could not/)
   expect(await use('release')).toContain('Browserbase needs an action')
   world.says('api.browserbase.com', { status: 500 })
   expect(await use('projects')).toContain('Browserbase did not answer just now.')

@@ -6,7 +6,7 @@ import { nowDoes } from '#models/abilities'
 import { installCreds } from '#relay/install'
 import { setClock, watchTheClock } from '#schedule/clock'
 import { isAtNode86, pendingJobs } from '#schedule/pending-jobs'
-import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { isPaused, schedulerMirrorRead20 } from '#schedule/reminders-here'
 
 export type { PendingJob } from '#schedule/pending-jobs'
 export type { Reminder as ScheduledTask } from '#schedule/reminders-here'
@@ -24,6 +24,7 @@ const jobs = onFirstCall(
 const schedule = {
   watchTheClock,
   schedulerMirrorRead20,
+  isTaskPaused: isPaused,
   /** Whoever writes in a chat has seen what was told there. Mostly nothing was, so nothing is loaded. */
   async pendingAckDrain20(chat: Chat): Promise<void> {
     if (chat.pendingAcks20 || chat.pendingAck20)

@@ -103,7 +103,8 @@ export function offeredTools(): ToolDeclaration[] {
   const there = Object.entries(nativeTools()).filter(([, { isThere }]) => isThere?.() ?? true)
   for (const tool of there) registry.register(declared(tool))
   const dropped = registry.records().filter(({ ok }) => !ok)
-  if (dropped.length > 0) console.warn(`[vexora72] tool declarations dropped: ${JSON.stringify(dropped)}`)
+  if (dropped.length > 0)
+    console.warn(`[vexora72] tool declarations dropped by contract validation: ${JSON.stringify(dropped)}`)
   return registry.valid()
 }
 

@@ -97,7 +97,9 @@ function listTracked(given: Record<string, unknown>): ToolOutcome {
 
 function listScheduled(): ToolOutcome {
   const tasks = (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
-  const lines = tasks.map(({ text, name, nextTs }) => {
+  const lines = tasks.map((task) => {
+    const { text, name, nextTs } = task
+    if (late.isTaskPaused?.(task)) return `${text || name || 'a task'} (paused)`
     const next = nextTs ? ` (next: ${new Date(nextTs).toLocaleString('en-GB', { timeZone: userZone() })})` : ''
     return `${text || name || 'a task'}${next}`
   })
