@@ -8,6 +8,7 @@ import {
   mergeHistory107,
   type Visit,
 } from '#browser/history'
+import { VexoraHistory107 } from '#browser/hooks'
 import { lv102 } from '#browser/live/record'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
@@ -81,4 +82,20 @@ test('the lists of several devices become one', () => {
   expect(mergeHistory107(own, others)).toEqual([visit('a', 5), visit('c', 5), visit('b', 2), visit('d', 1)])
   expect(historySearch107(own, ' B.exam ')).toEqual([visit('b', 2)])
   expect(exportJson107(own, others, 0)).toMatchObject({ exportedAt: '1970-01-01T00:00:00.000Z', count: 4 })
+})
+
+test('lists that others keep are joined by the same rules, and what names no page is left out', () => {
+  const { mergeHistory107: merge, exportJson107: exported, historySearch107: find } = VexoraHistory107
+  const own = [{ url: 'https://a.example/', at: 1 }, { host: 'none.example' }, null]
+  const synced = [
+    { url: 'https://a.example/', at: 9 },
+    { url: 'https://b.example/', host: 'b.example', at: 'soon' },
+  ]
+  const both = [
+    { url: 'https://a.example/', host: '', at: 1 },
+    { url: 'https://b.example/', host: 'b.example', at: 0 },
+  ]
+  expect(merge(own, synced)).toEqual(both)
+  expect(exported(own, synced, 1000)).toMatchObject({ exportedAt: '1970-01-01T00:00:01.000Z', count: 2, items: both })
+  expect([find(both, ' B.EX '), find(both, ''), find('none', 'b')]).toEqual([[both[1]], both, []])
 })

@@ -11,7 +11,7 @@ import type { VisitsFound } from '#rules/wire/live-view-routes'
 export type Visit = VisitsFound['items'][number]
 
 const KEY = 'vexora_lv_history13'
-const most = { kept: 200, handedOut: 1000 }
+export const most = { kept: 200, handedOut: 1000 }
 const syncMs = { gather: 2000, patience: 15_000 }
 
 /** What was opened from a temporary chat is gone with this page. */
@@ -21,7 +21,7 @@ let sending: ReturnType<typeof setTimeout> | undefined
 let left = ''
 
 export function lvHistoryLoad13(): Visit[] {
-  const kept = readDevice(KEY, (stored) => (Array.isArray(stored) ? stored.flatMap(readVisit) : []))
+  const kept = readDevice(KEY, readVisits)
   return mergeHistory107(unkept, kept).slice(0, most.kept)
 }
 
@@ -88,6 +88,8 @@ export function exportJson107(local: readonly Visit[], synced: readonly Visit[],
   const items = mergeHistory107(local, synced)
   return { exportedAt: new Date(now).toISOString(), version: '7.0.107', count: items.length, items }
 }
+
+export const readVisits = (list: unknown): Visit[] => (Array.isArray(list) ? list.flatMap(readVisit) : [])
 
 function readVisit(value: unknown): Visit[] {
   if (!isRecord(value) || !text(value.url)) return []

@@ -1,9 +1,18 @@
-import { lvHistoryLoad13 } from '#browser/history'
+import {
+  exportFileName107,
+  exportJson107,
+  historySearch107,
+  lvHistoryLoad13,
+  mergeHistory107,
+  most,
+  readVisits,
+} from '#browser/history'
 import { lv102 } from '#browser/live/record'
 import { lvIsDriving13 } from '#browser/task/runs'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { onFirstCall } from '#core/late'
 import { findId } from '#kit/page'
+import { textOf } from '#rules/text'
 
 let frames: typeof import('#browser/run/frames') | undefined
 const pictures = async () => {
@@ -55,4 +64,16 @@ export const __lvMirror13 = {
   typeTool40: lvTypeTool40,
   scrollTool40: lvScrollTool40,
   longJob45: { start: startLongJob45, message: scheduleJobMessage, resume: resumeLongJobs45 },
+}
+
+/** The rules of the pages that were visited, for lists that others keep: what names no page is left out. */
+export const VexoraHistory107 = {
+  historyCap107: () => most.kept,
+  exportCap107: () => most.handedOut,
+  capHistory107: (list: unknown) => (Array.isArray(list) ? list.slice(0, most.kept) : []),
+  mergeHistory107: (local: unknown, synced: unknown) => mergeHistory107(readVisits(local), readVisits(synced)),
+  exportJson107: (local: unknown, synced: unknown, now?: number) =>
+    exportJson107(readVisits(local), readVisits(synced), now || Date.now()),
+  exportFileName107: () => exportFileName107,
+  historySearch107: (list: unknown, words: unknown) => historySearch107(readVisits(list), textOf(words)),
 }

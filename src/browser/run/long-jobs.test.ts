@@ -173,6 +173,8 @@ test.each([
     await vi.waitUntil(() => job!.status === 'done' && said().length > 1)
     expect(said()).toEqual([expect.stringMatching(line), expect.stringMatching(/^Done/)])
     expect(progress()[0]).toBe('Attempt 1/20: navigate done')
+    expect(job!.errors.map(({ step }) => step)).toEqual(['budget'])
+    expect(job!.steps[0]!.result).toEqual({ ok: true, summary: `navigated to ${url}` })
   },
 )
 

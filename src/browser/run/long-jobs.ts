@@ -14,6 +14,7 @@ import { newId } from '#core/ids'
 import { nextTurn } from '#core/next-turn'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
+import type { Limits } from '#rules/wire/live-view-routes'
 
 export const MAX_JOB_ATTEMPTS = 20
 /** The same step fails in the same way: another time changes nothing. */
@@ -130,7 +131,7 @@ function endOf({ status, url, errors, steps }: LongJob): string {
   // Without a check none has passed.
   const checked = steps.some(({ id }) => id === 'test') ? ' and the checks passed' : ''
   if (status === 'done') return `Done — I opened ${url || 'the page'}${checked}.`
-  return `I couldn't finish that — ${errors.at(-1)?.error ?? 'it stopped before the checks passed'}.`
+  return `I couldn't finish that — ${errors.findLast(({ step }) => step !== 'budget')?.error ?? 'it stopped before the checks passed'}.`
 }
 
 /** One step after another until all are done, or nothing more helps. */
@@ -160,6 +161,7 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
       saveLongJob(job)
     }
     const result = wasLeft ? leftOff : await doStep44(job, step, task, stop)
+    step.result = result
     stop.throwIfAborted()
     const effect = result.ok
       ? 'done'
@@ -245,6 +247,13 @@ const pauses = {
   seconds: 'Browser time is spent. Job paused, will resume after 03:00 reset.',
 }
 
+const spentSo = {
+  actions: ({ budgetUsed77, budget }: Limits) =>
+    `Browser budget spent (${budgetUsed77}/${budget?.cap ?? 1000} actions), resets 03:00`,
+  seconds: ({ limits }: Limits) =>
+    `Browser time spent (${Math.round(limits?.usedBrowserTimeSeconds ?? 0)}/600s), resets 03:00`,
+}
+
 /** A pause is told once, however long it lasts. The user's own Chrome has no budget. */
 async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
   while (job.mode !== 'mychrome') {
@@ -253,6 +262,7 @@ async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
     if (!spent) break
     if (job.status !== 'budget_paused') {
       job.status = 'budget_paused'
+      job.errors.push({ step: 'budget', error: spentSo[spent](limits), at: Date.now() })
       saveLongJob(job)
       await tell(job, pauses[spent])
     }

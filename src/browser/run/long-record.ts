@@ -50,6 +50,8 @@ export interface LongStep {
   repository_id?: number
   branch?: string
   done?: boolean
+  /** What came of it last, such as the address of a file or the name of a codespace. */
+  result?: StepResult
 }
 
 export interface StepResult {
