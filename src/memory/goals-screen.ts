@@ -310,6 +310,7 @@ export const presses = {
     if (!goal) return
     change(goals, 'Line deleted', () => {
       goal.entries = goal.entries.filter((entry) => entry.id !== entryId)
+      goal.updatedAt = Date.now()
     })
   },
   renameGoal: update('Goal renamed', 'title'),
@@ -349,6 +350,7 @@ export const presses = {
     if (!goal) return
     change(goals, 'Letter deleted', () => {
       goal.briefings = goal.briefings.filter((letter) => letter.id !== letterId)
+      goal.updatedAt = Date.now()
     })
   },
 }

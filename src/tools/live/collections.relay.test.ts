@@ -62,6 +62,18 @@ test('films and series that the database lacks are looked for in the collections
   )
 })
 
+test.each([
+  [{ result: { title: 'Ice', summary: 'Frozen water.' } }, 'Ice\nFrozen water.'],
+  [
+    { results: [{ title: 'Ice', snippet: 'Frozen water.', link: 'https://wiki.example/ice' }] },
+    '1. Ice: Frozen water. https://wiki.example/ice',
+  ],
+])('an article of the encyclopedia comes as %j', async (said, text) => {
+  await reach('ostrel')
+  world.says('ostrel', ({ path }) => (path === '/search/wikipedia' ? said : { status: 503 }))
+  expect(await found('wiki', { q: 'ice' })).toEqual({ text, status: 'success' })
+})
+
 test('without them scores and videos are searched for, and nobody is asked for the rest', async () => {
   await reach()
   expect((await found('sports', { q: 'Lakes against Hills' })).text).toMatch(/^1\. The lakes are frozen/)

@@ -34,6 +34,8 @@ export async function news(category: string, run: ToolRun): Promise<ToolAnswer> 
 
 /** The article itself, or what else there is of that name. */
 export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAnswer> {
+  const { found } = await firstAnswer([articleInCollection(query)], signal)
+  if (found) return found
   const results = await wikiSearch(query, signal)
   const [first] = results
   if (!first) return { text: '', status: 'empty' }
@@ -43,6 +45,29 @@ export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAns
   const entries = results.slice(0, 5).map(({ title, snippet, url }, at) => `${at + 1}. ${title}: ${snippet} ${url}`)
   return { text: entries.join('\n\n'), sources }
 }
+
+/** Whoever runs the server may have named a collection that knows the encyclopedia. */
+const articleInCollection = (query: string): Source<ToolAnswer> => ({
+  name: 'ostrel',
+  ask: outside('ostrel', '/search/wikipedia', { query: { q: query } }),
+  tries: 3,
+  read: (said) => {
+    const answer = recordOf(recordOf(said).result ?? said)
+    const [title, summary] = [textOf(answer.title), textOf(answer.summary || answer.extract)]
+    if (summary) return { text: [title, cut(summary, 2500)].filter(Boolean).join('\n') }
+    const hits = listOf(answer.results ?? answer.items)
+      .slice(0, 5)
+      .map(recordOf)
+      .map((hit) => ({
+        title: textOf(hit.title),
+        about: textOf(hit.snippet || hit.description),
+        url: textOf(hit.url || hit.link),
+      }))
+    if (hits.length === 0) return null
+    const text = hits.map(({ title, about, url }, at) => `${at + 1}. ${title}: ${about} ${url}`).join('\n\n')
+    return { text, sources: hits.flatMap(({ title, url }, at) => (url ? [{ n: at + 1, url, title }] : [])) }
+  },
+})
 
 const githubDown = 'Could not load GitHub data.'
 const githubUsedUp = 'GitHub answers no more questions for now: its hourly allowance is used up.'
