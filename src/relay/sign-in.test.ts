@@ -66,7 +66,7 @@ test('a sign-in opens its provider, and only the relay’s word connects the acc
   answers.push({ ok: true, account })
   expect(await VexoraAuth.handleCallback(`${callback}?state=${state}&handoff=h1`)).toEqual({ ok: true, account })
   expect(asked[1]).toEqual({ address: '/api/auth/mobile/complete', body: { handoff: 'h1', state } })
-  expect(connected).toEqual([{ ...account, scopeLevel: 'read', reason: '' }])
+  expect(connected).toEqual([{ ...account, scopeLevel: 'read', reason: '', isHere: true }])
 
   // As the tab that began it does, which hears of it through the store.
   expect(VexoraAuth.checkAuthReturn76()).toBe(true)
