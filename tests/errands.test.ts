@@ -57,7 +57,7 @@ testOutside(
     await yes.waitFor()
     expect(world.asked.filter(({ path }) => path === '/send')).toEqual([])
     await yes.tap()
-    await page.getByText('Your request has the number 4711.').waitFor()
+    await page.getByText(/It says: .+number 4711/).waitFor()
     expect(world.asked.find(({ path }) => path === '/send')!.body).toMatchObject({ name: 'Ann Lee', day: '2026-12-24' })
 
     await page.reload()
