@@ -1,7 +1,8 @@
-import type { Binding } from '#rules/pages/binding-labels'
+import { sumIn } from '#rules/money'
+import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
-import { isToken, plain, says } from '#rules/pages/site-words'
+import { isToken, plain, says, wordsIn } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */
 export interface Facts {
@@ -88,3 +89,12 @@ function weekdays(): ReadonlySet<string> {
   )
   return known
 }
+
+/** Of ordering, booking or money. */
+export const speaksOfDeed = (text: string): boolean =>
+  sumIn(text) !== '' ||
+  text.split(/[.!?:;,·|–—]/).some((part) => bindingOf(part) !== null || has(wordsIn(part), says.books))
+
+/** In the row of what was pressed, or on the way there. */
+export const isBesideDeed = ({ around, before = '', after = '' }: Press): boolean =>
+  [around, before, after].some(speaksOfDeed)

@@ -1,9 +1,11 @@
+import { sumIn } from '#rules/money'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
   type Facts,
   fieldsOf,
   has,
+  isBesideDeed,
   isChoice,
   isLedThere,
   isLike,
@@ -154,9 +156,10 @@ function changesOwn(f: Facts): boolean {
 
 /**
  * "18" at "s?d=18" may show a day, or book it: neither says what comes of it. So may a day at "absences/ann/2027-01-07", which tells
- * the school. Only where the address is called by what stands there, or like the label, or is that of the page itself, it shows it.
+ * the school. Only where the address is called by what stands there, or like the label, or is that of the page itself, it shows it:
+ * unless a price or "Book" stands beside it.
  */
-export function isUnsaid(f: Facts): boolean {
+export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
   const { it, press, words, label, parts } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
   const isPager = wants.toGoOn.test(label) || /^\d+$/.test(label)
@@ -167,10 +170,10 @@ export function isUnsaid(f: Facts): boolean {
   const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
   // Of an address that stands nowhere in the page, the user may have told.
   if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label) || isShowing(label))
-    return false
+    return null
   const names = [...words, ...said.map(([name]) => name)]
   const isClear = press.isGuide || isTitle.test(label) || lookers.some((wish) => wish.test(label)) || has(names, isWord)
-  if (!isMere && isClear) return false
+  if (!isMere && isClear) return null
   // A number is one of the cats, and a day none of the absences.
   const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
   // "Next" may also be the last step of a form, at "trip?w=18&k=2".
@@ -180,7 +183,10 @@ export function isUnsaid(f: Facts): boolean {
     (isNumbered && has(part, plural)) ||
     (isStill && has(part, isWord)) ||
     readers.some((meaning) => has(part, meaning))
-  return !parts.some(isTold) && !names.some((word) => isLike(word, label))
+  if (!parts.some(isTold) && !names.some((word) => isLike(word, label))) return 'all'
+  // Things to buy are called by a word, and stand beside a price as well.
+  const isBlank = wants.toGoOn.test(label) || !(isWord.test(label) || sumIn(label))
+  return isBlank && isBesideDeed(press) ? 'deed' : null
 }
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 

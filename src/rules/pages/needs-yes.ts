@@ -3,7 +3,7 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
-import { doesAtOnce, isOfPage, isUnsaid, onlyLooks, signsOut } from '#rules/pages/harmless-links'
+import { doesAtOnce, isOfPage, onlyLooks, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -94,7 +94,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
-  ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && isUnsaid(f)],
+  ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && whatIsUnsaid(f) !== null],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],

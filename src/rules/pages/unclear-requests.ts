@@ -1,9 +1,8 @@
 import { sumIn } from '#rules/money'
-import { bindingOf } from '#rules/pages/binding-labels'
-import { type Facts, has, isChoice, isToOne, mayDo } from '#rules/pages/deed-facts'
-import { isShowing, isUnsaid, onlyLooks } from '#rules/pages/harmless-links'
+import { type Facts, has, isBesideDeed, isChoice, isToOne, mayDo, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
-import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -16,8 +15,8 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
   const isFetched = it.method === 'GET'
   if (isFetched && it.way === 'page') {
-    const isOpen = isUnsaid(f) && (onlyLooks(f) || (isChoice(label) && !has(words, isWord)))
-    return isLedOut(f) || (isOpen && !isAmongDeeds(f))
+    const unsaid = onlyLooks(f) || (isChoice(label) && !has(words, isWord)) ? whatIsUnsaid(f) : null
+    return isLedOut(f) || unsaid === 'deed' || (unsaid === 'all' && !isAmongDeeds(f))
   }
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
@@ -29,12 +28,8 @@ export function isOpenQuestion(f: Facts): boolean {
 }
 
 /** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */
-const isAmongDeeds = ({ press: { around, before = '', after = '', page } }: Facts) =>
-  [around, before, after, ...(page.headings ?? []).slice(0, 3)].some(
-    (text) =>
-      sumIn(text) !== '' ||
-      text.split(/[.!?:;,·|–—]/).some((part) => bindingOf(part) || has(wordsIn(part), says.books)),
-  )
+const isAmongDeeds = ({ press }: Facts) =>
+  isBesideDeed(press) || (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed)
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
