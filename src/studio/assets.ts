@@ -53,6 +53,10 @@ export function genOpenAssets135(wanted?: string): void {
   void genLibraryRefresh135()
 }
 
+export function genCloseAssets135(): void {
+  if (assets()) openPanel(null)
+}
+
 const emptyTexts: Readonly<Record<'uploads' | 'generations', (kind: MediaKind) => string>> = {
   generations: (kind) =>
     kind === 'audio'
@@ -77,13 +81,15 @@ export function assetsPanel(): Markup | null {
   const cap = capOf(surface, role)
   const isFull = staged.length >= cap
   const [uploads, runs] = [uploadsOf(kind), runsOf(kind)]
+  const hasRoom = !isFull || cap === 1
+  const uploading = hasRoom ? `Upload ${kind === 'video' ? 'a' : 'an'} ${kind} file` : `${roleLabel134(role)} is full`
   const tab = (name: 'uploads' | 'generations', label: string, count: number) =>
-    html`<button type="button" role="tab" aria-selected="${String(shelf === name)}" data-press="shelf" data-id="${name}">${label} (${count})</button>`
+    html`<button type="button" role="tab" aria-selected="${String(shelf === name)}" tabindex="${shelf === name ? 0 : -1}" data-press="shelf" data-id="${name}">${label} (${count})</button>`
   const tiles =
     shelf === 'uploads'
       ? uploads.map(({ id, name, url }) => {
           const isStaged = staged.includes(id)
-          const tile = html`<button type="button" class="asset" aria-pressed="${String(isStaged)}" ${!isStaged && isFull && cap > 1 && html`disabled`} data-press="stage" data-id="${id}">${picture(kind, url)}<span>${name || 'file'}</span></button>`
+          const tile = html`<button type="button" class="asset" aria-pressed="${String(isStaged)}" ${!isStaged && !hasRoom && html`disabled`} data-press="stage" data-id="${id}">${picture(kind, url)}<span>${name || 'file'}</span></button>`
           const isInUse = isStaged || isAttached(id)
           return html`<span class="asset-place" data-key="${id}">${tile}${!isInUse && html`<button type="button" class="icon-button" data-press="removeUpload" data-id="${id}" aria-label="Remove ${name || 'file'} from this device">${icon('close')}</button>`}</span>`
         })
@@ -100,7 +106,7 @@ export function assetsPanel(): Markup | null {
     <div class="assets">
       ${
         shelf === 'uploads' &&
-        html`<label class="asset upload">${icon('add')}<span>${isBusy ? 'Uploading…' : 'Upload'}</span><input type="file" name="assetFiles" accept="${roleAccept134(role)}" ${cap > 1 && html`multiple`} ${isBusy && html`disabled`} /></label>`
+        html`<label class="asset upload">${icon('add')}<span>${isBusy ? 'Uploading…' : 'Upload'}</span><input type="file" name="assetFiles" aria-label="${uploading}" title="${uploading}" accept="${roleAccept134(role)}" ${cap > 1 && html`multiple`} ${(isBusy || !hasRoom) && html`disabled`} /></label>`
       }
       ${tiles}
     </div>

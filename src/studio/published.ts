@@ -1,5 +1,6 @@
 import { late } from '#core/late'
-import { save } from '#core/storage'
+import * as server from '#studio/ask-server'
+import * as assets from '#studio/assets'
 import * as catalogue from '#studio/find-model'
 import * as selection from '#studio/gallery/selection'
 import { genGalleryItems137 } from '#studio/gallery/slots'
@@ -9,7 +10,7 @@ import * as roles from '#studio/media-roles'
 import * as settings from '#studio/model-settings'
 import * as models from '#studio/models'
 import * as run from '#studio/order'
-import { genSetSetting134 } from '#studio/studio-screen'
+import * as studio from '#studio/studio-screen'
 import * as library from '#studio/uploaded-library'
 import * as uploads from '#studio/uploads'
 import * as stores from '#studio/what-is-chosen'
@@ -70,21 +71,26 @@ export const VexoraGenStudio133 = {
     if (prefill) stores.genPromptSet139(stores.genSurface133(), prefill)
     late.openSettingsScreen76?.('genStudio133')
   },
+  close: (): void => late.closeSettingsScreen76?.('genStudio133'),
   surface: stores.genSurface133,
-  pick(id: string): void {
-    stores.genActiveSetModel139(stores.genSurface133(), id)
-    save()
-  },
+  /** One that isn't in the catalogue is refused in the studio, and the picked one stays. */
+  pick: studio.genPickModel133,
   picked: stores.genPickedModel133,
   submit: run.genSubmit133,
+  submitImage: server.genSubmitImage133,
+  submitVideo: server.genSubmitVideo140,
+  describe: catalogue.describeGenModel133,
   settingsFor: stores.genSettingsFor134,
-  setSetting: genSetSetting134,
+  setSetting: studio.genSetSetting134,
   mediaFor: library.genMediaFor135,
   attachRecord: library.genAttachRecord135,
   applyRole: library.genApplyRole135,
+  openAssets: assets.genOpenAssets135,
+  closeAssets: assets.genCloseAssets135,
   libraryRefresh: library.genLibraryRefresh135,
   batch: stores.genBatch133,
   runGet: run.genRunGet136,
+  runNew: run.genRunNew136,
   galleryItems: genGalleryItems137,
   failureText: run.genFailureText136,
   cancelRun: run.genCancelRun136,

@@ -56,6 +56,11 @@ const surfaces = {
       'A red kite over a grey sea, film grain',
       'A fox reading by a window, ink drawing',
       'A tiny house in a teacup, soft light',
+      'A lighthouse in a storm, oil on canvas',
+      'Portrait of an old fisherman, window light, 85 mm',
+      'A bowl of ripe figs on dark slate, seen from above',
+      'A night market in the rain, neon on wet stone',
+      'A paper-cut forest with a small red fox',
     ],
   },
   video: {
@@ -65,9 +70,25 @@ const surfaces = {
       'A paper boat drifts down a rainy street, low camera',
       'A slow pan over a mountain lake at dawn',
       'A cat jumps onto a piano and looks surprised',
+      'Waves roll towards the camera at sunset, slow motion',
+      'A drone flies along a foggy mountain road',
+      'Steam rises from a cup of tea, close-up, morning light',
+      'A train passes a snowy village, seen from a hill',
     ],
   },
 } as const satisfies Record<Surface, unknown>
+
+/** Those that are offered now. Each time that the prompt is empty again, there are others. */
+const offered: Partial<Record<Surface, readonly string[]>> = {}
+
+function startersFor(surface: Surface): readonly string[] {
+  offered[surface] ??= surfaces[surface].starters
+    .map((text) => ({ text, place: Math.random() }))
+    .sort((one, other) => one.place - other.place)
+    .slice(0, 3)
+    .map(({ text }) => text)
+  return offered[surface]
+}
 
 const isMac = () => /Mac|iPhone|iPad|iPod/.test(navigator.userAgent)
 
@@ -75,7 +96,8 @@ export function draw(): Markup {
   const surface = genSurface133()
   const model = findModel(genPickedModel133())
   const prompt = genPromptGet139(surface)
-  const { hint, starters } = surfaces[surface]
+  const { hint } = surfaces[surface]
+  if (prompt.trim()) delete offered[surface]
   const { banner } = composer
   const count = genBatch133()
   const label = count > 1 ? `Generate ${count} results` : 'Generate'
@@ -88,7 +110,7 @@ export function draw(): Markup {
     <div class="studio-dock">
       ${banner && html`<p class="studio-banner" role="alert" data-kind="${banner.kind}"><span>${banner.text}</span><button type="button" class="icon-button" data-press="dismiss" aria-label="Dismiss">${icon('close')}</button></p>`}
       <textarea id="genPrompt133" class="input" name="prompt" rows="3" maxlength="4000" dir="auto" autocomplete="off" aria-label="Generation prompt" placeholder="${hint}">${prompt}</textarea>
-      ${!prompt.trim() && html`<div class="studio-choices">${starters.map((text) => html`<button type="button" data-press="starter" data-id="${text}">${text}</button>`)}</div>`}
+      ${!prompt.trim() && html`<div class="studio-choices">${startersFor(surface).map((text) => html`<button type="button" data-press="starter" data-id="${text}">${text}</button>`)}</div>`}
       <div class="studio-choices">
         <button type="button" id="genModelBtn133" aria-expanded="${String(composer.panel?.kind === 'models')}" data-press="models">${model && markOf(model.id)} Model: ${model ? nameOfModel(model) : 'none'} ▾</button>
         ${model && pills(model)}
@@ -240,6 +262,16 @@ function showPickedModel(): void {
   if (!matches('(pointer: coarse)')) field?.focus({ preventScroll: true })
 }
 
+export function genPickModel133(id: string): void {
+  if (!findModel(id)) {
+    genShowBanner133(`Unknown model: ${id}`, 'error')
+    return
+  }
+  genActiveSetModel139(genSurface133(), id)
+  openPanel(null)
+  save()
+}
+
 /** Values that the model no longer allows are dropped: only the one that is being set can be refused. */
 export function genSetSetting134(id: string, key: string, value: unknown): void {
   const model = findModel(id)
@@ -306,11 +338,7 @@ export const presses: NonNullable<ScreenView['presses']> = {
     openPanel({ kind: 'models', query: '' })
     field.focus()
   },
-  pickModel(id) {
-    genActiveSetModel139(genSurface133(), id)
-    composer.panel = null
-    save()
-  },
+  pickModel: genPickModel133,
   setting(key) {
     const id = genPickedModel133()
     const value = genSettingsFor134(id)[key]
@@ -354,8 +382,10 @@ export const changes: NonNullable<ScreenView['changes']> = {
 export const inputs: NonNullable<ScreenView['inputs']> = {
   prompt: write,
   range: (value, field) => genSetSetting134(genPickedModel133(), field.dataset.id ?? '', Number(value)),
-  modelQuery(query) {
+  modelQuery(query, field) {
     if (composer.panel?.kind === 'models') composer.panel.query = query
+    // What fits best comes first.
+    field.closest('.studio-panel')?.querySelector('.model-list')?.scrollTo?.(0, 0)
   },
 }
 
@@ -370,6 +400,13 @@ export function opened(body: HTMLElement): void {
   followed.add(area)
   showResults(area)
   body.addEventListener('keydown', (event) => {
+    const tab = (event.target as Element).closest('[role=tab]')
+    if (tab && /^Arrow(?:Left|Right)$/.test(event.key)) {
+      event.preventDefault()
+      const other = tab.parentElement!.querySelector<HTMLElement>('[role=tab][aria-selected=false]')
+      other?.click()
+      other?.focus()
+    }
     const step = (event.target as Element).closest('.studio-batch') && steps[event.key]
     if (step) {
       event.preventDefault()

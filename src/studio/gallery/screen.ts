@@ -113,14 +113,20 @@ function selectionBar(picked: readonly GalleryItem[]): Markup {
   const savable = picked.filter(({ url }) => url).length
   const areKept = picked.every(({ favorite }) => favorite)
   const { saving } = view
-  const saves = savable === 0 ? 'Nothing here to download' : `Download ${savable} of ${count}`
+  const saves = saving
+    ? `Saving ${saving.done} of ${saving.total}`
+    : savable === 0
+      ? 'Nothing here to download'
+      : savable < count
+        ? `Download ${savable} of ${count}`
+        : 'Download'
   const keeps = areKept ? `Remove ${runs(count)} from favorites` : `Save ${runs(count)} to favorites`
   return html`<span class="gallery-stack" aria-hidden="true">${picked.slice(-mostChips).map(chip)}</span>
     <p role="status">${count} selected</p>
     <button type="button" class="button" data-press="downloadPicked" aria-label="${saves}" title="${saves}" ${(savable === 0 || saving) && html`disabled`}>${icon('download')} ${saving ? `${saving.done}/${saving.total}` : html`<span>Download</span>`}</button>
     <button type="button" class="icon-button gallery-heart" data-press="favoritePicked" aria-pressed="${String(areKept)}" aria-label="${keeps}" title="${keeps}">${areKept ? '♥' : '♡'}</button>
-    <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(count)}">${icon('delete')}</button>
-    <button type="button" class="icon-button" data-press="clear" aria-label="Clear selection">${icon('close')}</button>`
+    <button type="button" class="icon-button" data-press="deletePicked" aria-label="Delete ${runs(count)}" title="Delete ${runs(count)}">${icon('delete')}</button>
+    <button type="button" class="icon-button" data-press="clear" aria-label="Clear selection" title="Clear selection · Esc">${icon('close')}</button>`
 }
 
 const itemWith = (id: string) => genGalleryVisible137().find((item) => item.id === id)
