@@ -108,8 +108,13 @@ async function figures(api: Api, whose: unknown, query: Query): Promise<unknown>
   return { data: rowsOf(data).map(figure) }
 }
 
+interface Figure {
+  title: unknown
+  summary: unknown
+}
+
 /** What one figure comes to, in whichever of their two forms it is given. */
-export function figure({ title, name, total_value: total, values }: Record<string, unknown>): object {
+export function figure({ title, name, total_value: total, values }: Record<string, unknown>): Figure {
   const sum = rowsOf(values).reduce((all, { value }) => all + (Number(value) || 0), 0)
   return { title: title || name, summary: recordOf(total).value ?? sum }
 }

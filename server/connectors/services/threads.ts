@@ -13,7 +13,15 @@ export const threads: Service<typeof leg> = {
   codeOf: metaCode,
   probe: (api) => read(api, at`/me`, { fields: 'id' }),
   ops: {
-    getProfile: (api) => read(api, at`/me`, { fields: 'id,username,name,threads_biography' }),
+    async getProfile(api) {
+      const [profile, figures] = await Promise.all([
+        read(api, at`/me`, { fields: 'id,username,name,threads_biography' }),
+        // A token may open the profile alone.
+        read(api, at`/me/threads_insights`, { metric: 'followers_count' }).catch(() => null),
+      ])
+      const [followers] = rowsOf(recordOf(figures).data).map(figure)
+      return { ...recordOf(profile), ...(followers && { followers_count: followers.summary }) }
+    },
     async getThreads(api, { postId }) {
       if (!postId) return { threads: linked(await read(api, at`/me/threads`, { fields: post, limit: 10 })) }
       const [thread, replies] = await Promise.all([

@@ -82,8 +82,10 @@ function priceOf({ priceRanges }: Fields): string {
   const [first] = ranges
   if (!first) return ''
   const least = Math.min(...ranges.map(({ min }) => Number(min)))
-  const most = Math.max(...ranges.map(({ max }) => asNumber(max) ?? least))
-  const [low, high] = [least, most].map((amount) => money(amount, first.currency))
+  const ends = rowsOf(priceRanges).flatMap(({ max }) => asNumber(max) ?? [])
+  const [low, high] = [least, Math.max(...ends)].map((amount) => money(amount, first.currency))
+  // Nobody knows where it ends.
+  if (ends.length === 0) return `from ${low}`
   return low === high ? low! : `${low} – ${high}`
 }
 

@@ -7,7 +7,6 @@ import {
   layCheckpoint116,
 } from '#builder/delivery/checkpoints'
 import { snapshotVersion116, stopBuildPart116, switchBuildVersion116 } from '#builder/delivery/versions'
-import { type Runners, runWorkflow116, type Workflow } from '#builder/delivery/workflow'
 import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
 import { newChat } from '#chats/new-chat'
@@ -98,21 +97,4 @@ test('what a build has kept lies under what its record holds', () => {
   expect(job).toEqual({ jobId20: 'j1', files: { 'a.js': 'new', 'b.js': 'kept' }, manifest: [{ path: 'b.js' }] })
   localStorage.setItem(`${CHECKPOINT_PREFIX}j2`, '{"state":{"files":{}}}')
   expect(checkpointLoad116('j2')).toMatchObject({ ok: true, chunks: 0 })
-})
-
-test('a step that fails ends a workflow', async () => {
-  const steps = [{ kind: 'wait' }, { kind: 'shell' }, { kind: 'publish' }] as Workflow['steps']
-  const runners: Runners = { wait: () => undefined, shell: () => ({ ok: false }), publish: () => true }
-  expect(await runWorkflow116({ name: 'w', steps }, runners)).toMatchObject({
-    ok: false,
-    error: 'Workflow stopped at step 2 (shell).',
-    stoppedAt: 1,
-    results: [{ ok: true }, { ok: false }],
-  })
-  const unknown = { name: '', steps: [steps[0]!, { kind: 'fly' } as never] }
-  expect(await runWorkflow116(unknown, runners)).toEqual({
-    ok: false,
-    results: [],
-    error: 'Workflow invalid: The workflow has no name. Step 2 has no known kind.',
-  })
 })

@@ -1,4 +1,9 @@
-import { checkpointSave116 } from '#builder/delivery/checkpoints'
+import {
+  CHECKPOINT_PREFIX,
+  checkpointClear116,
+  checkpointLoad116,
+  checkpointSave116,
+} from '#builder/delivery/checkpoints'
 import { publishHosted75 } from '#builder/delivery/hosted-page'
 import { emptyJob } from '#builder/job-record'
 import { newJobId20 } from '#builder/job-status'
@@ -6,7 +11,9 @@ import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run-build'
 import { reachIn } from '#chats/known-addresses'
 import type { Chat } from '#core/records'
+import { state } from '#core/state'
 import { save } from '#core/storage'
+import { wholeChat } from '#core/whole-chats'
 import { pause } from '#relay/deadline'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { isRecord, recordOf } from '#rules/record'
@@ -88,9 +95,21 @@ export async function runWorkflow116(workflow: Workflow, runners: Runners): Prom
   return { ok: true, results }
 }
 
-/** Runs the steps on the build of this chat. */
-export function runLibraryWorkflow116(chat: Chat, workflow: Workflow): Promise<WorkflowResult> {
-  return runWorkflow116(workflow, runnersOf(chat))
+/** Runs the steps on the build of a chat, which is named by its id. Commands pass the same checks and questions as any. */
+export async function runLibraryWorkflow116(chatId: string, workflow: Workflow): Promise<WorkflowResult> {
+  const chat = Object.hasOwn(state.chats, chatId) ? await wholeChat(chatId) : undefined
+  return chat ? runWorkflow116(workflow, runnersOf(chat)) : { ok: false, results: [], error: 'No such chat.' }
+}
+
+/** Builds, step by step, for callers from outside. */
+export const Library116 = {
+  CHECKPOINT_PREFIX,
+  checkpointSave116,
+  checkpointLoad116,
+  checkpointClear116,
+  validateWorkflow116,
+  runWorkflow116,
+  runLibraryWorkflow116,
 }
 
 const longestWait = 60_000
