@@ -62,7 +62,21 @@ export function safeId(value: unknown, most = 128): string {
   return idFrom(text(value, most), most)
 }
 
-const copied = copier({ levels: 8, items: 500, fields: 500, text: hideSecrets })
+const inAddress = 'access_token|refresh_token|id_token|api[_-]?key|token|signature|sig|auth|password|secret'
+const beforeValue =
+  '(?:api[_-]?key|(?:access|refresh|id)[_-]?token|authorization|password|passwd|secret|cookie|credential)'
+
+/** "Bearer …", "?token=…" and "password: …" tell by their names that a secret follows, whatever it looks like. */
+const named: readonly (readonly [RegExp, string])[] = [
+  [/(?<!\w)bearer\s+[\w.~+/-]+=*/gi, 'Bearer [redacted]'],
+  [new RegExp(`([?&](?:${inAddress})=)[^&#\\s]+`, 'gi'), '$1[redacted]'],
+  [new RegExp(`(?<!\\w)(${beforeValue})\\s*[:=]\\s*["']?[^,\\s&"']+`, 'gi'), '$1=[redacted]'],
+]
+
+const redacted = (text: string): string =>
+  hideSecrets(named.reduce((left, [secret, shown]) => left.replace(secret, shown), text))
+
+const copied = copier({ levels: 8, items: 500, fields: 500, text: redacted })
 
 /** A copy without secrets, for whatever is handed on or shown. */
 export const clean = <Value>(value: Value): Value => copied(value).value as Value

@@ -14,7 +14,11 @@ test.each<[what: string, got: () => unknown, wanted: unknown]>([
   ],
   ['an id is judged by what is kept of it', () => safeId(`${'a'.repeat(128)} b`), 'a'.repeat(128)],
   ['no id', () => ['', '-a', 'a b', 'é'].map((id) => safeId(id)), ['', '', '', '']],
-  ['a copy has no secrets', () => clean({ apiKey: 1, Cookies: 2, name: `a ${token}` }), { name: 'a [redacted]' }],
+  [
+    'a copy has no secrets',
+    () => clean({ apiKey: 1, Cookies: 2, name: `a ${token}` }),
+    { name: 'a Bearer [redacted]' },
+  ],
   ['a long list is cut', () => clean(Array(600).fill(0)).length, 500],
   ['what is no data is nothing', () => clean({ press: () => 1 }), { press: null }],
 ])('%s', (_, got, wanted) => {
@@ -243,4 +247,14 @@ test('a project has one colour and one sign', () => {
     expect(style({ glyph })).toMatchObject({ targetId: 'c', previewId: 'p', style: { glyph } })
   }
   expect(style({}, { action: 'apply' })).toMatchObject({ message: 'Preview the colour before applying it.' })
+})
+
+test.each([
+  ['Authorization: Bearer abc.def', 'Authorization=[redacted] [redacted]'],
+  ['See https://x.example/?token=abc123#top', 'See https://x.example/?token=[redacted]#top'],
+  ["Failed: password: 'hunter2' is old", "Failed: password=[redacted]' is old"],
+  ['my-password=abc, my_password=abc', 'my-password=[redacted], my_password=abc'],
+  ['Tokens are cheap, and the cookies are baked.', 'Tokens are cheap, and the cookies are baked.'],
+])('of “%s” the secret is not shown', (given, shown) => {
+  expect(clean({ given })).toEqual({ given: shown })
 })
