@@ -1,4 +1,5 @@
 import './library.late.css'
+import { startBuildChat } from '#chats/chat'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
@@ -117,6 +118,7 @@ function top(count: number): Markup {
         <button type="button" class="button danger" data-press="deleteSelected" ${selected.size === 0 && html`disabled`}>Delete</button>
         <button type="button" class="button" data-press="select">Cancel</button></div>`
         : html`<div class="library-bar"><span>${count.toLocaleString()} ${count === 1 ? 'thing' : 'things'}</span>
+        ${kind === 'build' && html`<button type="button" class="button quiet" data-press="newBuild" title="Start a new build">+ New build</button>`}
         <label><span class="visually-hidden">Sort by</span>${choiceField('sort', sorts, state.library105.sort ?? 'opened')}</label>
         <button type="button" class="icon-button" data-press="turn" title="${isGrid ? 'Show as a list' : 'Show as a grid'}" aria-label="${isGrid ? 'Show as a list' : 'Show as a grid'}">${icon(isGrid ? 'list' : 'grid')}</button>
         <button type="button" class="icon-button" data-press="select" title="Select" aria-label="Select">${icon('select')}</button></div>`
@@ -294,6 +296,10 @@ export const presses = {
     save()
     const { at, id: own } = placeOf(id)
     return at.open(own)
+  },
+  newBuild() {
+    late.closeSettings76?.()
+    startBuildChat()
   },
   openChannel: async (id: string) => (await import('#chats/space-screen')).openChannelSheet76(id),
   showMenu: openActions,

@@ -191,7 +191,9 @@ function commit(turn: AnsweringTurn): void {
   amend(turn)
 }
 
+/** A card has no words that the panel could show. */
 function tellPanel({ chat, message, answer }: AnsweringTurn): void {
+  if (!answer.content.trim()) return
   const detail = { chatId: chat.id, msgId20: message?.id20 ?? null, text: answer.content }
   document.dispatchEvent(new CustomEvent('vexora:panel-answer78', { detail }))
 }
