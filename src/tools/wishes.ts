@@ -163,7 +163,9 @@ function isForecast({ place }: Found, clause: string): boolean {
   if (says(clause, 'wear') && says(clause, 'where')) return false
   // "How hot should it be for pizza?" is asked of an oven, and "How hot is the sun?" of no day.
   if (!says(clause, 'wear') && (oughtTo.test(clause) || ofSun.test(clause))) return false
-  if (says(clause, 'beyond', 'every') || (says(clause, 'own') && !says(clause, 'wear'))) return false
+  // "The weather hourly, please" may mean that it is to be told each hour.
+  if (says(clause, 'every') && !/^(?:the )?hourly (?:weather|forecast)/i.test(clause)) return false
+  if (says(clause, 'beyond') || (says(clause, 'own') && !says(clause, 'wear'))) return false
   return isAsked(clause) || place !== '' || says(clause, 'when', 'time', 'near') || said(clause).pieces.length === 1
 }
 

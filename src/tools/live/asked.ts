@@ -44,6 +44,15 @@ const coins: readonly (readonly [RegExp, string])[] = [
   [/(?<!\w)(?:[Cc]ardano|ADA)(?!\w)/, 'ada'],
 ]
 
+const trending =
+  /(?<!\p{L})(?:trending|im trend|angesagt(?:e[nrs]?)?|(?:en|de) tendencia|tendances?|di tendenza|em alta)(?!\p{L})|热门/iu
+const anyCoins =
+  /(?<!\p{L})(?:(?:crypto|krypto|cripto)[\p{L}-]*(?: coins?)?|coins?|cryptomonnaies?)(?!\p{L})|加密货币|虚拟货币/iu
+
+/** "What's trending in crypto?", and no post that is to be written about it. */
+const asksForTrend = (text: string) =>
+  trending.test(text) && anyCoins.test(text) && isAround(text.replace(trending, ' ').replace(anyCoins, ' '))
+
 /** Longer names come first, so that "Canadian dollars" are no dollars of the United States. */
 const byLength = (names: string) => listed(names).sort((one, other) => other.length - one.length)
 const currencies = money
@@ -66,6 +75,7 @@ const ofYear =
 /** What a question about prices and rates is about, where it is about nothing else. */
 export function pricesIn(text: string): LiveAsk[] {
   if (said(text).marks.has('beyond') || ofYear.test(text)) return []
+  if (asksForTrend(text)) return [{ type: 'crypto', coin: '' }]
   const exchange = exchangeIn(text)
   if (exchange) return [exchange]
   const coin = coins.find(([name]) => name.test(text))
@@ -151,7 +161,8 @@ export function kindOfWeather(text: string): LiveAsk['type'] {
   const [time] = timesIn(text)
   const { marks } = said(text)
   if (marks.has('alert')) return 'weather-alerts'
-  if (marks.has('hourly') || time?.said.part !== undefined || time?.said.clock) return 'weather-hourly'
+  const isOfHours = time?.said.part !== undefined || time?.said.clock || time?.said.everyMinutes === 60
+  if (marks.has('hourly') || isOfHours) return 'weather-hourly'
   const isNow = time?.said.plusDays === 0 || (!time && (!marks.has('when') || ofNow.test(text)))
   return isNow && !marks.has('later') ? 'weather' : 'weather-forecast'
 }

@@ -60,7 +60,10 @@ export const liveKinds: Readonly<Record<string, ToolKind>> = {
     label: ({ coin }) => (coin ? 'Checking crypto prices…' : 'Checking trending crypto…'),
     header: '[TOOL RESULTS — CRYPTO PRICES]',
     inputs: ['coin', 'input'],
-    run: async ({ coin = '', input }, { signal }) => (await prices()).crypto(coin, signal, input),
+    async run({ coin = '', input }, run) {
+      const answer = await (await prices()).crypto(coin, run.signal, input)
+      return coin ? answer : orSearch(answer, 'trending cryptocurrencies today', run)
+    },
     nothing: [down('Crypto providers are unreachable right now. Try again in a minute.'), usedUp],
   },
   share: {
