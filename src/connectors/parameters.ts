@@ -219,6 +219,7 @@ const labels: Readonly<Record<ModuleNumber, Readonly<Record<string, string>>>> =
     stateCode: 'State',
     countryCode: 'Country',
     classificationName: 'Category',
+    locale: 'Language',
     startDateTime: 'From',
     endDateTime: 'To',
     size: 'Page size',

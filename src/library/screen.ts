@@ -8,6 +8,7 @@ import { fileStore20, type ListedFile } from '#files/store'
 import { confirmDlg132 } from '#kit/dialogs'
 import { type IconName, icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
+import { isWide } from '#kit/media'
 import { closeMenu, openMenu } from '#kit/menus'
 import { onPress } from '#kit/page'
 import { choiceField, type Options, screenRows, settingGroup } from '#kit/setting-rows'
@@ -118,7 +119,7 @@ function top(count: number): Markup {
         <button type="button" class="button danger" data-press="deleteSelected" ${selected.size === 0 && html`disabled`}>Delete</button>
         <button type="button" class="button" data-press="select">Cancel</button></div>`
         : html`<div class="library-bar"><span>${count.toLocaleString()} ${count === 1 ? 'thing' : 'things'}</span>
-        ${kind === 'build' && html`<button type="button" class="button quiet" data-press="newBuild" title="Start a new build">+ New build</button>`}
+        ${kind === 'build' && isWide() && html`<button type="button" class="button quiet" data-press="newBuild" title="Start a new build">+ New build</button>`}
         <label><span class="visually-hidden">Sort by</span>${choiceField('sort', sorts, state.library105.sort ?? 'opened')}</label>
         <button type="button" class="icon-button" data-press="turn" title="${isGrid ? 'Show as a list' : 'Show as a grid'}" aria-label="${isGrid ? 'Show as a list' : 'Show as a grid'}">${icon(isGrid ? 'list' : 'grid')}</button>
         <button type="button" class="icon-button" data-press="select" title="Select" aria-label="Select">${icon('select')}</button></div>`

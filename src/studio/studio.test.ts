@@ -5,7 +5,7 @@ import { genAssetsApplyLabel135 } from '#studio/assets'
 import { composer } from '#studio/composer'
 import * as makers from '#studio/makers'
 import * as run from '#studio/order'
-import { draw, genSetSetting134, inputs, presses } from '#studio/studio-screen'
+import { draw, genSetSetting134, inputs, opened, presses } from '#studio/studio-screen'
 import { genLibraryRefresh135, genMediaFor135 } from '#studio/uploaded-library'
 import * as uploads from '#studio/uploads'
 import { genBatch133, genPickedModel133, genSettingsFor134 } from '#studio/what-is-chosen'
@@ -146,4 +146,29 @@ test('files are chosen for a role, and only what has changed is told', async () 
   press('applyAssets')
   expect(genMediaFor135('image', 'reference').map(({ recordId }) => recordId)).toEqual(['a', 'c'])
   expect(genMediaFor135('image', 'reference')[0]).toEqual(first)
+})
+
+test('a role that is full takes no further file, and its shelves are reached by the arrow keys', async () => {
+  const record = (place: number) => {
+    const id = `r${place}`
+    return { id, url: '', kind: 'image' as const, name: id, createdAt: 1, path: id, size: 1 }
+  }
+  vi.spyOn(uploads, 'loadUploads135').mockResolvedValue(Array.from({ length: 8 }, (_, place) => record(place)))
+  press('pickModel', 'flux')
+  press('pickModel', 'none')
+  expect([genPickedModel133(), composer.banner?.text]).toEqual(['flux', 'Unknown model: none'])
+  press('assets')
+  await genLibraryRefresh135()
+  const upload = () => screen().querySelector<HTMLInputElement>('[name=assetFiles]')!
+  expect([upload().disabled, upload().title]).toEqual([false, 'Upload an image file'])
+  for (let place = 0; place < 8; place += 1) press('stage', `r${place}`)
+  expect([upload().disabled, upload().title]).toEqual([true, 'Reference is full'])
+  const body = screen() as HTMLElement
+  vi.spyOn(makers, 'lookForMakers').mockResolvedValue(undefined)
+  opened(body)
+  const pressed = vi.fn()
+  const [here, there] = body.querySelectorAll<HTMLElement>('[role=tab]')
+  there!.addEventListener('click', pressed)
+  here!.dispatchEvent(new KeyboardEvent('keydown', { key: 'ArrowRight', bubbles: true }))
+  expect([pressed.mock.calls.length, document.activeElement]).toEqual([1, there])
 })

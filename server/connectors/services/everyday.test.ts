@@ -150,6 +150,17 @@ test.each<[string, object, Says, string]>([
   ],
   ['instagram.updateMedia', { mediaId: '9', caption: 'New' }, {}, 'That action is not available for this service.'],
   [
+    'threads.getProfile',
+    {},
+    {
+      'graph.threads.net': ({ path }) =>
+        path.endsWith('/threads_insights')
+          ? { data: [{ name: 'followers_count', total_value: { value: 1300 } }] }
+          : { id: '7', username: 'ann' },
+    },
+    JSON.stringify({ id: '7', username: 'ann', followers_count: 1300 }, null, 2),
+  ],
+  [
     'threads.getThreads',
     {},
     { 'graph.threads.net': ({ query }) => ({ data: query.access_token === key ? [{ text: 'Hello' }] : [] }) },
@@ -338,11 +349,12 @@ test.each<[string, object, Says, string]>([
               url: 'https://tickets.example/E1',
               _embedded: { venues: [{ name: 'Club', city: { name: 'Oslo' } }] },
             },
+            { id: 'E2', name: 'Late', priceRanges: [{ min: 15, currency: 'EUR' }] },
           ],
         },
       }),
     },
-    '• jazz 10 — $30.00 – $120.00 — 2027-01-02 20:00 — Club, Oslo — ID E1 — https://tickets.example/E1',
+    '• jazz 10 — $30.00 – $120.00 — 2027-01-02 20:00 — Club, Oslo — ID E1 — https://tickets.example/E1\n• Late — from €15.00 — ID E2',
   ],
   [
     'ticketmaster.getTopPicks',

@@ -20,6 +20,7 @@ export const ticketmaster = {
       'size',
       'page',
       'sort',
+      'locale',
     ],
     getEvent: ['r', 'View a Ticketmaster event', 'eventId*'],
     getTopPicks: [
