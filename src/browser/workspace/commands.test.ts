@@ -178,6 +178,12 @@ test('Back, Forward and Reload work in the tab of the user’s own Chrome that t
     await vi.waitFor(() => expect(extension.sent.map((command) => command.action)).toContain(action))
   }
   await vi.waitFor(() => expect(status()).toMatch(/^Loaded shop.example again/))
+  // Resumed in Chrome's own window, of which the page hears nothing.
+  held.mcState19 = 'paused'
+  bwPublish27()
+  document.getElementById('bwMenuBtn')!.click()
+  document.querySelector<HTMLElement>('#bwMenuReconnect')!.click()
+  await vi.waitFor(() => expect([held.mcState19, status()]).toEqual(['connected', 'Connection checked.']))
   Object.assign(held, { mcTabId19: null, chatId: null, tabs: [] })
 })
 

@@ -1,6 +1,6 @@
 import { mcExplain19 } from '#browser/chrome/explain'
 import { ownTabOf } from '#browser/chrome/held'
-import { letGoOfChrome } from '#browser/chrome/mode'
+import { letGoOfChrome, refreshHeld } from '#browser/chrome/mode'
 import { doInOwnTab } from '#browser/chrome/orders'
 import { lvClose102, lvGo102, lvOpen102, lvRemint102, lvStopTask13 } from '#browser/live/open-page'
 import { actOnScreen, lvPaintStatus13, lvSetStatus102, lvShow102, stepOnScreen } from '#browser/live/panel'
@@ -175,7 +175,11 @@ const handlers: { [Action in keyof Commands]: (fields: Commands[Action]) => unkn
     bw27.compare77 = null
     bwPublish27()
   },
-  reconnect: () => {
+  reconnect: async () => {
+    if (isInOwnChrome()) {
+      await refreshHeld()
+      return lvSetStatus102('Connection checked.')
+    }
     if (!lv102.frameMode) return lvRemint102(true)
     lv102.lost = false
     followPicture()
@@ -212,8 +216,10 @@ export function bwOnCommand27({ action, ...fields }: { action?: string }): void 
   void guard(`The browser's "${action}"`, async () => void (await handler?.(fields as never)), undefined)
 }
 
+const isInOwnChrome = () => !lv102.sessionId && ownTabOf(state.currentChatId ?? '') !== null
+
 async function lvNav102(action: 'back' | 'forward' | 'reload'): Promise<void> {
-  const isOwn = !lv102.sessionId && ownTabOf(state.currentChatId ?? '') !== null
+  const isOwn = isInOwnChrome()
   if (!lv102.sessionId && !isOwn) return lvSetStatus102(sentences.noPage)
   lvSetStatus102('Working…')
   try {

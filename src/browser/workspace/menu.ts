@@ -66,7 +66,7 @@ export function openPageMenu(button: HTMLElement, state: WorkspaceState): void {
         icon: 'undo',
         name: 'Reconnect',
         act: () => command('reconnect'),
-        isShown: isOpen && state.lost,
+        isShown: (isOpen && state.lost) || (state.isOwn && !state.modeStatus.isReady),
       },
       {
         id: 'bwMenuEnd',
