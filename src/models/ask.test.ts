@@ -4,13 +4,25 @@ import { dropGenerations, genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { askBeside, chatWithFallbacksFor } from '#models/ask'
 import { circuit85 } from '#models/failures'
+import { lastSent } from '#models/last-request'
 import { buildPrompt } from '#models/prompt'
 import { noteTalk, remembersTalk } from '#models/small-calls'
 import { says, scripted } from '#models/try-ways.fixture'
 import type { TurnContext } from '#models/types'
 import { freshState } from '../../tests/support/fresh-state'
 
+/** What each question was put together to. */
 let sent: TurnContext[]
+
+vi.mock('#models/turn-context', async (load) => {
+  const real = await load<typeof import('#models/turn-context')>()
+  const assembleContext72: typeof real.assembleContext72 = (given) => {
+    const context = real.assembleContext72(given)
+    if (context.chat) sent.push(context)
+    return context
+  }
+  return { ...real, assembleContext72 }
+})
 
 beforeEach(() => {
   dropGenerations('A')
@@ -19,7 +31,6 @@ beforeEach(() => {
   vi.spyOn(console, 'info').mockReturnValue()
   says('A', 'Hello')
   sent = []
-  late.recordLastSent132 = (_, context) => void sent.push(context)
 })
 
 const prompt = () => buildPrompt({ chat: state.chats.A!, generation: genStart('A'), question: 'Hello' })
@@ -84,9 +95,9 @@ test('what is told once waits for an answer, so that a failed turn can be tried 
   await chatWithFallbacksFor('A', 'Hello', {}, scripted({}))
   expect(late.spendSessionSummary).not.toHaveBeenCalled()
   await chatWithFallbacksFor('A', 'Hello', {}, scripted({ unified: 'Hi.' }))
-  expect(
-    sent.map(({ systemFull }) => /lakes.*\[ANSWER TO AN EARLIER QUESTION\]\nThe blue one/s.test(systemFull)),
-  ).toEqual([true, true])
+  const isTold = ({ systemFull }: TurnContext) =>
+    /lakes.*\[ANSWER TO AN EARLIER QUESTION\]\nThe blue one/s.test(systemFull)
+  expect(sent.filter((one) => !isTold(one))).toEqual([])
   expect(late.spendSessionSummary).toHaveBeenCalledOnce()
   expect(chat.r6QuestionAnswer20).toBeUndefined()
 })
@@ -216,4 +227,11 @@ test('a question from elsewhere leaves the running turn alone, and one for a cha
   const stopped = await chatWithFallbacksFor('A', 'Greet', { stop: AbortSignal.abort() }, models)
   expect([stopped.failure?.kind, models.asked.length]).toEqual(['unanswered', 1])
   genEnd81(generation)
+})
+
+test('what can be looked at as the last request is what the model got', async () => {
+  const services = scripted({ unified: 'Hi.' })
+  await chatWithFallbacksFor('A', 'Hello', {}, services)
+  const { system, messages } = lastSent.get('A')!
+  expect([{ role: 'system', content: system }, ...messages]).toEqual(services.asked.at(-1)!.call.payload)
 })

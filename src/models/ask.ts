@@ -109,7 +109,6 @@ async function chatWithFallbacks(
     wishes: written.wishes,
     studyCtx91: study,
   })
-  if (chat) guard('Keeping what was sent', () => late.recordLastSent132?.(chat.id, context), undefined)
 
   const walk = await startWalk({ context, adapters: services, onText, stop })
   const fromNode = await askNode(walk)

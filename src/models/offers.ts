@@ -1,8 +1,6 @@
 import { offer, onFirstCall } from '#core/late'
-import { recordLastSent132 } from '#models/last-request'
 
 const models = {
-  recordLastSent132,
   ...onFirstCall(() => import('#models/long-talks/sum-up'), 'runCompactionFold132'),
   ...onFirstCall(() => import('#models/show-last-request'), 'showSent132'),
   ...onFirstCall(() => import('#models/failure-texts'), 'rescue87'),

@@ -5,6 +5,7 @@ import { pinnedModel76 } from '#models/catalogue'
 import { serializeFor72 } from '#models/context-text'
 import { moderationText157 } from '#models/failure-texts'
 import { circuitGroup85, circuitOpen85 } from '#models/failures'
+import { noteSent } from '#models/last-request'
 import { noteContext, roomBesideFiles, wantsToolsInWords } from '#models/long-talks/room-for-talk'
 import { attempt, isCancelled, skip, W72 } from '#models/one-try'
 import { customConfigured85 } from '#models/own-endpoint'
@@ -104,6 +105,7 @@ async function ride(walk: Walk, leg: Leg): Promise<Win | null> {
     skip(walk, leg, reason ?? 'infeasible')
     return null
   }
+  if (walk.chat) noteSent(walk.chat.id, payload)
   const hasFile = walk.context.fileCtx !== ''
   const result = await attempt(walk, { leg, payload, until: W72 })
   if ('failure' in result) return blocked(walk, leg, result.failure)

@@ -4,7 +4,7 @@ import type { Chat } from '#core/records'
 import { describeTask } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/task-routes'
 import { deliver } from '#schedule/deliver'
-import { leastPause } from '#schedule/quiet-times'
+import { leastPause } from '#schedule/idle-times'
 import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { type Firing, isTold } from '#schedule/what-is-due'
 

@@ -1,6 +1,6 @@
 import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
-import { composeFileAnswer65 } from '#files/answer-from-files'
+import { composeFileAnswer65 } from '#files/around-answer'
 import { atDesk } from '#files/desk/call'
 import { noteFor } from '#files/tables/note-of-figures'
 import { constraints85 } from '#memory/wanted-form'

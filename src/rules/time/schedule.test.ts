@@ -11,6 +11,7 @@ import {
   routineRow,
   ruleFromArgs,
   taskBudgetClamps,
+  validateQuietHours106,
 } from '#rules/time/schedule'
 
 const NAIROBI = 'Africa/Nairobi'
@@ -241,6 +242,12 @@ test.each([
   ['', '08:00', '07:00', false],
 ])('quiet from %s to %s: at %s %s', (start, end, clock, quiet) => {
   expect(inQuietHours(at(`2026-06-10 ${clock}`), { start, end }, NAIROBI)).toBe(quiet)
+})
+
+test('quiet hours are taken as they are written', () => {
+  expect(validateQuietHours106('22:00-7:00')).toEqual({ start: 1320, end: 420 })
+  for (const wrong of ['22:00 - 7:00', '24:00-7:00', '7:00-7:00', '22:00', '9:0-10:00'])
+    expect(validateQuietHours106(wrong)).toBeNull()
 })
 
 test('without a window no hour is quiet', () => {

@@ -1,4 +1,4 @@
-import { cut, textOf } from '#rules/text'
+import { cut, safely, textOf } from '#rules/text'
 import {
   addDays,
   type Day,
@@ -258,6 +258,19 @@ export function describeTask(rule: StoredRule | null | undefined): string {
 export interface QuietHours {
   start?: string
   end?: string
+}
+
+/** "22:00-07:00" as minutes of the day. */
+export function validateQuietHours106(text: string): { start: number; end: number } | null {
+  const [from, to, ...more] = text.trim().split('-')
+  if (!from || !to || more.length > 0 || /\s/.test(text.trim())) return null
+  const [start, end] = [from, to].map((time) =>
+    safely(() => {
+      const { h, m } = parseHhmm(time)
+      return h * 60 + m
+    }, null),
+  )
+  return typeof start === 'number' && typeof end === 'number' && start !== end ? { start, end } : null
 }
 
 /** A window that ends before it starts runs overnight; one that ends as it starts is the whole day. */

@@ -3,7 +3,6 @@ import { extractOffer106 } from '#rules/pages/offer'
 import {
   lookAgain,
   type PageSeen,
-  validateQuietHours106,
   type WatchMemory,
   type WatchWish,
   watchGate106,
@@ -26,12 +25,9 @@ test('a look at a product says its price and stock, and whether they have moved'
   expect(watchGate106({ text: '', state: 'login_wall' }, wanted)).toMatchObject({ reason: 'login_wall' })
 })
 
-test('an address and hours of silence are taken as they are written', () => {
+test('an address is taken as it is written', () => {
   expect(watchUrlFromText106('Watch https://Shop.example/a?b=1, please.')).toBe('https://shop.example/a?b=1')
   expect(watchUrlFromText106('Watch the shop')).toBe('')
-  expect(validateQuietHours106('22:00-7:00')).toEqual({ start: 1320, end: 420 })
-  for (const wrong of ['22:00 - 7:00', '24:00-7:00', '7:00-7:00', '22:00', '9:0-10:00'])
-    expect(validateQuietHours106(wrong)).toBeNull()
 })
 
 test('a shop’s own data tell the price, whatever a banner says', () => {

@@ -2,8 +2,7 @@ import type { ProductOffer } from '#rules/pages/offer'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { amountOf, priceOn, stockOn } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
-import { begunLarge, cut, oneLine, safely } from '#rules/text'
-import { parseHhmm } from '#rules/time/schedule'
+import { begunLarge, cut, oneLine } from '#rules/text'
 
 /** How often the server looks at what is watched, in minutes. The user may name another time for a page. */
 export const watchedEvery = { page: 60, inbox: 10, flight: 15, status: 10, any: 60 } as const
@@ -44,19 +43,6 @@ export function storeName106(address: string): string {
   const label = parts.at(isDouble ? -3 : parts.length > 1 ? -2 : 0) ?? ''
   const words = label.split(/[-_]+/).filter(Boolean)
   return words.map(begunLarge).join(' ') || 'the page'
-}
-
-/** "22:00-07:00" as minutes of the day. */
-export function validateQuietHours106(text: string): { start: number; end: number } | null {
-  const [from, to, ...more] = text.trim().split('-')
-  if (!from || !to || more.length > 0 || /\s/.test(text.trim())) return null
-  const [start, end] = [from, to].map((time) =>
-    safely(() => {
-      const { h, m } = parseHhmm(time)
-      return h * 60 + m
-    }, null),
-  )
-  return typeof start === 'number' && typeof end === 'number' && start !== end ? { start, end } : null
 }
 
 export interface WatchValue {

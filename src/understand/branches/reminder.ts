@@ -32,14 +32,14 @@ import {
   type ScheduleRule,
   type StoredRule,
   slowed,
+  validateQuietHours106,
 } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { validateQuietHours106 } from '#rules/time/watched-pages'
 import { replacedBy } from '#schedule/correct-last-reminder'
+import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
-import { shortestQuiet } from '#schedule/quiet-times'
 import { keepReminders } from '#schedule/reminders'
 import type { Reminder, ReminderExtra } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'

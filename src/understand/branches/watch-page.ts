@@ -8,14 +8,8 @@ import { amountOf } from '#rules/pages/product-pages'
 import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
-import { ruleFromArgs, type ScheduleRule, slowed } from '#rules/time/schedule'
-import {
-  storeName106,
-  validateQuietHours106,
-  type WatchWish,
-  watchedEvery,
-  watchUrlFromText106,
-} from '#rules/time/watched-pages'
+import { ruleFromArgs, type ScheduleRule, slowed, validateQuietHours106 } from '#rules/time/schedule'
+import { storeName106, type WatchWish, watchedEvery, watchUrlFromText106 } from '#rules/time/watched-pages'
 import { lookAtPage } from '#schedule/ask-relay'
 import { keepReminder } from '#schedule/reminders'
 import { scheduleSays } from '#schedule/says'

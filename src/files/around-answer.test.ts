@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { composeFileAnswer65 } from '#files/answer-from-files'
+import { composeFileAnswer65 } from '#files/around-answer'
 import { attachmentStatsLine65 } from '#files/found-in-file'
 
 const pdf = { name: 'lease_[1].pdf', size: 2_621_440, pageCount20: 1, text: `[Page 1]\n${'a'.repeat(991)}` }
