@@ -50,7 +50,8 @@ export async function wiki(query: string, signal?: AbortSignal): Promise<ToolAns
 const articleInCollection = (query: string): Source<ToolAnswer> => ({
   name: 'ostrel',
   ask: outside('ostrel', '/search/wikipedia', { query: { q: query } }),
-  tries: 3,
+  // The encyclopedia itself still has to be asked in time.
+  ms: 9000,
   read: (said) => {
     const answer = recordOf(recordOf(said).result ?? said)
     const [title, summary] = [textOf(answer.title), textOf(answer.summary || answer.extract)]
