@@ -29,8 +29,10 @@ export function talksIn(answer: unknown, own: string, words: unknown = '', place
   const talks = rowsOf(recordOf(answer).data).map(({ participants, messages }) => {
     const other = rowsOf(recordOf(participants).data).find((person) => !isOwn(person)) ?? {}
     const said = rowsOf(recordOf(messages).data).flatMap(({ id, message: text, from, created_time: at }) => {
-      const isMeant = wanted.every((word) => textOf(text).toLowerCase().includes(word))
       const { name, username, ...sender } = recordOf(from)
+      // Who asks what Ben has written names him, and not his words.
+      const known = [text, name, username].map(textOf).join(' ').toLowerCase()
+      const isMeant = wanted.every((word) => known.includes(word))
       return text && isMeant && !isOwn({ username, ...sender }) ? [{ id, text, at, from: name || username }] : []
     })
     const [latest] = rowsOf(recordOf(messages).data)

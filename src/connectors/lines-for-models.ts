@@ -1,6 +1,7 @@
+import { commitLine } from '#connectors/commit-in-lines'
 import { fieldsOf } from '#connectors/lines'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut, oneLine, textOf } from '#rules/text'
+import { textOf } from '#rules/text'
 
 /**
  * What a model needs besides the lines that people get below a button: when an event ends and who is there, and of a
@@ -25,7 +26,6 @@ const shapes: readonly ((result: Readonly<Record<string, unknown>>) => string | 
   },
   ({ start, end, ...event }) => (isRecord(start) && isRecord(end) ? eventLine({ ...event, start, end }) : undefined),
   ({ commits }) => (Array.isArray(commits) ? listedUp(commits.map(recordOf), commitLine) : undefined),
-  ({ commit, ...rest }) => (isRecord(commit) && 'message' in commit ? wholeCommit({ commit, ...rest }) : undefined),
 ]
 
 const issue = /^https:\/\/github\.com\/([^/]+\/[^/]+)\/(?:issues|pull)\/(\d+)$/
@@ -37,7 +37,6 @@ function issueLine({ title, html_url, state }: Record<string, unknown>): string 
 }
 
 const mostListed = 30
-const longestDiff = 6000
 
 const listedUp = (
   all: readonly Record<string, unknown>[],
@@ -173,27 +172,6 @@ const weekdayIn = (day: string) =>
     ? new Intl.DateTimeFormat('en', { weekday: 'long', timeZone: 'UTC' }).format(Date.parse(day.slice(0, 10)))
     : ''
 
-function commitLine({ sha, commit, message }: Record<string, unknown>): string {
-  const { author, message: whole } = recordOf(commit)
-  const { name, date } = recordOf(author)
-  const about = [name, date].map(textOf).filter(Boolean).join(', ')
-  return [cut(oneLine(textOf(message ?? whole).split('\n')[0] ?? ''), 200), about, textOf(sha).slice(0, 7)]
-    .filter(Boolean)
-    .join(' — ')
-}
-
-/** With its message and what it has changed, as far as there is room. */
-function wholeCommit(told: Record<string, unknown>): string {
-  const { commit, files } = told
-  const changed = listOf(files).map((file) => {
-    const { filename, status, additions, deletions, patch } = recordOf(file)
-    return `${filename} (${status}, +${additions} −${deletions})\n${textOf(patch)}`
-  })
-  const diff = changed.join('\n\n')
-  const note = diff.length > longestDiff ? `\n(the first part of ${changed.length} changed files)` : ''
-  return `${commitLine(told)}\n\n${textOf(recordOf(commit).message)}\n\n${cut(diff, longestDiff)}${note}`
-}
-
 /** What a model reads of an answer, where people get these lines. */
 export function linesForModel(result: unknown, lines: string): string {
   const own = isRecord(result) ? shapes.map((shape) => shape(result)).find((text) => text !== undefined) : undefined
@@ -201,5 +179,5 @@ export function linesForModel(result: unknown, lines: string): string {
   const shown = lines.split('\n').filter((line) => line.startsWith('• ')).length
   const all = Math.max(Number(total) || 0, entriesIn(result).length)
   const note = !own && shown > 0 ? cutNote(shown, all, isMore === true) : ''
-  return [own || lines, note, unreadNote(result)].filter(Boolean).join('\n')
+  return [own || (lines === '[]' ? 'Nothing was found.' : lines), note, unreadNote(result)].filter(Boolean).join('\n')
 }

@@ -7,7 +7,7 @@ import {
   formatResult113,
   formatResult114,
 } from '#connectors/lines'
-import { formatResult115 } from '#connectors/result-in-lines'
+import { formatResult115, inWords } from '#connectors/result-in-lines'
 
 const lines = { 112: errLine112, 113: errLine113, 114: errLine114 }
 const usual = 'The service did not answer that just now.'
@@ -127,6 +127,25 @@ describe('answers that look like something else', () => {
   ])('%j', (result, text) => {
     expect(formatResult115('service', 'op', result)).toBe(text)
   })
+})
+
+test.each([
+  [{ data: [] }, 'Nothing was found.'],
+  [
+    {
+      full_name: 'ann/lakes',
+      owner: { login: 'ann' },
+      private: false,
+      topics: ['ice', 'maps'],
+      size: 0,
+      license: null,
+    },
+    'Full name: ann/lakes\nOwner: ann\nPrivate: no\nTopics: ice, maps\nSize: 0',
+  ],
+  ['[draft] v2', '[draft] v2'],
+  [{ data: [{ name: 'Ann' }] }, '• Ann'],
+])('people read of %j', (result, text) => {
+  expect(inWords(result, formatResult113('service', 'op', result))).toBe(text)
 })
 
 test('nothing that comes back can break the lines', () => {

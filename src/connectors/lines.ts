@@ -1,4 +1,5 @@
 import type { ConnectorAnswer } from '#connectors/ask-service'
+import { wholeCommit } from '#connectors/commit-in-lines'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 
@@ -111,6 +112,7 @@ export const fetched: readonly Shape[] = [
 ]
 
 export const general: readonly Shape[] = [
+  (result) => (isRecord(result.commit) && 'message' in result.commit ? wholeCommit(result) : undefined),
   list('data', ['title', 'name', 'subject', 'summary', 'body']),
   list('results', ['title', 'name', 'label', 'subject', 'summary'], 'No results found.'),
   list('entries', ['name', 'title'], 'No files found.'),

@@ -4,6 +4,7 @@ import { legsOfTile, moduleWith, type TileLeg } from '#connectors/modules'
 import { openOperations } from '#connectors/operations/leg'
 import { connectorRecord } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
+import { inWords } from '#connectors/result-in-lines'
 import { connectorView, serviceName } from '#connectors/service-names'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
@@ -246,7 +247,8 @@ function linesOf(
     const isOpen = answer.error === 'no_answer' && module.opSpec(service, op)?.cls === 'w'
     return `${module.errLine(answer)}${isOpen ? ' It may have been done all the same: look there before you run it again.' : ''}`
   }
-  return module.formatResult(service, op, answer.result ?? answer, typed)
+  const result = answer.result ?? answer
+  return inWords(result, module.formatResult(service, op, result, typed))
 }
 
 /** What was typed, as the operation takes it, or what is wrong with it. */

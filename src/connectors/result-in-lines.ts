@@ -6,12 +6,14 @@ import {
   joined,
   linesOf,
   list,
+  longest,
   minuteOf,
   resultText,
   type Shape,
 } from '#connectors/lines'
+import { operationLabel } from '#connectors/parameters'
 import { isRecord, listOf, recordOf } from '#rules/record'
-import { cut } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 
 /** Of services whose answers look like something else: a feed has events that are no output of a build. */
 const ofServices: readonly Shape[] = [
@@ -108,6 +110,22 @@ const shapes: readonly Shape[] = [...ofServices, ...fetched, ifttt, ...general]
 /** The `result` of an answer in a few plain lines. */
 export function formatResult115(_service: string, _op: string, result: unknown, _params?: unknown): string {
   return resultText(result, shapes)
+}
+
+/** What no sentence fits is told to people field by field, and never as programs write it. */
+export function inWords(result: unknown, lines: string): string {
+  if (typeof result === 'string' || !/^[[{]/.test(lines)) return lines
+  if (lines === '[]') return 'Nothing was found.'
+  const fields = Object.entries(Array.isArray(result) ? {} : recordOf(result)).flatMap(([name, value]) => {
+    const told = [value].flat().map(calledIn).filter(Boolean).join(', ')
+    return told ? `${operationLabel(name.replaceAll('_', ' '))}: ${told}` : []
+  })
+  return cut(fields.join('\n'), longest) || lines
+}
+
+function calledIn(value: unknown): string {
+  if (!isRecord(value)) return typeof value === 'boolean' ? (value ? 'yes' : 'no') : textOf(value)
+  return textOf(value.login ?? value.name ?? value.title)
 }
 
 const records = (items: readonly unknown[]) => first(items).filter(isRecord)

@@ -152,7 +152,7 @@ test('what changes something needs the leave of the user, and what destroys some
   await expect.poll(screen.text).toContain('This cannot be undone — tap Confirm to run it.')
   expect(screen.sent('call')).toMatchObject([])
   screen.press('Confirm')
-  await expect.poll(screen.text).toContain('"deleted": "t1"')
+  await expect.poll(screen.text).toContain('Deleted: t1')
   expect(screen.sent('call')).toMatchObject([{ service: 'todoist', op: 'deleteTask', params: { taskId: 't1' } }])
 })
 

@@ -119,7 +119,7 @@ test.each<[string, object, Says, string]>([
   ],
   [
     'instagram.listConversations',
-    { query: 'open' },
+    { query: 'Ben open' },
     {
       'graph.instagram.com': ({ path }) =>
         path.endsWith('/me')

@@ -41,6 +41,18 @@ const rows: [op: string, params: object, answers: Answers, lines: string][] = [
     'v1 — 2026-12-01\n\nIce.',
   ],
   [
+    'getCommit',
+    { ...repo, ref: 'v1' },
+    {
+      [`${lakes}/commits/v1`]: {
+        sha: 'abcdef1234',
+        commit: { message: 'Ice is back', author: { name: 'Ann', date: '2026-12-01' } },
+        files: [{ filename: 'ice.md', status: 'modified', additions: 1, deletions: 2, patch: '+Ice' }],
+      },
+    },
+    'Ice is back — Ann, 2026-12-01 — abcdef1\n\nIce is back\n\nice.md (modified, +1 −2)\n+Ice',
+  ],
+  [
     'listUserTeams',
     {},
     { 'GET /user/teams': [[{ name: 'The core', slug: 'the-core', organization: { login: 'boats' } }]] },

@@ -155,10 +155,7 @@ export const reading: Service<typeof leg>['ops'] = {
     const found = rowsOf(await read(api, inRepo(await withOwner(api, parameters), at`/commits`), query))
     return { commits: found.map((row) => ({ message: firstLine(recordOf(row.commit).message), ...row })) }
   },
-  async getCommit(api, parameters) {
-    const commit = recordOf(await read(api, inRepo(parameters, at`/commits${inFolders(parameters.ref)}`)))
-    return { ...commit, files: told(commit.files, ({ filename }) => ({ title: filename })) }
-  },
+  getCommit: (api, parameters) => read(api, inRepo(parameters, at`/commits${inFolders(parameters.ref)}`)),
   listBranches: (api, parameters) => read(api, inRepo(parameters, at`/branches`), page(parameters)),
   listTags: async (api, parameters) =>
     told(await read(api, inRepo(parameters, at`/tags`), page(parameters)), ({ name, commit }) => ({
