@@ -59,6 +59,7 @@ test.each([
   ['Fr. 48.50', 'Fr. 48.50'],
   ['4 990 Ft', '4 990 Ft'],
   ['التذكرة ٣٥٠ ر.س للشخص', '٣٥٠ ر.س'],
+  ['Brought to your home for ₹350: choose one', '₹350'],
 ])('a sum is given as it is written: %s', (text, sum) => expect(sumIn(text)).toBe(sum))
 
 test('takes no long time for any page', () => {

@@ -12,7 +12,7 @@ const digits = String.raw`\d(?:[\d.,'’]{0,13}\d)?(?:\s\d{3}(?![\d:]))*(?:[.,]\
 const sum = String.raw`${digits}(?:[.,]\s?[-–—]{1,2}|/-)?`
 const start = String.raw`(?<!\d|\d[.,'’])`
 /** No time, and no part of a longer number. */
-const end = String.raw`(?![\d:])`
+const end = String.raw`(?!:?\d)`
 const alone = String.raw`(?<![\p{L}\d])`
 const whole = String.raw`(?!\p{L}|-\p{L})`
 /** Two digits at least, or cents: below that, most of what is called so counts something else. */
