@@ -251,6 +251,23 @@ test('plain words search the web', async () => {
   expect(await app.open('red boats')).toMatchObject({ url: 'http://find.example/?q=red+boats' })
 })
 
+test('a field is called by the text before it, and says which form it is in', async () => {
+  app.world.page(
+    'http://permit.example/',
+    `<form><a href="/">Home</a> <input> <button>Go</button></form>
+     <form><p>Zone: <select><option>Isle<option>Shore</select> Plate <input value="LI 7"> <input type=checkbox> Gift</p>
+     <table><tr><td>Street *</td><td><textarea></textarea></td></tr></table>
+     <p>${'A long story. '.repeat(9)}<input></p><button>Go</button></form>`,
+  )
+  const { sessionId } = await app.open('http://permit.example/')
+  const { elements } = await pageOf(sessionId)
+  const fields = elements.filter(({ tag }) => /input|select|textarea/.test(tag))
+  expect(fields.map(({ text }) => text)).toEqual(['', 'Zone', 'Plate', '', 'Street', ''])
+  const [search, permit] = elements.flatMap(({ text, form }) => (text === 'Go' ? [form] : []))
+  expect(search).not.toBe(permit)
+  expect(fields.map(({ form }) => form)).toEqual([search, ...Array(5).fill(permit)])
+})
+
 test('lists and days are chosen as in any browser', async () => {
   app.world.page(
     'http://form.example/',

@@ -82,7 +82,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const { text, ariaLabel = '' } = known ?? { text: (await control.evaluate(wholeLabel)) || textOf(elementText) }
       const label = /\p{L}/u.test(text) ? text : ariaLabel || text
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
-      const deed = pressOf(task, { label, ...seen })
+      const deed = pressOf(task, { label, form: known?.form, ...seen })
       await tab.drive(deed, () => centreOf(control))
       await tab.touch((page) => press(page, control))
       return {}

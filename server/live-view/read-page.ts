@@ -25,6 +25,8 @@ export interface LookedElement {
   w: number
   h: number
   disabled: boolean
+  /** Which one of the page it is sent with. */
+  form: string
 }
 
 export interface Order {
@@ -43,10 +45,14 @@ export function look(order: Order): Look | Element | null {
     'a[href],button,input,textarea,select,option,summary,[role=button],[role=link],[role=checkbox],[role=radio],[role=switch],[role=tab],[role=menuitem],[role=menuitemcheckbox],[role=menuitemradio],[role=treeitem],[role=gridcell],[role=slider],[role=option],[role=combobox],[role=textbox],[role=searchbox],[contenteditable=""],[contenteditable=true],[onclick]'
   const silent =
     /^(?:script|style|noscript|template|head|iframe|object|svg|canvas|video|audio|select|textarea|datalist)$/
+  const buttons = '[type=checkbox],[type=radio],[type=submit],[type=button],[type=reset],[type=image],[type=file]'
   const found: Element[] = []
+  /** What stands before a field in its line, from the control before it on. */
+  const before = new Map<Element, string>()
   const headings: string[] = []
   const lines: string[] = []
   let line = ''
+  let lineFrom = 0
   let left = 200_000
 
   const short = (text: unknown, most: number) =>
@@ -60,6 +66,7 @@ export function look(order: Order): Look | Element | null {
     const whole = line.replace(/[ \t\r\n\u00a0]+/g, ' ').trim()
     if (whole) lines.push(whole)
     line = ''
+    lineFrom = 0
   }
 
   /** Moved out of the page, or squeezed into a dot. */
@@ -98,7 +105,7 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock, hand] = [isGone, isSeen, isWritten, false, isHand]
+    let [gone, seen, written, isBlock, hand, isControl] = [isGone, isSeen, isWritten, false, isHand, false]
     if (node.nodeType === 1) {
       const element = node as HTMLElement
       const tag = element.localName
@@ -118,13 +125,18 @@ export function look(order: Order): Look | Element | null {
       if (tag === 'sup' && /\d$/.test(line) && /^\d\d$/.test(shownIn(element).trim())) line += '.'
       if (seen && /^h[1-6]$/.test(tag) && headings.length < 60) headings.push(short(shownIn(element), 200))
       hand = style.cursor === 'pointer' && element !== document.body
-      const isControl = element.matches(controls) || isListening(element, hand && !isHand)
+      isControl = element.matches(controls) || isListening(element, hand && !isHand)
       if (seen && !isFile && isControl) found.push(element)
+      if (isControl && /^(?:input|select|textarea)$/.test(tag)) {
+        if (!element.matches(buttons)) before.set(element, line.slice(lineFrom))
+        lineFrom = line.length
+      }
       if (silent.test(tag) && !element.matches('select:open')) return
     }
     const inner = (node as Element).shadowRoot ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
+    if (isControl) lineFrom = line.length
     if (isBlock) endLine()
   }
   if (document.body) walk(document.body, false, true, false, false)
@@ -142,7 +154,12 @@ export function look(order: Order): Look | Element | null {
       : shownIn(element)
     const picture = element.querySelector('img[alt]')?.getAttribute('alt')
     const given = own?.trim() || element.getAttribute('aria-label') || element.getAttribute('title') || picture
-    return given || field.placeholder || iconIn(element)
+    return given || field.placeholder || nameBefore(element) || iconIn(element)
+  }
+  /** Many forms name their fields by plain text. What is longer is no name. */
+  const nameBefore = (element: Element) => {
+    const name = short(before.get(element), 200).replace(/\s*[:：*]+$/, '')
+    return name.length <= 60 && /\p{L}/u.test(name) ? name : ''
   }
   /** A button without a word still has a picture with a name, for those who have made it. */
   const iconIn = (element: Element) => {
@@ -169,6 +186,11 @@ export function look(order: Order): Look | Element | null {
     if (field.type === 'file') return field.value.replace(/^.*\\/, '')
     return /^(?:checkbox|radio)$/.test(field.type) ? (field.checked ? 'checked' : 'unchecked') : field.value
   }
+  const forms = Array.from(document.forms)
+  const formOf = (element: Element) => {
+    const place = forms.indexOf((element as HTMLInputElement).form ?? element.closest('form')!)
+    return place < 0 ? '' : String(place + 1)
+  }
   const elements = found.slice(0, order.elements).map((element): LookedElement => {
     const box = element.getBoundingClientRect()
     return {
@@ -185,6 +207,7 @@ export function look(order: Order): Look | Element | null {
       w: Math.round(box.width),
       h: Math.round(box.height),
       disabled: element.matches(':disabled,[aria-disabled=true]'),
+      form: formOf(element),
     }
   })
   const text = lines.join('\n')

@@ -29,8 +29,11 @@ export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot
   }
   const [main, ...inner] = await Promise.all([lookAt(page.mainFrame(), patience), ...framesOf(page).map(inFrame)])
   const looks = [{ frame: page.mainFrame(), look: main, x: 0, y: 0 }, ...inner.flat()]
-  const found = looks.flatMap(({ frame, look, x, y }) =>
-    (look?.elements ?? []).map((element, place) => ({ frame, place, element: asElement(element, x, y) })),
+  const found = looks.flatMap(({ frame, look, x, y }, number) =>
+    (look?.elements ?? []).map((element, place) => {
+      const form = element.form && `${number}.${element.form}`
+      return { frame, place, element: asElement({ ...element, form }, x, y) }
+    }),
   )
   found.forEach(({ element }, i) => {
     element.i = i
@@ -165,6 +168,7 @@ function readElement(value: unknown): LookedElement {
     w: number('w'),
     h: number('h'),
     disabled: given.disabled === true,
+    form: text('form'),
   }
 }
 

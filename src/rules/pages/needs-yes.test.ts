@@ -263,6 +263,22 @@ test.each<[what: string, text: string, around: string, lines: string[]]>([
   expect(tell(it, { kind: 'press', label: 'Buy', around, filled: [], page }).lines).toEqual(lines)
 })
 
+test.each<[string, string, string, string[]]>([
+  ['2', 'h=881&m=Metformin+500', 'For ₹350: one pack', ['Medicine: Metformin 500', 'For ₹350: one pack']],
+  ['2', 'm=Metformin+500', 'Medicine:', ['Medicine: Metformin 500']],
+  ['1', 'f=Metformin', '', ['Name of a medicine: Metformin']],
+  ['2', 'm=other&text=Metformin', '', ['Name of a medicine: Metformin']],
+])('a question shows nothing of another form: %s sends %s', (form, body, around, lines) => {
+  const elements = [
+    { text: 'Name of a medicine', type: 'text', form: '1' },
+    { text: 'Medicine', type: 'select-one', value: body.includes('500') ? 'Metformin 500' : 'Amlodipine 5', form: '2' },
+  ]
+  const page = { url: 'https://a.example/', text: around, elements }
+  const it = unpack('page', 'GET', `https://a.example/med?${body}`, '')
+  const filled = [['Name of a medicine', 'Metformin']] as const
+  expect(tell(it, { kind: 'press', label: 'Go', around, form, filled, page }).lines).toEqual(lines)
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))

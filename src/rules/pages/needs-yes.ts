@@ -45,8 +45,10 @@ export interface Press {
     text: string
     /** Those that have come with the latest press first. */
     headings?: readonly string[]
-    elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string }[]
+    elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string; form?: string }[]
   }
+  /** That of the control, as its page names it. */
+  form?: string | undefined
   /** The page has another address since then, though it is the same document. */
   hasLedOn?: boolean
   /** Too long ago for the label to say what is sent now. */

@@ -11,7 +11,8 @@ import type { Asked } from '#rules/wire/live-view-routes'
  * is in it, it stands for what was typed before, or for its row.
  */
 export function tell(it: Sending, press: Press): Asked {
-  const { kind, label, isTyping, around, before = '', costBefore = [], filled, page } = press
+  const { kind, label, isTyping, around, before = '', costBefore = [], page } = press
+  const filled = press.filled.filter((pair) => !isOfOtherForm(pair, it, press))
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled
     .filter(([, text]) => holds(it, text, isTyping))
@@ -24,11 +25,14 @@ export function tell(it: Sending, press: Press): Asked {
     (/^1$|\p{L}/u.test(value) && !isOff.test(value) && costly.test(plain(name))) ||
     (isWord.test(value) && besidePrices.has(plain(value)))
   const isKnown = (value: string) => inside.some(([, text]) => text === value)
-  const isSelected = (value: string) =>
-    !isKnown(value) && page.elements?.some((one) => one.type === 'select-one' && one.value === value)
-  const costs = it.values.filter(
-    (pair) => isMoney(pair) || isChosen(pair) || (isWord.test(pair[1]) && isSelected(pair[1])),
-  )
+  const listOf = (value: string) =>
+    isKnown(value) || !isWord.test(value)
+      ? undefined
+      : page.elements?.find((one) => one.type === 'select-one' && one.value === value && isInForm(one, press))
+  const costs = it.values.flatMap((pair) => {
+    const list = listOf(pair[1])
+    return list ? [[list.text || pair[0], pair[1]] as const] : isMoney(pair) || isChosen(pair) ? [pair] : []
+  })
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
   const lines = new Map(
@@ -45,7 +49,7 @@ export function tell(it: Sending, press: Press): Asked {
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
   for (const line of rows)
-    if (line && line !== oneLine(label) && ![...lines.keys()].some((other) => other.includes(line)))
+    if (line && line !== oneLine(label) && ![...lines].flat().some((other) => other.includes(line)))
       lines.set(line, cut(line, 120))
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
@@ -56,6 +60,17 @@ export function tell(it: Sending, press: Press): Asked {
     lines: [...lines.values()],
   }
 }
+
+/** Whoever presses “Go” beside a medicine sends nothing of the search above it, though the same word may stand in both. */
+function isOfOtherForm([name, text]: Press['filled'][number], it: Sending, press: Press): boolean {
+  const fields = press.page.elements?.filter((one) => cut(oneLine(one.text), 60) === name) ?? []
+  if (fields.length === 0 || fields.some((one) => isInForm(one, press))) return false
+  // Scripts may send what stands elsewhere, too: it is left out only where a field of its own says the same.
+  const isOwn = ({ form, value = '' }: { form?: string; value?: string }) =>
+    form === press.form && letters(value).includes(letters(text))
+  return !holds(it, text) || press.page.elements?.some(isOwn) === true
+}
+const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !form || form === press.form
 
 /** A field without a name of its own is called by what it is. */
 const isTag = /^(?:input|select|textarea|)$/

@@ -328,6 +328,8 @@ export interface PageElement {
   href?: string
   /** Never that of a password field. */
   value?: string
+  /** The same for all controls of one form. */
+  form?: string
   /** The middle of its box in the viewport, and the size. */
   x: number
   y: number
