@@ -217,6 +217,13 @@ test('"open it" means the newest address of the chat, a whole one first', () => 
   expect(says('open it', ...talk)).toMatchObject({ action: 'open', url: 'https://lakes.example/a' })
 })
 
+test('a page that was only read is opened for whoever wants something pressed there', () => {
+  const talk = [message('user', 'What does https://eggs.example say?'), message('assistant', 'It sells eggs.')]
+  const text = 'Click on Extras and tell me what half a dozen costs'
+  expect(says(text, ...talk)).toMatchObject({ action: 'open', url: 'https://eggs.example', rest: text })
+  expect(says(text, message('user', 'What sells well?'))).toBeNull()
+})
+
 test.each([
   ['Can you open it?', true],
   ['open it again', true],

@@ -249,6 +249,10 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
     const source = sources.at(order.place < 0 ? order.place : order.place - 1)
     if (source) return intent('open', { url: source.url })
   }
+  // Who wants something pressed there wants the page open that was only read so far.
+  const [read = ''] =
+    page || order?.does !== 'press' ? [] : extractUrls(chat.messages.filter(isUsers).at(-2)?.content ?? '')
+  if (read) return intent('open', { url: read, rest: text })
   // "Next!" may be meant for a quiz, unless the page was spoken of just now.
   const isOneWord = !/\s|[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]{4}/.test(bare(text))
   const isKnown = recent || (!isOneWord && (page || chat.messages.slice(-10).some(({ lvCard2 }) => lvCard2)))

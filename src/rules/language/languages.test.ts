@@ -51,6 +51,8 @@ test.each([
   ['Remind me tomorrow at 9 to call Mum', 'en'],
   ['Erinnere mich morgen um 9 an Mama', 'de'],
   ['Lösch sie wieder', 'de'],
+  ['http://kino.example 별의 바다 토요일 저녁 7시 20분 C4 좌석 예매해줘', 'ko'],
+  ['Wie schreibt man 별의 바다?', 'de'],
   ['Was kostet das?', 'de'],
   ['Il pennello costava 40 euro, correggi', 'it'],
   ['Pincéis custam 40, corrige por favor', 'pt'],

@@ -135,10 +135,21 @@ const unspoken = /(?<!\S)(?:--?[a-z]\S*|\S*\w\.\w\S*)|\bto-do\b/gi
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
 
-const wordsOf = remembered((text): readonly string[] => {
-  const spoken = text.slice(0, enough).replace(unspoken, ' ')
-  return spoken.toLowerCase().match(/\p{L}+/gu) ?? []
-})
+const spokenIn = (text: string) => text.slice(0, enough).replace(unspoken, ' ')
+
+const wordsOf = remembered(
+  (text): readonly string[] =>
+    spokenIn(text)
+      .toLowerCase()
+      .match(/\p{L}+/gu) ?? [],
+)
+
+/** By its letters, where most of them are of no language above: "C4" in a Korean sentence is no French. */
+function scriptOf(text: string): string | undefined {
+  const letters = spokenIn(text).match(/\p{L}/gu) ?? []
+  const others = letters.filter((letter) => !latin.test(letter))
+  return others.length * 2 > letters.length ? scripts.find(([one]) => one.test(others.join('')))?.[1] : undefined
+}
 
 /**
  * All that a text may be written in: "Change la couleur" alone could be of three. Each line of a chat asks for the
@@ -146,6 +157,8 @@ const wordsOf = remembered((text): readonly string[] => {
  */
 const tonguesOf = remembered((text): readonly string[] => {
   if (/\p{Script=Han}/u.test(text) && !/[\u3040-\u30FF]/.test(text)) return ['zh']
+  const script = scriptOf(text)
+  if (script) return [script]
   const said = wordsOf(text)
   const strange = said.filter((word) => isElsewhere.test(word))
   const counts = tells.map(([code, words]) => {
@@ -184,7 +197,7 @@ function lastTelling(said: readonly string[]): { text: string; code: string } | 
 /** "Si" and "mas grande" are Spanish in a Spanish chat, where nobody looks for the accents, and "min" is a minute in most. */
 function isClearly(code: string, text: string, before: string): boolean {
   if (code === before) return false
-  if ([code, before].includes('zh')) return true
+  if (scripts.some(([, own]) => own === code || own === before)) return true
   const said = wordsOf(text)
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
   const [own, other] = [count(plain.get(before)), count(told.get(code))]
