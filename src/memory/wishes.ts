@@ -206,6 +206,8 @@ export const wishes: Wish[] = [
       if (changeAtHand(clause, chat)) return true
       if (found.rename) return renamed(found, clause) !== null
       if (!isApart(found, clause)) return false
+      // "Every Monday" is no part of a thing: it's to be done each time.
+      if ((found.put || found.take) && says(clause, 'every')) return false
       const { name = '', list, what = '', task } = found
       if (!isPlainList(found, clause)) return false
       // "To the passport task: bring photos" is no name of a list.

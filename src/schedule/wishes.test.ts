@@ -124,6 +124,11 @@ test.each([
   ['Erinnere mich montags um 9 an den Müll', 'Müll | 09:00 1'],
   ['Remind me on Sundays at 6 pm to call Mum', 'Call Mum | 18:00 7'],
   ['Remind me weekdays at 8 to stretch', 'Stretch | 08:00 1,2,3,4,5'],
+  ['Erinnere mich jeden Werktag um 7 Uhr an die Tabletten', 'Tabletten | 07:00 1,2,3,4,5'],
+  ['Every Monday at 8 put bread on my shopping list', 'Put bread on my shopping list | 08:00 1'],
+  ['Add coffee to my shopping list every Monday at 8', 'Add coffee to my shopping list | 08:00 1'],
+  ['Setz jeden Montag um 8 Brot auf die Einkaufsliste', 'Setz Brot auf die Einkaufsliste | 08:00 1'],
+  ['every Friday I add beer to my shopping list', ''],
   ['Erinnere mich übermorgen um 6 Uhr 15 an den Flug', 'Flug | 2026-06-12 06:15'],
   // Whoever is early has missed nothing.
   ['Remind me on the 24th at 6 to leave for the airport', 'Leave for the airport | 2026-06-24 06:00'],

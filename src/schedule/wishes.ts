@@ -273,7 +273,8 @@ function routine({ what = '', time = '' }: Found): SpokenReminder | null {
   const first = said(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
   // "What was the film where he forgets everything every day?" asks once.
   const isOnce = first?.marks.has('asks') && only!.start > 0
-  return !isOnce && asksForWords.some((mark) => first?.marks.has(mark)) ? { text, args } : null
+  const isOfList = is(first, 'put', 'take') && says(text, 'list')
+  return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
 }
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
@@ -433,11 +434,14 @@ export const wishes: Wish[] = [
   },
   {
     name: 'routine',
-    told: { time: 'when, as “every day 7:00” or “when I open the app”', what: 'what to find out or write each time' },
+    told: {
+      time: 'when, as “every day 7:00” or “when I open the app”',
+      what: 'what to find out, write or add each time',
+    },
     more,
     offer: 'Do it each time',
     isThere,
-    signs: ['every words', 'every search', 'every show', 'every sky'],
+    signs: ['every words', 'every search', 'every show', 'every sky', 'every list'],
     sure: ['*'],
     isSure: (found, clause) => ofEvent(clause)?.kind === 'task' || routineOf(found) !== null,
     // Without a time that comes again, the user is asked for one.

@@ -45,6 +45,8 @@ test.each<[string, string | null]>([
   ['chaque premier lundi du mois à 9h', 'number 1 of 1 at 09:00'],
   ['ogni primo lunedì del mese', 'number 1 of 1 at 09:00'],
   ['toda primeira segunda-feira do mês', 'number 1 of 1 at 09:00'],
+  ['am ersten Montag jeden Monats um 9', 'number 1 of 1 at 09:00'],
+  ['every working day at 7', '07:00 1,2,3,4,5'],
   ['every first of the month', '1 09:00'],
   ['every other weekend', 'each 2 weeks at 09:00 from 2026-06-13'],
   ['jedes zweite Wochenende', 'each 2 weeks at 09:00 from 2026-06-13'],
