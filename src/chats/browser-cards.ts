@@ -100,12 +100,13 @@ addPieces({
     if (role !== 'assistant' || !(browse91?.title || browse91?.url)) return null
     const { url = '', title, state = '', shot } = browse91
     const host = URL.canParse(url) ? new URL(url).hostname : ''
+    const says = chatsSays(chat, message)
     return html`<div class="card browser-card">${
       isShown(shot) &&
       html`<button type="button" class="shot" data-open-shot aria-label="Show the picture"><img class="browse-shot91" src="${shot}" alt="Screenshot of the page that was read" loading="lazy"></button>`
-    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">${icon('web')} ${host}${walls[state]} · read in the browser</span></div>${
+    }<div class="browser-card-text"><strong dir="auto">${title || host || 'Web page'}</strong><span class="card-note">${icon('web')} ${host}${walls[state]} · ${says('task.readInBrowser')}</span></div>${
       host &&
-      html`<div class="browser-card-ways"><button type="button" class="button" data-lv-open="${url}">${chatsSays(chat, message)('task.openBrowser')}</button><button type="button" class="icon-button" data-read-page="${url}" title="Show beside the chat" aria-label="Show the page that was read beside the chat">${icon('sidebar')}</button></div>`
+      html`<div class="browser-card-ways"><button type="button" class="button" data-lv-open="${url}">${says('task.openBrowser')}</button><button type="button" class="icon-button" data-read-page="${url}" title="Show beside the chat" aria-label="Show the page that was read beside the chat">${icon('sidebar')}</button></div>`
     }</div>`
   },
 
