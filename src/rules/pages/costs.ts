@@ -1,5 +1,6 @@
 import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
+import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import type { Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
@@ -47,11 +48,16 @@ function withoutOffers(lines: readonly string[], { label, around, before = '', p
   const buttons = elements.filter(isAlike).map((one) => oneLine(one.text))
   const others = new Set(buttons.filter((name, place) => name !== oneLine(label) || buttons.indexOf(name) !== place))
   const ofOthers = new Set<string>()
+  // In a list of hours or seats, each begins its own row.
+  const isHour = ({ text }: Control) => text !== label && isChoice(plain(label)) && isChoice(plain(text))
+  const hours = new Set(elements.filter(isHour).map((one) => oneLine(one.text)))
+  const isOtherHour = (line: string) => hours.has(line.split(' ')[0]!)
   const all = text.split('\n').map(oneLine)
   let button = ''
   for (const [place, line] of [...all.entries()].reverse()) {
     if (buttons.includes(line)) button = line
-    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '')) ofOthers.add(line)
+    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '') || isOtherHour(line))
+      ofOthers.add(line)
   }
   const own = oneLine(`${before} ${around}`)
   return lines.filter((line) => own.includes(line) || isSum(line) || !ofOthers.has(line))

@@ -279,6 +279,18 @@ test.each<[string, string, string, string[]]>([
   expect(tell(it, { kind: 'press', label: 'Go', around, form, filled, page }).lines).toEqual(lines)
 })
 
+test('an hour is asked about with its own price, and not with those of the hours beside it', () => {
+  const elements = ['17:00', '19:00', '21:00'].map((text) => ({ text }))
+  const page = {
+    url: 'https://a.example/',
+    text: '17:00 1 £9.50\n19:00 2 £12.50\n21:00 3 £9.50\nFloodlight £3',
+    elements,
+  }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
+  const { lines } = tell(it, { kind: 'press', label: '19:00', around: '2 £12.50', filled: [], page })
+  expect(lines).toEqual(['2 £12.50', 'Floodlight £3'])
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))
