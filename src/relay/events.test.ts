@@ -21,6 +21,7 @@ beforeEach(() => {
 })
 
 test('events are told by a device that the relay knows, while there is a connection', () => {
+  state.chats.a = savedChat('a', ['Hi'])
   postEventBus132({ type: 'message' })
   sessionsActivePost132('a')
   postEventBus132({ type: 'message' })
