@@ -51,6 +51,18 @@ test('with a small model too, any wording has something done in the page that is
   endSession('s1')
 })
 
+test('who is sent to a site finds out there all that is asked, and no model answers a half of it beside', async () => {
+  const text = 'Schau auf http://markt.example, wie groß der Schreibtisch ist und was er kostet'
+  vi.mocked(lvBranch2).mockImplementationOnce(async (_, chat) => {
+    await postAssistant20(chat, '', { lvTask: { host: 'markt.example', status: 'working' } })
+  })
+  around.models.when(({ messages }) => JSON.stringify(messages).includes('Answer yes or no'), 'Yes.')
+  around.models.when(() => true, '```open\nhttp://markt.example | wie groß der Schreibtisch ist\n```')
+  await around.say(text)
+  expect(lvBranch2).toHaveBeenCalled()
+  expect(JSON.stringify(around.models.asked)).not.toContain('Answer this alone')
+})
+
 test('a question about a site is answered there, also where a model would merely say something', async () => {
   const start = vi.fn(async () => undefined)
   Object.assign(late, { lvStartTask5: start, isBrowserReady: async () => true })

@@ -50,7 +50,9 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
   if (generation.stopped) return 'next'
   const clauses = wanted.map(({ clause }) => clause)
-  const beside = dispatch?.handled ? askedBeside(text, clauses) : ''
+  // Whoever was sent to a site with something to find out there has heard the whole message.
+  const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
+  const beside = dispatch?.handled && !isErrand ? askedBeside(text, clauses) : ''
   const isAnswer = rest.length >= leastAnswer || (answersTo(beside, rest) && !claimsDeed(text, rest, true))
   answer.content = isAnswer ? rest : ''
   const isOver = dispatch?.handled && !beside
