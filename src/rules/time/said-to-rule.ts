@@ -91,10 +91,15 @@ function stepped({ every, weekdays, date }: Said, count: number, next: Day, time
 export function timeOnOldDay({ said }: SpokenTime, former: number, zone: string): string | null {
   const { clock, ...more } = said
   if (!clock || Object.keys(more).length > 0) return null
+  return clockText(hourCloseTo(clock, former, zone))
+}
+
+/** "At six" is in the morning where it was at seven before. */
+export function hourCloseTo(clock: NonNullable<Said['clock']>, former: number, zone: string): typeof clock {
   const old = partsIn(former, zone)
   const distance = (h: number) => Math.abs(h * 60 + clock.mi - old.h * 60 - old.mi)
   const [first, other] = [clock.h % 24, (clock.h + 12) % 24] as const
-  return clockText({ h: clock.isExact || distance(first) <= distance(other) ? first : other, mi: clock.mi })
+  return { ...clock, h: clock.isExact || distance(first) <= distance(other) ? first : other, isExact: true }
 }
 
 const clockText = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => `${twoDigits(h % 24)}:${twoDigits(mi)}`

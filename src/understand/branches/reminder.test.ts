@@ -320,6 +320,9 @@ test('another day leaves a series a series, and a journey is never told too late
   expect(await say('Move the plants reminder to two days later')).toMatch(/^That one comes every Friday at 10:00, and/)
   expect(await say('Move the plants reminder to an hour later')).toContain('every Friday at 11:00 instead')
   expect(await say('Move the plants reminder to an hour earlier')).toContain('every Friday at 10:00 instead')
+  expect(await say('Move the plants reminder to every Monday at 7')).toContain('every Monday at 7:00 instead')
+  expect(await say('Move the plants reminder to every Friday at 6')).toContain('every Friday at 6:00 instead')
+  expect(await say('Move the plants reminder to every Friday at 10')).toContain('every Friday at 10:00 instead')
   expect(await say('Remind me on Friday at 6 to leave for the airport')).toMatch(
     /on Friday at 6:00: .* If you meant the evening, say "make it 18:00"\.$/,
   )

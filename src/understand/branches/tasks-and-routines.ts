@@ -13,7 +13,7 @@ import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
 import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
-import { ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
+import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
@@ -401,7 +401,9 @@ function asBefore(spoken: SpokenTime | null, former: number, zone: string): Spok
   const { every, clock, part, weekdays } = spoken?.said ?? {}
   if (!spoken || !every) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
-  const hour = !clock && part === undefined && { clock: { h, mi, isExact: true } }
+  const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
+  // "Every Friday at six" is in the morning where it was at seven, but not where it was at eleven.
+  const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
   const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
   return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
 }
