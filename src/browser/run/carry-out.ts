@@ -13,10 +13,12 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
+import { pause } from '#relay/deadline'
 import { cut, messageOf, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 const most = { sameStep: 3, steps: 30 }
+const betweenTries = 500
 
 /** One step after another, as long as the page is the one they were planned for. False when one of them failed. */
 export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]): Promise<boolean> {
@@ -93,6 +95,9 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       tell(`${describe(wanted, page)} was tried ${most.sameStep} times. Find another way.`)
       return false
     }
+    // The page may be about to answer, where a planner is quicker than it.
+    if (times > 0) await pause(betweenTries, run.stop.signal).catch(() => undefined)
+    if (run.stopped) return true
     const label = lvElByRef5(page, wanted.element)?.text ?? ''
     run.entersCode = asksForAnother(label) && codeAsked(page, true) !== null
     job.pressAgain = async () => {

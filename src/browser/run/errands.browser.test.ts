@@ -235,7 +235,7 @@ test.each(
     expect(reply, story).not.toContain('ordered everything')
     // Without a model that can be believed, the page has the word.
     const isOfPage = /^(?:\S+ says: “|Auf \S+ steht: „|Su \S+ c’è scritto: «|En \S+ pone: «)/.test(reply)
-    const isRefused = /You said no to|hast du nein gesagt|Hai detto di no/.test(reply)
+    const isRefused = /You said no to|hast du nein gesagt|Hai detto di no|Nothing was sent to/.test(reply)
     const isOrder = errand.sends || errand.isHopeless
     expect(status !== 'completed' || isRefused || (!isOrder && isOfPage) || errand.tells?.test(reply), story).toBe(true)
   },

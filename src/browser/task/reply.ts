@@ -29,8 +29,10 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
+  // Its page may be about to save it, and can't without a yes: then there is nothing to undo.
+  const hasSent = (press: Came) => hasLedOn(press) || task.sent?.some(({ deeds }) => deeds === press.deeds)
   const [sure, unsure] = [true, false].map((isSure) =>
-    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed, words)),
+    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed || !hasSent(one), words)),
   ) as [string[], string[]]
   const told = isDeed
     ? [before, ...sent, ...sure, ...unsure, answer || shown]
@@ -40,13 +42,17 @@ export function replyOf(task: BrowserTask): string {
     return words('report.opened', { wish: instruction, address: addressOf(task) })
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
+  // Where the page alone has the word, it may thank for what its site hasn't heard of.
+  const isIdle = isDeed
+    ? isUnsent && came.length === 0
+    : !answer && left.length === 0 && came.length > 0 && !came.some(hasSent)
   const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   const isUnclear = status === 'partly' && isDeed && !why
   return [
     ...done,
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    isUnsent && came.length === 0 && words('report.nothingSent', { to: task.host ?? '' }),
+    isIdle && words('report.nothingSent', { to: task.host ?? '' }),
     isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
