@@ -247,6 +247,12 @@ test.each<[what: string, text: string, around: string, lines: string[]]>([
     'Row 3 38 €',
     ['Row 3 38 €', 'Installation 5 €', 'Total 43 €'],
   ],
+  [
+    'however long its row is',
+    '[Buy]',
+    `Terna, 31 foot${', with water and light'.repeat(6)}, 340 kr per night`,
+    [expect.stringMatching(/^Terna, 31 foot.+ 340 kr$/) as unknown as string],
+  ],
   ['without what others have bought', 'Red lamp|39 €|[Buy]|<Blue lamp>|29 €|<Green lamp, 19 €>', '', ['39 €']],
   [
     'with the things in a cart, which are links too',

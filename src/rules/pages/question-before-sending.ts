@@ -50,7 +50,7 @@ export function tell(it: Sending, press: Press): Asked {
   const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines].flat().some((other) => other.includes(line)))
-      lines.set(line, cut(line, 120))
+      lines.set(line, shortRow(line))
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
     label: kind === 'open' ? '' : cut(oneLine(label), 60),
@@ -71,6 +71,12 @@ function isOfOtherForm([name, text]: Press['filled'][number], it: Sending, press
   return !holds(it, text) || press.page.elements?.some(isOwn) === true
 }
 const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !form || form === press.form
+
+/** However long a row is, its price is in it. */
+function shortRow(line: string): string {
+  const [short, sum] = [cut(line, 120), sumIn(line)]
+  return short.includes(sum) ? short : `${cut(line, 90)} ${sum}`
+}
 
 /** A field without a name of its own is called by what it is. */
 const isTag = /^(?:input|select|textarea|)$/
