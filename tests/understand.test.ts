@@ -61,10 +61,10 @@ test.for([
   models.when((request) => isAnswering(request) && request.question.includes(wish), 'High tide is at six.')
   await send(page, wish)
   await answer(page, 'High tide is at six.')
-  const { conv20, messages } = await savedChat(page)
+  await expect.poll(async () => (await savedChat(page)).messages.length).toBe(2)
+  const { conv20 } = await savedChat(page)
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
   expect(conv20?.lastUnderstanding20?.intent).toBe('chat')
-  expect(messages).toHaveLength(2)
   await expect.poll(async () => (await savedState(page)).assistantName76).toBe('')
 })
 

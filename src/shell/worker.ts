@@ -14,13 +14,14 @@ const reloaded = 'vexora-sw-controller-reload-175'
 const pause = 5000
 const tries = 13
 
-/** The worker tells of it while the page still comes up, and what nobody listens to then is lost. */
+/** The worker tells of it while the page may still come up, and is asked once somebody listens. */
 export function watchForSavedCopy(): void {
   const id = 'savedCopyBanner76'
   const text = "Saved copy — you're offline, so this is the last saved version. It will update when you're back online."
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
     if (data?.type === 'vexora-saved-copy') showBanner({ id, text, dismissible: true })
   })
+  navigator.serviceWorker?.controller?.postMessage({ type: 'vexora-from-copy' })
   addEventListener('online', () => hideBanner(id))
 }
 

@@ -42,6 +42,9 @@ self.addEventListener('fetch', (event) => {
 
 self.addEventListener('message', (event) => {
   if (event.data?.type === 'vexora-notify') event.waitUntil(show(event.data))
+  const { source } = event
+  if (event.data?.type === 'vexora-from-copy' && source instanceof Client && fromCopy.has(source.id))
+    source.postMessage({ type: 'vexora-saved-copy' })
 })
 
 self.addEventListener('push', (event) => {
@@ -139,9 +142,15 @@ async function answer(event: FetchEvent): Promise<Response> {
   const fresh = askNetwork(request)
   const response = await (copy ? Promise.race([fresh, later(patience)]) : fresh)
   if (response) return response
-  if (copy && isShellDocument(request, scope)) event.waitUntil(tellOfCopy(event.resultingClientId))
+  if (copy && isShellDocument(request, scope)) {
+    fromCopy.add(event.resultingClientId)
+    event.waitUntil(tellOfCopy(event.resultingClientId))
+  }
   return copy ?? Response.error()
 }
+
+/** The windows that were opened from the copy. Each asks once it can listen, since it may have missed what was told before. */
+const fromCopy = new Set<string>()
 
 async function tellOfCopy(opening: string): Promise<void> {
   // It is among the windows only once it has what it is waiting for here.
