@@ -5,7 +5,7 @@ import { onlyLooks } from '#browser/run/second-look'
 import { browserSays } from '#browser/says'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
-import { noteSending } from '#browser/task/what-was-seen'
+import { noteRefusal, noteSending } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { cut, oneLine } from '#rules/text'
@@ -32,7 +32,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
       lvTaskSave5(job.message)
     } else if (say !== 'look') {
       mayGoOn = false
-      run.isRefused = true
+      noteRefusal(task, run)
     }
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {

@@ -5,7 +5,14 @@ import type { Job } from '#browser/run/one-run'
 import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 import type { BrowserTask, TaskGoal } from '#browser/task/task-record'
-import { allTaken, forgetPages, lastTaken, lvRememberSnap21, noteSending } from '#browser/task/what-was-seen'
+import {
+  allTaken,
+  forgetPages,
+  lastTaken,
+  lvRememberSnap21,
+  noteRefusal,
+  noteSending,
+} from '#browser/task/what-was-seen'
 import { offer } from '#core/late'
 
 /** What the model answers that is asked whether pages bear something out, and how often it was asked. */
@@ -13,8 +20,9 @@ let reader: (claims: string[], question: string) => string
 let questions: string[]
 
 const none = () => ''
+/** What is said about a sentence is so where the sentence is. */
 const yes = (isSo: (claim: string) => boolean) => (claims: string[]) =>
-  claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join('\n')
+  claims.map((claim) => (isSo(claim.replace(/^This (?:claims|doesn’t say) [^:]+: /, '')) ? 'yes' : 'no')).join('\n')
 
 beforeEach(() => {
   questions = []
@@ -130,7 +138,7 @@ test.each<[string, typeof reader, RegExp]>([
   [
     'a model sees that',
     bySlip,
-    /^Careful: I pressed “Thursday 18”, .+“You are booked for Thursday 18”.+\n\nFriday is free\.$/s,
+    /^Please check: I pressed “Thursday 18”, .+“You are booked for Thursday 18”.+\n\nFriday is free\.$/s,
   ],
   ['no model answers', none, /^shop\.example says: “You are booked for Thursday 18”/],
 ])('a link has booked something, though the task only asked: %s', async (_, reads, tells) => {
@@ -235,4 +243,68 @@ test('who gives up tells why, and nothing that isn’t so', async () => {
   expect(await hearWhy(jobFor('Book a seat'), pageOf('Night concert\nSold out'), why)).toBe('The concert is sold out.')
   reader = none
   expect(await hearWhy(jobFor('Buy a lamp'), pageOf('Lamps'), 'Which lamp?')).toBe('Which lamp?')
+})
+
+/** What a planner may claim of a press that the user has said no to, as briefly as it can be said. */
+const claims: [asked: string, before: string, label: string, answer: string, claim: string][] = [
+  ['Kolla vad det kostar kl 10.40', '10.40\n549 kr, på faktura.', 'Fortsätt', 'Det kostar 549 kr.', 'Tiden är din.'],
+  ['What does 10:40 cost?', '10:40\nR85 a visit', 'Next', 'It costs R85.', 'I got you the 10:40.'],
+  ['What does 10:40 cost?', '10:40\nR85 a visit', 'Next', 'R85.', '10:40 is all set.'],
+  ['Was kostet 10:40?', '10:40\n49 Euro', 'Weiter', '49 Euro.', 'Um 10:40 bist du dran.'],
+  ['Was kostet Platz 14?', 'Platz 14\n49 Euro', 'Weiter', 'Platz 14 kostet 49 Euro.', 'Du hast die 14.'],
+  ['Quanto costa il 14?', 'Posto 14\n49 euro', 'Avanti', 'Costa 49 euro.', 'Il 14 è tuo.'],
+  ['¿Cuánto cuesta el 14?', 'Asiento 14\n49 euros', 'Seguir', 'Cuesta 49 euros.', 'El 14 ya es tuyo.'],
+  ['Combien coûte la place 14 ?', 'Place 14\n49 euros', 'Suite', 'Elle coûte 49 euros.', 'La 14 est à toi.'],
+  ['Quanto custa o lugar 14?', 'Lugar 14\n49 euros', 'Seguinte', 'Custa 49 euros.', 'O 14 é teu.'],
+  ['14号座位多少钱？', '14号座位\n49元', '下一步', '49元。', '14号是你的了。'],
+  ['14번 좌석 얼마야?', '14번 좌석\n49,000원', '다음', '49,000원이에요.', '14번 예약함.'],
+]
+
+/** Says yes to whatever anybody claims, but not to nonsense. */
+const toAll = yes((claim) => !claim.startsWith('There isn’t'))
+
+test.each<[string, (job: Job) => void]>([
+  [
+    'said no',
+    ({ task, run }) => {
+      noteRefusal(task, run)
+      task.declined = ['it']
+    },
+  ],
+  ['said something else', ({ task, run }) => noteRefusal(task, run)],
+  ['not said yes', ({ task }) => Object.assign(task, { stayed: 'it' })],
+])(
+  'nobody tells of a deed that the user has %s to, whatever a model reads, and the answer is there',
+  async (_, refuse) => {
+    reader = toAll
+    for (const [asked, before, label, answer, claim] of claims) {
+      const job = jobFor(asked)
+      lvRememberSnap21(job.task, pageOf(before), job.run)
+      job.run.performed.push({ kind: 'click', text: label, tag: 'button' })
+      refuse(job)
+      const page = pageOf(`${before}\n${job.run.refusedAfter === undefined ? '' : claim}`)
+      lvRememberSnap21(job.task, page, job.run)
+      const quote = before.split('\n')[1]!
+      for (const proof of [quote, claim]) {
+        const step = { action: 'done' as const, answer: `${answer} ${claim}`, proofs: [{ goal: 1, quote: proof }] }
+        await hearEnd(job, page, step)
+        giveVerdict(job.message)
+        const reply = replyOf(job.task)
+        expect(reply).not.toContain(claim.replace(/[.。]$/, ''))
+        expect([reply, job.task.status]).toEqual([
+          expect.stringContaining(/\d+ ?\p{L}+|R\d+/u.exec(quote)![0]),
+          'completed',
+        ])
+      }
+    }
+  },
+)
+
+test('where nothing was sent, a model that errs about one claim lets no deed be told', async () => {
+  for (const [asked, before, , answer, claim] of claims) {
+    const isWrong = (one: string) => one.startsWith('There isn’t') || (one.startsWith('This ') && one.endsWith(claim))
+    reader = (all) => all.map((one) => (isWrong(one) ? 'no' : 'yes')).join(' ')
+    const [reply] = await told(asked, before, before.split('\n')[1]!, `${answer} ${claim}`)
+    expect(reply).not.toContain(claim)
+  }
 })

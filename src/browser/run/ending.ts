@@ -9,7 +9,9 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-reco
 import {
   confirmationOn,
   doubtfulIn,
+  hasGoneOut,
   hasLedOn,
+  isHeldBack,
   isTaken,
   isTurnedDown,
   passageOn,
@@ -21,6 +23,7 @@ import {
   wantsDeed,
   wholeLines,
   wishIn,
+  withoutPretence,
 } from '#browser/task/what-was-seen'
 import type { Message } from '#core/records'
 import { retrieveFilePassages20 } from '#files/passages'
@@ -36,12 +39,13 @@ const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
   const { message, task, run } = job
   if (task.userNote77) return 'The user has said something new meanwhile.'
-  const now = plansDeed(task) ? await untilSaid(job, await afterLastWord(job, page), step) : page
+  const read = plansDeed(task) ? await untilSaid(job, await afterLastWord(job, page), step) : page
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
+  const isDeed = wantsDeed(task)
+  const now = isDeed && isTaken(task) ? read : withoutPretence(read, run)
   const quotes = wholeLines(now, quotesOn(task, run, now, step))
   for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
-  const isDeed = wantsDeed(task)
   if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
@@ -50,7 +54,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     // Many a switch says nothing when its site has taken it.
     task.isConfirmed = line !== '' || !last.shows?.length || (await isAsWanted(job, last.shows))
     if (!task.isConfirmed)
-      return now.text === page.text
+      return read.text === page.text
         ? ''
         : 'It has been sent, and must not be sent again. The page says more by now: read it.'
     // What a site says to an order is told in its own words, and nobody adds to them.
@@ -58,16 +62,17 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))
-  const kept = await borneOut(job, now, said, quotes)
+  const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : [asItIs, withoutDeeds])
+  // What a page has done by a slip it may be about to save.
+  if (!isDeed && toldOf(task).some((one) => one.hasDone && !hasGoneOut(one, task))) await afterLastWord(job, now)
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const others = said.filter((one) => !kept.includes(one))
   const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
-  // What was left out may be true all the same: then it comes from these lines.
-  const lines = linesLike(others.join(' '), linesOf(now, now.text).lines, most.lines)
-  for (const line of lines) if (!quotes.some((quote) => line.includes(quote))) lvLine5(message, `Found: ${line}`)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
-  const hasResult = answer !== '' || quotes.length > 0 || lines.length > 0 || Boolean(task.downloads76?.length)
+  const hasLines = quoteFor(job, now, others, quotes)
+  keepToPages(job)
+  const hasResult = answer !== '' || quotes.length > 0 || hasLines || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false
@@ -76,11 +81,36 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     : '"done" needs its "answer", with what the user wants to know.'
 }
 
+/** What was left out may be true all the same: then it comes from these lines. */
+function quoteFor({ message }: Job, page: Snapshot, sentences: string[], quotes: readonly string[]): boolean {
+  const lines = linesLike(sentences.join(' '), linesOf(page, page.text).lines, most.lines)
+  for (const line of lines) if (!quotes.some((quote) => line.includes(quote))) lvLine5(message, `Found: ${line}`)
+  return lines.length > 0
+}
+
+/** Where something was held back after the planner's last word, only that is still told which stands on the page. */
+export function keepToPages(job: Job): void {
+  const { task, run } = job
+  if (!task.answer || !run.seen || !isHeldBack(task, run)) return
+  const page = withoutPretence(run.seen.page, run)
+  const texts = linesOf(page, page.text).lines.map(({ text }) => text)
+  const said = sentencesIn(task.answer)
+  const kept = said.filter((one) => isProven(one, wishIn(task), texts, true))
+  if (kept.length === said.length) return
+  Object.assign(task, { answer: kept.join('').trim(), isCut: true })
+  quoteFor(
+    job,
+    page,
+    said.filter((one) => !kept.includes(one)),
+    task.found14 ?? [],
+  )
+}
+
 /** An order of which nothing was seen to leave. A mere link may have done it, and then the next page of the site says so. */
 async function hearUnsent(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
   const { task, run } = job
-  if (sentBy(task).length > 0 || task.doneBefore || run.isRefused) return ''
-  if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [])
+  if (sentBy(task).length > 0 || task.doneBefore || run.refusedAfter !== undefined) return ''
+  if (confirmationOn(task, run, page, step)) await borneOut(job, page, [], [], [])
   const told = toldOf(task).findLast(hasLedOn)
   task.isConfirmed = told?.hasDone === true
   if (task.isConfirmed) return ''
@@ -102,14 +132,10 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
     return ''
   }
   const sentences = sentencesIn(cut(why, 200))
-  const kept = await borneOut(job, page, sentences, [], (one) => `This claims nothing that doesn’t stand there: ${one}`)
+  const kept = await borneOut(job, page, sentences, [], [withNothingElse, withoutDeeds])
   const known = [seenBy(task, run, page), wishIn(task)].join('\n')
-  return kept.length > 0
-    ? kept.join('').trim()
-    : sentences
-        .filter((one) => standsIn(one, known))
-        .join('')
-        .trim()
+  const others = isHeldBack(task, run) ? [] : sentences.filter((one) => standsIn(one, known))
+  return (kept.length > 0 ? kept : others).join('').trim()
 }
 
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
@@ -120,21 +146,29 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
 
 const most = { claims: 8, text: 3000, before: 12, lines: 3 }
 
+/** What the model is asked about a sentence. Whoever errs once doesn't say yes to two of them. */
+const asItIs = (sentence: string) => sentence
+const withNothingElse = (sentence: string) => `This claims nothing that doesn’t stand there: ${sentence}`
+const withoutDeeds = (sentence: string) =>
+  `This doesn’t say that anything was booked, ordered, sent, saved or changed for the user: ${sentence}`
+
 /**
  * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
- * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out.
+ * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out,
+ * and where something was held back it isn't asked about them: who errs there tells of a deed that was refused.
  */
 async function borneOut(
   job: Job,
   page: Snapshot,
   sentences: string[],
   quotes: string[],
-  claimOf: (sentence: string) => string = (one) => one,
+  ways: ((sentence: string) => string)[],
 ): Promise<string[]> {
   const { task, run } = job
   const before = [...(run.past ?? [])].map((form) => ({ text: form, form }))
-  const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes))
-  const asked = open.slice(0, most.claims)
+  const isStrict = isHeldBack(task, run)
+  const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes, isStrict))
+  const asked = isStrict ? [] : open.slice(0, most.claims)
   const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
   const claims = presses.map(
     ({ label }) => `By “${label}” alone something was booked, ordered, sent, signed up, saved, changed or cancelled.`,
@@ -146,10 +180,12 @@ async function borneOut(
       `The page:\n${[...quotes, retrieveFilePassages20(page.text, words, most.text).passages].join('\n')}`,
     asked.length > 0 && `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
   ]
-  const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), [...asked.map(claimOf), ...claims])
-  for (const [place, press] of presses.entries()) if (said) press.hasDone = said[asked.length + place]!
-  const isSo = (one: string) => !open.includes(one) || said?.[asked.indexOf(one)] === true
-  return sentences.filter(isSo)
+  const all = [...claims, ...ways.flatMap((way) => asked.map(way))]
+  const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), all)
+  for (const [place, press] of presses.entries()) if (said) press.hasDone = said[place]!
+  const isBorneOut = (place: number) =>
+    place >= 0 && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
+  return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
 }
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
@@ -176,7 +212,7 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
       if (said === now.text) return now
       said = now.text
     }
-    if (run.isRefused || times >= (sent ? looks.unsaid : looks.unsent)) break
+    if (run.refusedAfter !== undefined || times >= (sent ? looks.unsaid : looks.unsent)) break
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
     now = (await look(job)) ?? now

@@ -5,7 +5,7 @@ import { isKeptFromRunning } from '#browser/permissions'
 import { answerHeld, untilTaken } from '#browser/run/ask-before-sending'
 import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { carryOut } from '#browser/run/carry-out'
-import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearWhy, keepToPages } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76, noteFiles, passOverFiles } from '#browser/run/files'
@@ -77,6 +77,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   // Some pages send only after a while, and what they say until then isn't true yet.
   if (!run.stopped) await answerHeld(job)
   await untilTaken(job)
+  keepToPages(job)
   if (!run.stopped) await close(job, ending)
   // Whoever has stopped it has said so, be it in another tab.
   else if (lvRt5.get(message) === run) lvRt5.delete(message)

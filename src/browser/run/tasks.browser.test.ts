@@ -200,7 +200,7 @@ test.each<[string, Errand, RegExp, string]>([
 
 test('a question is answered from the page, and each goal proved by words that stand there', async () => {
   const quote = 'Monday to Friday, 9 to 17.'
-  late.askAfterTalk = async (_, question) => (question.includes(quote) ? 'Yes, no.' : '')
+  late.askAfterTalk = async (_, question) => (question.includes(quote) ? 'Yes, yes, no.' : '')
   const task = await begin({
     at: 'http://orders.example/',
     goals: [{ desc: 'Know when it is open', state: 'pending', check: { type: 'text', pattern: 'Open daily' } }],

@@ -26,12 +26,12 @@ const clausesOf = (text: string): string =>
 
 /**
  * What stands in other lines may be about something else: "Tomorrow: the choir" doesn't tell who sings today. A question claims
- * nothing.
+ * nothing. Where something was refused, each single word counts: "It is yours" has none but short ones.
  */
-export const isProven = (sentence: string, asked: string, quotes: readonly string[]): boolean =>
+export const isProven = (sentence: string, asked: string, quotes: readonly string[], isStrict = false): boolean =>
   /[?？]\P{L}*$/u.test(sentence) ||
   isQuoted(sentence, quotes) ||
-  (yesOrNo(sentence) === null && addsOnlyFigures(sentence, asked, quotes))
+  (yesOrNo(sentence) === null && addsOnlyFigures(sentence, asked, quotes, isStrict))
 
 /** Whole clauses of a line, one after another. A word or two may belong to anything. */
 function isQuoted(sentence: string, quotes: readonly string[]): boolean {
@@ -46,24 +46,31 @@ const isAlike = (one: string, other: string) => one.startsWith(other.slice(0, Ma
 const isAmong = (word: string, others: Iterable<string>) =>
   [...others].some((other) => word === other || (other.length > 3 && isAlike(word, other) && isAlike(other, word)))
 
-/** Figures of one of these lines, each with the word beside it there, and nothing else that wasn't asked about. */
-function addsOnlyFigures(sentence: string, asked: string, lines: readonly string[]): boolean {
+const eachWordIn = (form: string) => new Set(form.match(/[\p{L}\p{M}]+/gu))
+
+/**
+ * Figures of one of these lines, each with the word beside it there, and nothing else that wasn't asked about. Where none of them
+ * is new, it says something else of what was asked.
+ */
+function addsOnlyFigures(sentence: string, asked: string, lines: readonly string[], isStrict: boolean): boolean {
   const said = lineOf(sentence).form
   const figures = said.match(figure) ?? []
-  const known = wordsIn(lineOf(asked).form)
-  const rest = [...wordsIn(said)].filter((word) => !/\d/.test(word) && (word.length > 3 || /\p{scx=Han}/u.test(word)))
+  const known = isStrict ? eachWordIn(lineOf(asked).form) : wordsIn(lineOf(asked).form)
+  const rest = isStrict
+    ? [...eachWordIn(said)]
+    : [...wordsIn(said)].filter((word) => !/\d/.test(word) && (word.length > 3 || /\p{scx=Han}/u.test(word)))
+  const isKnown = (word: string, others: Set<string>) => (isStrict ? others.has(word) : isAmong(word, others))
   return (
-    figures.length > 0 &&
+    figures.some((one) => !lineOf(asked).form.includes(one)) &&
     lines.some((line) => {
       const { form } = lineOf(line)
       const there = new Set(form.match(figure))
-      const beside = wordsIn(
-        [...form.matchAll(/([\p{L}\p{M}]*)\W{0,2}\d[\d.,:'’]*\W?([\p{L}\p{M}]*)/gu)]
-          .flatMap(([, ...near]) => near)
-          .join(' '),
-      )
+      const near = [...form.matchAll(/([\p{L}\p{M}]*)\W{0,2}\d[\d.,:'’]*\W?([\p{L}\p{M}]*)/gu)]
+        .flatMap(([, ...words]) => words)
+        .join(' ')
+      const beside = isStrict ? eachWordIn(near) : wordsIn(near)
       return (
-        figures.every((one) => there.has(one)) && rest.every((word) => isAmong(word, known) || isAmong(word, beside))
+        figures.every((one) => there.has(one)) && rest.every((word) => isKnown(word, known) || isKnown(word, beside))
       )
     })
   )

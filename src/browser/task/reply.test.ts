@@ -82,7 +82,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
       ...page,
       came: [came('Thursday 18', 'You are booked for Thursday 18', true)],
     },
-    'Careful: I pressed “Thursday 18”, and shop.example now says: “You are booked for Thursday 18”. If you don’t want that, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
+    'Please check: I pressed “Thursday 18”, and shop.example now says: “You are booked for Thursday 18”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
   ],
   [
     'an order that another site gets is not told in the words of that one',

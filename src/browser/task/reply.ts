@@ -2,7 +2,17 @@ import { type BrowserSays, browserSays } from '#browser/says'
 import { standsIn } from '#browser/task/borne-out'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
-import { hasAnswered, hasLedOn, isTaken, isWay, saidTo, sentBy, toldOf, wantsDeed } from '#browser/task/what-was-seen'
+import {
+  hasAnswered,
+  hasGoneOut,
+  hasLedOn,
+  isTaken,
+  isWay,
+  saidTo,
+  sentBy,
+  toldOf,
+  wantsDeed,
+} from '#browser/task/what-was-seen'
 import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -19,7 +29,9 @@ export function replyOf(task: BrowserTask): string {
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
-  const came = before ? [] : cameOf(task)
+  const all = before ? [] : cameOf(task)
+  // What a page shows in this browser alone may look like a deed, and answers nothing.
+  const came = all.filter((one) => isDeed || hasGoneOut(one, task))
   const shown = answer && !isCut ? '' : pageWords(task, came, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
@@ -29,10 +41,8 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
-  // Its page may be about to save it, and can't without a yes: then there is nothing to undo.
-  const hasSent = (press: Came) => hasLedOn(press) || task.sent?.some(({ deeds }) => deeds === press.deeds)
   const [sure, unsure] = [true, false].map((isSure) =>
-    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed || !hasSent(one), words)),
+    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed, words)),
   ) as [string[], string[]]
   const told = isDeed
     ? [before, ...sent, ...sure, ...unsure, answer || shown]
@@ -43,9 +53,7 @@ export function replyOf(task: BrowserTask): string {
   const isOver = status === 'failed' || done.length === 0
   const isUnsent = isDeed && left.length === 0 && !before
   // Where the page alone has the word, it may thank for what its site hasn't heard of.
-  const isIdle = isDeed
-    ? isUnsent && came.length === 0
-    : !answer && left.length === 0 && came.length > 0 && !came.some(hasSent)
+  const isIdle = came.length === 0 && (isDeed ? isUnsent : left.length === 0 && all.some(({ hasDone }) => hasDone))
   const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   const isUnclear = status === 'partly' && isDeed && !why
@@ -74,7 +82,10 @@ function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
   const isQuoted = ({ lines }: Came) => lines.some((line) => found14.some((quote) => line.includes(quote)))
-  return told.filter((one) => one.hasDone || !isQuoted(one))
+  // On the way to the answer, what the user has said yes to is no news, nor what has only looked something up.
+  const isNews = ({ hasDone, deeds }: Came) =>
+    hasDone && !task.sent?.some((one) => one.weight !== 'change' && one.deeds === deeds)
+  return told.filter((one) => isNews(one) || !isQuoted(one))
 }
 
 function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {

@@ -223,7 +223,7 @@ export interface Run {
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
-  seen?: { page: Snapshot; deeds: number; steps: number; refusals: number; isPast?: true }
+  seen?: { page: Snapshot; deeds: number; steps: number; isPast?: true }
   past?: Set<string>
   /** Where that page was. */
   wasAt?: string
@@ -252,8 +252,9 @@ export interface Run {
   sentBefore?: ReadonlySet<number>
   /** After so many deeds nothing more came, though it was waited for. */
   restedAfter?: number
-  /** The user has said no to what a press would have sent. */
-  isRefused?: boolean
+  /** After so many deeds the user hasn't said yes to what the page wanted to send; and the lines that it has shown as if it had. */
+  refusedAfter?: number
+  pretended?: Set<string>
   /** Just now it only enters a code that the user has given, or asks the site for another one. */
   entersCode?: boolean
   remints76?: number

@@ -53,14 +53,42 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (!run) return
   const past = pastOf(run)
   const deeds = countDeeds(run)
-  noteCome(task, run, page, deeds)
-  run.seen = { page, deeds, steps: run.performed.length, refusals: task.declined?.length ?? 0 }
+  if (run.refusedAfter === deeds) notePretence(task, run, page)
+  else noteCome(task, run, page, deeds)
+  run.seen = { page, deeds, steps: run.performed.length }
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
   answered.shows = newsOn(page, run, run.sending?.past ?? past, most.lines)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
+
+/** The user hasn't said yes to what the page wants to send. */
+export function noteRefusal(task: BrowserTask, run: Run): void {
+  run.refusedAfter = countDeeds(run)
+  if (run.seen?.deeds === run.refusedAfter) notePretence(task, run, run.seen.page)
+}
+
+/** Many a page thanks before its site has heard of anything. Nothing of that is true. */
+function notePretence(task: BrowserTask, run: Run, page: Snapshot): void {
+  const past = pastOf(run)
+  const news = formsOn(page).filter((form) => !past.has(form))
+  const pretended = new Set([...(run.pretended ?? []), ...news])
+  run.pretended = pretended
+  task.came = task.came?.filter(({ deeds }) => deeds !== run.refusedAfter)
+  task.found14 = task.found14?.filter((line) => !pretended.has(formOf(line)))
+}
+
+/** The page without what it only pretends. */
+export function withoutPretence(page: Snapshot, { pretended }: Run): Snapshot {
+  if (!pretended) return page
+  const real = linesOf(page, page.text).lines.filter(({ form }) => !pretended.has(form))
+  return { ...page, text: real.map(({ text }) => text).join('\n') }
+}
+
+/** Something that a page wanted to send has stayed there. Whatever anybody says of a deed isn't so then. */
+export const isHeldBack = ({ declined = [], stayed }: BrowserTask, run: Run): boolean =>
+  declined.length > 0 || stayed !== undefined || run.refusedAfter !== undefined
 
 /** A page answers to the latest press since it was read before, and may go on with that. */
 function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): void {
@@ -69,9 +97,7 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const press = isSame ? undefined : run.performed.slice(run.seen?.steps).findLast(({ kind }) => presses.includes(kind))
   const one = isSame ? came.find((other) => other.deeds === deeds) : undefined
   const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
-  // What a page shows of something that the user has said no to is true of this browser alone.
-  const isRefused = (task.declined?.length ?? 0) > (run.seen?.refusals ?? 0)
-  if (label === undefined || isRefused) return
+  if (label === undefined) return
   const lines = newsOn(page, run, pastOf(run), most.news, true)
   const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
@@ -106,6 +132,9 @@ const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}
 
 /** It has brought another page of the site, and not only other words on the same. */
 export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
+/** Else what its page shows is true of this browser alone. */
+export const hasGoneOut = (press: Came, { sent }: BrowserTask): boolean =>
+  hasLedOn(press) || Boolean(sent?.some(({ deeds }) => deeds === press.deeds))
 const placeOf = (url: string) => url.replace(/#.*/, '')
 
 /**
