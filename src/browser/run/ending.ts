@@ -45,7 +45,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const isDeed = wantsDeed(task)
   const now = isDeed && isTaken(task) ? read : withoutPretence(read, run)
   const quotes = wholeLines(now, quotesOn(task, run, now, step))
-  for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
+  // Who only talks may be about to do something: then the page's own words are no answer yet.
+  const isTalk = step.action === 'talk'
+  if (!isTalk) for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
   if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
@@ -70,9 +72,11 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const others = said.filter((one) => !kept.includes(one))
   const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
-  const hasLines = quoteFor(job, now, others, quotes)
+  const stands = isDeed ? now : withoutPretence(now, run)
+  const hasLines = (!isTalk || answer !== '') && quoteFor(job, stands, others, isTalk ? [] : quotes)
   keepToPages(job)
-  const hasResult = answer !== '' || quotes.length > 0 || hasLines || Boolean(task.downloads76?.length)
+  const hasQuotes = !isTalk && quotes.length > 0
+  const hasResult = answer !== '' || hasQuotes || hasLines || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false

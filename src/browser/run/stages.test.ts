@@ -137,6 +137,36 @@ test.each<[string, string[], PlannedStep[] | null, Partial<BrowserTask>, RegExp]
   expect(done.length).toBeLessThanOrEqual(5)
 })
 
+test.each<[string, string[], string, RegExp, number]>([
+  ['answers all the same', ['It costs 39 euros.'], 'completed', /^It costs 39 euros\./, 2],
+  [
+    'has only told what it is about to do',
+    ['I will open the lamps.', '{"steps":[{"action":"done","answer":"It costs 39 euros."}]}'],
+    'completed',
+    /^It costs 39 euros\./,
+    2,
+  ],
+  ['says nothing of use', ['I will open the lamps first.'], 'failed', /The model didn't say what to do next\.\n/, 2],
+  ['breaks off in the middle', ['{"steps":[{"action":"cl'], 'failed', /The model didn't say what to do next\.\n/, 2],
+  ['first says nothing', ['', 'It costs 39 euros.'], 'completed', /^It costs 39 euros\./, 3],
+])('a model that writes a text in place of a plan %s', async (_, says, status, reply, plans) => {
+  looks = ['Lamps\nThe red lamp: 39 euros.']
+  let asked = 0
+  const chat = state.chats[createChat()]!
+  late.auxCall79 = async (_, system) =>
+    system.startsWith('You plan')
+      ? JSON.stringify({ goals: [{ desc: 'Find the price', check: { type: 'text', pattern: 'euros' } }] })
+      : says[Math.min(asked++, says.length - 1)]!
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'What does the red lamp cost?', { chat })
+  await vi.waitUntil(() => chat.messages.length > 1)
+  expect([message.lvTask!.status, chat.messages.at(-1)!.content, asked]).toEqual([
+    status,
+    expect.stringMatching(reply),
+    plans,
+  ])
+})
+
 test('what its pages said is let go of when a task ends, or is stopped', async () => {
   looks = [`Lamps\n${'A lamp for every room. '.repeat(1000)}`]
   const ended = await run([{ action: 'stuck', why: 'Which lamp?' }])

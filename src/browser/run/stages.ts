@@ -190,6 +190,7 @@ async function doSteps(job: Job): Promise<Ending | null> {
   let questions = 0
   let misses = 0
   let hasDoubted = false
+  let hasTalked = false
   while (plans < most.plans && failures < most.failures) {
     await untilOurs(run)
     if (run.stopped) return null
@@ -229,7 +230,9 @@ async function doSteps(job: Job): Promise<Ending | null> {
     if (takeNextGoals(task)) plans = 0
     if (await pressByItself(job, page)) continue
     plans += 1
-    const steps = (await planSteps(task, job.chat, page, job.note, run.stop.signal)) ?? stepOfOwn(job, page)
+    const planned = await planSteps(task, job.chat, page, job.note, run.stop.signal)
+    const isTalk = planned?.[0]?.action === 'talk'
+    const steps = (isTalk ? null : planned) ?? stepOfOwn(job, page) ?? planned
     if (run.stopped) return null
     if (!steps) {
       // It was only to be opened, or brought here, and nobody is there to say more.
@@ -243,9 +246,15 @@ async function doSteps(job: Job): Promise<Ending | null> {
     }
     silences = 0
     const [first] = steps
-    if (first!.action === 'done') {
+    if (first!.action === 'talk' && !hasTalked) {
+      hasTalked = true
+      job.note = [job.note, noJson].filter(Boolean).join('\n')
+      continue
+    }
+    if (first!.action === 'done' || first!.action === 'talk') {
       const doubt = await hearEnd(job, page, first!)
       if (run.stopped) return null
+      if (doubt && first!.action === 'talk') return noSteps
       if (!doubt) {
         for (const goal of task.goals ?? []) goal.state = 'done'
         if (!takeNextGoals(task)) return null
@@ -307,6 +316,15 @@ const noPlan: Ending = {
   failReason: 'no plan',
   line: "Couldn't go on: the model didn't answer.",
   why: 'the model didn\'t answer. Say "try again" once it does.',
+}
+
+const noJson =
+  'That was no JSON object with steps. Plan the next ones. Where the page says all that is wanted already, say "done" with its answer.'
+
+const noSteps: Ending = {
+  failReason: 'no plan',
+  line: "Couldn't go on: the model didn't say what to do next.",
+  why: "the model didn't say what to do next.",
 }
 
 /** The first answer may have been none, but nobody likes to be asked the same thing again and again. */

@@ -175,6 +175,8 @@ export interface PlannedStep {
     | 'done'
     | 'ask'
     | 'stuck'
+    // It has written a text in place of a plan.
+    | 'talk'
   /** The number of a control in the page as it was read, or its label. */
   element?: number | string
   text?: string
@@ -189,7 +191,7 @@ export interface PlannedStep {
   why?: string
   /** ask: where only these answers are possible. */
   choices?: string[]
-  /** done: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
+  /** done, talk: what to tell the user, and for each goal, by its number from 1 on, what the page says to prove it. */
   answer?: string
   /** done: a text of the page that is wanted whole, by its first and its last words. */
   from?: string
