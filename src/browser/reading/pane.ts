@@ -17,6 +17,7 @@ import {
   restoreTabs,
   step,
   stepTo,
+  tabsOf,
 } from '#browser/reading/tabs'
 import { type Entry, openEntries } from '#browser/workspace/menu'
 import { siteOf } from '#browser/workspace/state'
@@ -100,21 +101,22 @@ export function showReading(): void {
 
 /** A page that the user has named was read without a browser, and comes up beside the answer all the same. */
 export async function peek(url: string): Promise<void> {
-  if (mayShow() && !(await browseDeep88(url)) && bp95.tabs.every((tab) => !tab.shot)) hide()
+  if (mayShow() && !(await browseDeep88(url)) && tabsOf().every((tab) => !tab.shot)) hide()
 }
 
 /** From the card of an answer: the page that was read for it. */
 export function showRead(url: string): void {
   isUnwanted = false
   show()
-  const tab = bp95.tabs.find((one) => one.history.includes(url) || one.url === url)
+  const tab = tabsOf().find((one) => one.history.includes(url) || one.url === url)
   if (tab) choose(tab.id)
-  else void load(openTab() ?? activeTab()!, url)
+  else void load(openTab() ?? activeTab(), url)
 }
 
 function show(): void {
   const pane = root()
   if (!pane) return
+  if (state.currentChatId !== chatId) bp95.status = ''
   chatId = state.currentChatId
   bp95.open = true
   setShown(pane, true)
@@ -151,8 +153,8 @@ const walls: Partial<Record<ReadTab['state'], string>> = {
 }
 
 function draw(): void {
+  if (!bp95.open) return
   const tab = activeTab()
-  if (!bp95.open || !tab) return
   const { url, shot, pending96: since, state: found } = tab
   const host = lvHost102(url)
   write('bpTitle95', nameOf(tab))
@@ -173,7 +175,8 @@ function draw(): void {
   const address = byId<HTMLInputElement>('bpAddr95')
   if (document.activeElement !== address && address.value !== url) address.value = url
   // One page alone needs no tab.
-  paintRows(byId('bpTabstrip95'), bp95.tabs.length > 1 ? bp95.tabs.map(drawTab) : [])
+  const tabs = tabsOf()
+  paintRows(byId('bpTabstrip95'), tabs.length > 1 ? tabs.map(drawTab) : [])
   const picture = byId('bpShot95')
   picture.hidden = !shot
   const image = picture.querySelector('img')!
@@ -184,7 +187,7 @@ function draw(): void {
 }
 
 function drawTab(tab: ReadTab): [string, Markup] {
-  const isActive = tab.id === bp95.activeId
+  const isActive = tab === activeTab()
   const name = nameOf(tab)
   const sign = tab.pending96
     ? html`<span class="spinner"></span>`
@@ -253,7 +256,7 @@ function move(tab: ReadTab, by: -1 | 1): void {
 
 const presses: Record<string, (tab: ReadTab) => unknown> = {
   close() {
-    isUnwanted = bp95.tabs.some(({ pending96 }) => pending96)
+    isUnwanted = tabsOf().some(({ pending96 }) => pending96)
     hide()
   },
   back: (tab) => move(tab, -1),
@@ -308,7 +311,7 @@ function tell(status: string): void {
 
 function wire(pane: HTMLElement): void {
   onPress(pane, {
-    'data-bp': (name) => void presses[name]!(activeTab()!),
+    'data-bp': (name) => void presses[name]!(activeTab()),
     'data-bp-close'(id) {
       closeTab(id)
       draw()
@@ -322,7 +325,7 @@ function wire(pane: HTMLElement): void {
     const url = lvNormUrl102(address.value)
     if (url) {
       address.blur()
-      void load(activeTab()!, url)
+      void load(activeTab(), url)
     } else {
       bp95.status = 'That address does not look like a website — try e.g. example.com'
       draw()

@@ -11,12 +11,17 @@ import {
   restoreTabs,
   step,
   tabFor,
+  tabsOf,
 } from '#browser/reading/tabs'
+import { createChat } from '#chats/chat'
+import { genEnd81, genStart } from '#core/running'
+import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
 beforeEach(() => {
   localStorage.clear()
   freshState()
+  state.currentChatId = createChat()
   bp95.tabs = []
   restoreTabs()
 })
@@ -30,17 +35,17 @@ function read(name: string, tab = tabFor(page(name))) {
   arrive(tab, { url: page(name), title: name, state: 'ok' })
   return tab
 }
-const titles = () => bp95.tabs.map(({ title }) => title)
+const titles = () => tabsOf().map(({ title }) => title)
 
 test('each page has its tab, five at most, and one that is read again stays where it is', () => {
   for (const name of ['a', 'b', 'c', 'd', 'e']) read(name)
-  expect([titles(), activeTab()!.title, openTab()]).toEqual([['a', 'b', 'c', 'd', 'e'], 'e', null])
+  expect([titles(), activeTab().title, openTab()]).toEqual([['a', 'b', 'c', 'd', 'e'], 'e', null])
   read('b')
-  expect(activeTab()!.title).toBe('e')
+  expect(activeTab().title).toBe('e')
   begin(bp95.tabs[0]!, page('a'))
   // The first one is at work.
   read('f')
-  expect([titles(), activeTab()!.title]).toEqual([['a', 'f', 'c', 'd', 'e'], 'f'])
+  expect([titles(), activeTab().title]).toEqual([['a', 'f', 'c', 'd', 'e'], 'f'])
 })
 
 test('Back shows the picture that is there, and a new page drops those ahead', () => {
@@ -68,11 +73,37 @@ test('the tabs are there after a reload, without their pictures', () => {
   read('c')
   bp95.tabs = []
   restoreTabs()
-  expect([titles(), activeTab()!.title, activeTab()!.shot]).toEqual([['b', 'c'], 'c', ''])
-  for (const { id } of [...bp95.tabs]) closeTab(id)
+  expect([titles(), activeTab().title, activeTab().shot]).toEqual([['b', 'c'], 'c', ''])
+  for (const { id } of tabsOf()) closeTab(id)
   expect(titles()).toEqual([''])
-  localStorage.setItem('vexora_bp95', '{"tabs":[7,{"url":"https://a.example/","hIndex":9}]}')
+  const kept = `{"tabs":[7,{"url":"https://old.example/"},{"chatId":"${state.currentChatId}","url":"https://a.example/","hIndex":9}]}`
+  localStorage.setItem('vexora_bp95', kept)
   bp95.tabs = []
   restoreTabs()
   expect(bp95.tabs).toMatchObject([{ url: page('a'), history: [page('a')], hIndex: 0 }])
+})
+
+test('each chat has its own, also the one that is answered while another is open', () => {
+  const first = state.currentChatId!
+  state.chats[first]!.messages.push({ role: 'user', content: 'Hello', ts: 1 })
+  for (const name of ['a', 'b', 'c', 'd', 'e']) read(name)
+  const second = createChat()
+  state.currentChatId = second
+  expect([activeTab().url, titles()]).toEqual(['', ['']])
+  const turn = genStart(first)
+  read('late')
+  genEnd81(turn)
+  expect(titles()).toEqual([''])
+  read('own')
+  expect([titles(), activeTab().title]).toEqual([['own'], 'own'])
+  bp95.tabs = []
+  restoreTabs()
+  expect(titles()).toEqual(['own'])
+  state.currentChatId = first
+  expect(titles()).toEqual(['late', 'b', 'c', 'd', 'e'])
+  // Nothing of a temporary chat stays, nor of one that was deleted.
+  state.chats[first]!.ephemeral = true
+  state.currentChatId = second
+  read('more')
+  expect(localStorage.getItem('vexora_bp95')).not.toContain('late')
 })

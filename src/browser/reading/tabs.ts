@@ -1,7 +1,9 @@
 import { readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { newId } from '#core/ids'
 import { shape } from '#core/readers'
-import { mayBeTemporary } from '#core/temporary'
+import { runningGenerations } from '#core/running'
+import { state } from '#core/state'
+import { isOfTemporary, mayBeTemporary } from '#core/temporary'
 import { lvHost102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import type { PageState } from '#rules/pages/page-state'
 import { listOf } from '#rules/record'
@@ -16,6 +18,8 @@ interface Seen {
 
 export interface ReadTab extends Seen {
   id: string
+  /** Only there is it shown. */
+  chatId: string | null
   /** Empty for a new one. */
   url: string
   /** The addresses that it has shown, oldest first, and which of them it shows now. */
@@ -27,7 +31,7 @@ export interface ReadTab extends Seen {
   pending96: number
 }
 
-/** The pages that the assistant has read in a browser, and those that the user looks up beside them. */
+/** The pages that the assistant has read in a browser, and those that the user looks up beside them, of all chats. */
 export const bp95 = {
   tabs: [] as ReadTab[],
   activeId: '',
@@ -40,34 +44,52 @@ export const bp95 = {
   paint: (): void => undefined,
 }
 
-const most = { tabs: 5, shots: 20, allShots: 100 }
+const most = { tabs: 5, kept: 50, shots: 20, allShots: 100 }
 
 const sameAddress = (one: string, other: string) => normalizeBrowserUrl20(one) === normalizeBrowserUrl20(other)
 
-export const activeTab = (): ReadTab | undefined => bp95.tabs.find(({ id }) => id === bp95.activeId)
+export const tabsOf = (chatId: string | null = state.currentChatId): ReadTab[] =>
+  bp95.tabs.filter((tab) => tab.chatId === chatId)
+
+/** Whoever comes back to a chat sees its latest one. There is always one, be it empty. */
+export function activeTab(): ReadTab {
+  const tabs = tabsOf()
+  return tabs.find(({ id }) => id === bp95.activeId) ?? tabs.at(-1) ?? newTab()
+}
+
+/** The chat that is being answered. What may be for a temporary one is none of the others’. */
+function answeredChat(): string | null {
+  const chats = runningGenerations().map(({ chatId }) => chatId)
+  const { currentChatId } = state
+  return chats.find(isOfTemporary) ?? (chats.includes(currentChatId!) ? currentChatId : chats.at(-1)) ?? currentChatId
+}
+
 export const nameOf = ({ title, url }: ReadTab): string => title || lvHost102(url) || 'New tab'
 
 function newTab(known: Partial<ReadTab> = {}): ReadTab {
-  const usual = { url: '', title: '', state: 'ok', shot: '', history: [], hIndex: -1, pending96: 0 } as const
-  const tab = { ...usual, history: [], id: newId('bp-'), cache: new Map(), ...known }
+  const usual = { url: '', title: '', state: 'ok', shot: '', hIndex: -1, pending96: 0 } as const
+  const { currentChatId: chatId } = state
+  const tab: ReadTab = { ...usual, chatId, history: [], id: newId('bp-'), cache: new Map(), ...known }
   bp95.tabs.push(tab)
   return tab
 }
 
 /** Null where there are five already. */
-export function openTab(): ReadTab | null {
-  if (bp95.tabs.length >= most.tabs) return null
-  const tab = newTab()
+export function openTab(chatId = state.currentChatId): ReadTab | null {
+  if (tabsOf(chatId).length >= most.tabs) return null
+  const tab = newTab({ chatId })
   bp95.activeId = tab.id
   return tab
 }
 
 /** Where a page is going to be shown: in the tab that has it, an empty one, a new one, or the one that was used first. */
 export function tabFor(url: string): ReadTab {
-  const there = bp95.tabs.find((tab) => tab.url && sameAddress(tab.url, url))
+  const chatId = answeredChat()
+  const tabs = tabsOf(chatId)
+  const there = tabs.find((tab) => tab.url && sameAddress(tab.url, url))
   if (there) return there
   const isFree = ({ pending96 }: ReadTab) => !pending96
-  const tab = bp95.tabs.find((one) => !one.url) ?? openTab() ?? bp95.tabs.find(isFree) ?? bp95.tabs[0]!
+  const tab = tabs.find((one) => !one.url) ?? openTab(chatId) ?? tabs.find(isFree) ?? tabs[0]!
   bp95.activeId = tab.id
   return tab
 }
@@ -137,11 +159,11 @@ export function step(tab: ReadTab, by: -1 | 1): boolean {
 
 /** The one to its left comes in its place. */
 export function closeTab(id: string): void {
-  const place = bp95.tabs.findIndex((tab) => tab.id === id)
+  const tabs = tabsOf()
+  const place = tabs.findIndex((tab) => tab.id === id)
   if (place < 0) return
-  bp95.tabs.splice(place, 1)
-  if (bp95.tabs.length === 0) newTab()
-  if (bp95.activeId === id) bp95.activeId = bp95.tabs[Math.max(0, place - 1)]!.id
+  bp95.tabs = bp95.tabs.filter((tab) => tab.id !== id)
+  if (bp95.activeId === id) bp95.activeId = (tabs[place - 1] ?? tabs[1] ?? newTab()).id
   keepTabs()
 }
 
@@ -156,24 +178,26 @@ const key = 'vexora_bp95'
 /** Without pictures: they would fill the device. */
 export function keepTabs(): void {
   if (mayBeTemporary()) return
-  const tabs = bp95.tabs.map(({ url, title, history, hIndex }) => ({ url, title, history, hIndex }))
-  writeDevice(key, { tabs, activeUrl: activeTab()?.url ?? '' })
+  const tabs = bp95.tabs
+    .filter(({ url, chatId }) => url && !isOfTemporary(chatId))
+    .map(({ chatId, url, title, history, hIndex }) => ({ chatId, url, title, history, hIndex }))
+  writeDevice(key, { tabs: tabs.slice(-most.kept), activeUrl: activeTab().url })
 }
 
 const readKept = shape(() => ({ tabs: [] as unknown[], activeUrl: '' }))
-const readTab = shape(() => ({ url: '', title: '', history: [] as unknown[], hIndex: -1 }))
+const readTab = shape(() => ({ chatId: '', url: '', title: '', history: [] as unknown[], hIndex: -1 }))
 
 /** Once, before any is shown. */
 export function restoreTabs(): void {
   if (bp95.tabs.length > 0) return
   const kept = readDevice(key, readKept)
-  for (const stored of listOf(kept?.tabs).slice(0, most.tabs)) {
+  for (const stored of listOf(kept?.tabs).slice(-most.kept)) {
     const tab = readTab(stored)
-    if (!tab?.url) continue
+    // Older ones belong to no chat, and would come up beside another.
+    if (!tab?.url || !tab.chatId || isOfTemporary(tab.chatId)) continue
     const history = tab.history.filter((url) => typeof url === 'string')
     const hIndex = Math.min(tab.hIndex, history.length - 1)
     newTab({ ...tab, ...(hIndex < 0 ? { history: [tab.url], hIndex: 0 } : { history, hIndex }) })
   }
-  if (bp95.tabs.length === 0) newTab()
-  bp95.activeId = (bp95.tabs.find(({ url }) => url && url === kept?.activeUrl) ?? bp95.tabs.at(-1)!).id
+  bp95.activeId = (tabsOf().find(({ url }) => url === kept?.activeUrl) ?? activeTab()).id
 }
