@@ -308,3 +308,15 @@ test('where nothing was sent, a model that errs about one claim lets no deed be 
     expect(reply).not.toContain(claim)
   }
 })
+
+test('where the page’s lines answer, each of them tells more, and none is there for what was asked', async () => {
+  reader = none
+  const page = '082 555 0199\n1 GB\nR85 a month\nlasts 30 days\nC1 C2 C4\nHelp'
+  const [reply] = await told(
+    'What does 1 GB cost?',
+    page,
+    'R85 a month',
+    'It is R85 and lasts 30 days. C1 and C4 are left.',
+  )
+  expect(reply).toBe('shop.example says: “R85 a month” “lasts 30 days” “C1 C2 C4”')
+})

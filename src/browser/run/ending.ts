@@ -4,7 +4,7 @@ import { bearsOut } from '#browser/run/reader'
 import { isProven, linesLike, sentencesIn, standsIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvLine5 } from '#browser/task/narration'
-import { linesOf } from '#browser/task/page-lines'
+import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
@@ -85,11 +85,19 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
     : '"done" needs its "answer", with what the user wants to know.'
 }
 
-/** What was left out may be true all the same: then it comes from these lines. */
-function quoteFor({ message }: Job, page: Snapshot, sentences: string[], quotes: readonly string[]): boolean {
-  const lines = linesLike(sentences.join(' '), linesOf(page, page.text).lines, most.lines)
-  for (const line of lines) if (!quotes.some((quote) => line.includes(quote))) lvLine5(message, `Found: ${line}`)
-  return lines.length > 0
+/** What was left out may be true all the same: then it comes from these lines, each of which has more of it. */
+function quoteFor({ message, task }: Job, page: Snapshot, sentences: string[], quotes: readonly string[]): boolean {
+  const { lines } = linesOf(page, page.text)
+  const words = [...wordsIn(lineOf(sentences.join(' ')).form)]
+  const found: string[] = []
+  while (found.length < most.lines) {
+    const known = lineOf([wishIn(task), ...quotes, ...found].join(' ')).form
+    const [line] = linesLike(words.filter((word) => !known.includes(word)).join(' '), lines, 1)
+    if (!line) break
+    found.push(line)
+    lvLine5(message, `Found: ${line}`)
+  }
+  return found.length > 0
 }
 
 /** Where something was held back after the planner's last word, only that is still told which stands on the page. */

@@ -79,8 +79,10 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
 /** The lines that share most with a text, the first of them first: it may come from there. */
 export function linesLike(text: string, lines: readonly PageLine[], count: number): string[] {
   const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
-  const shared = ({ form }: PageLine) =>
-    words.reduce((sum, word) => sum + (form.includes(word) ? (/\d/.test(word) ? 2 : 1) : 0), 0)
+  // "1 GB" has nothing to do with the number of a phone.
+  const weightIn = (form: string, word: string) =>
+    !form.includes(word) ? 0 : !/\d/.test(word) ? 1 : wordsIn(form).has(word) ? 2 : 0
+  const shared = ({ form }: PageLine) => words.reduce((sum, word) => sum + weightIn(form, word), 0)
   return lines
     .map((line) => ({ text: line.text, score: shared(line) }))
     .filter(({ score }) => score > 1)

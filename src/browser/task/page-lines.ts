@@ -49,8 +49,8 @@ const unspaced = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Thai}\p{scx
 const isPlain = /^[a-z\d]*$/
 
 /**
- * The words that say something: those of three letters and more, and numbers. Chinese has no blanks between its words,
- * so there any two signs beside each other stand for one.
+ * The words that say something: those of three letters and more, and whatever has a figure. Chinese has no blanks between
+ * its words, so there any two signs beside each other stand for one.
  */
 export function wordsIn(form: string): Set<string> {
   const words = new Set<string>()
@@ -59,7 +59,7 @@ export function wordsIn(form: string): Set<string> {
       const signs = [...found]
       if (signs.length === 1) words.add(found)
       for (let place = 1; place < signs.length; place += 1) words.add(signs[place - 1]! + signs[place]!)
-    } else if (found.length >= 3 || /^\d/.test(found)) words.add(found)
+    } else if (found.length >= 3 || /\d/.test(found)) words.add(found)
   }
   return words
 }
