@@ -202,6 +202,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
       const opener = await page.opener()
       desk.opener = [...desks].find((one) => one.page === opener)
+      scales.comeOf(desk.opener?.scales.latest())
       const { frameTree } = await own.send('Page.getFrameTree')
       desk.mainFrame = frameTree.frame.id
       add(frameTree)

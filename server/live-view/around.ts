@@ -1,23 +1,91 @@
-/** Runs in the page: what the row or card says that a control belongs to. Empty where it stands alone. */
+/**
+ * Runs in the page: what the row or card says that a control belongs to. Empty where it stands alone. Of several things to choose
+ * from, such as days or sizes, only the chosen one is in it.
+ */
 export function around(control: Element): string {
+  const nothing = ':not(*)'
+  const buttons = 'button, [role=button], select'
+  const silent = /^(?:script|style|noscript|template|textarea|datalist|svg|iframe)$/
+  const pressed = 'a, button, label, [role], [tabindex], [onclick]'
+  const states =
+    ':checked, [aria-selected=true], [aria-checked=true], [aria-pressed=true], [aria-current]:not([aria-current=false])'
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to the user.
   const textOf = (element: Element) => ((element as HTMLElement).innerText ?? '').replace(/\s+/g, ' ').trim()
-  const besides = (box: Element, others = 'button, [role=button], select') => {
-    const controls = [control, ...Array.from(box.querySelectorAll(others))]
-    const text = controls.reduce((text, one) => text.replace(textOf(one), ''), textOf(box))
-    return text.replace(/\s+/g, ' ').trim()
-  }
   const label = textOf(control)
+  /** Where the control stands, and where a part begins that has a heading: blanks that no page has written. */
+  const [here, part] = ['\v', '\f']
+  const isOrHas = (element: Element, what: string) => element.matches(what) || element.querySelector(what) !== null
+
+  /** Short things beside one another that can be pressed. */
+  const choicesIn = (box: Element): Element[] => {
+    const all = Array.from(box.children)
+    const isChoice = (one: Element) =>
+      one.localName === all[0]!.localName &&
+      (one.textContent ?? '').trim().length <= 40 &&
+      (isOrHas(one, pressed) || getComputedStyle(one).cursor === 'pointer')
+    return all.length > 1 && all.length < 100 && all.every(isChoice) ? all : []
+  }
+  /** Each page marks it in its own way: if not by a state, it is the one that looks different. */
+  const chosenOf = (choices: Element[]): Element | undefined => {
+    const lookOf = (one: Element) => {
+      const part = one.querySelector(pressed) ?? one
+      const looks = [one, part].map((element) => getComputedStyle(element))
+      return looks.map((look) => [look.backgroundColor, look.color, look.borderBottomColor, look.fontWeight]).join()
+    }
+    const marked = choices.filter((one) => isOrHas(one, states))
+    if (marked.length > 0) return marked.length === 1 ? marked[0] : undefined
+    const open = choices.filter((one) => !isOrHas(one, ':disabled, [aria-disabled=true]'))
+    const looks = open.map(lookOf)
+    const isOther = (look: string) => looks.filter((other) => other === look).length === 1
+    return new Set(looks).size === 2 && open.length > 2 ? open[looks.findIndex(isOther)] : undefined
+  }
+
+  /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
+  const write = (element: Element, without: string): string => {
+    const { display, visibility } = getComputedStyle(element)
+    if (display === 'none' || silent.test(element.localName)) return ' '
+    if (element.localName === 'br') return '\n'
+    const choices = choicesIn(element)
+    const chosen = choices.find((one) => one.contains(control)) ?? chosenOf(choices)
+    const parts = Array.from(element.childNodes, (node) => {
+      if (node.nodeType === 3) return visibility === 'visible' ? (node as Text).data.replace(/\s+/g, ' ') : ''
+      const inner = node as Element
+      if (inner === control) return here
+      if (node.nodeType !== 1 || (choices.includes(inner) && inner !== chosen)) return ' '
+      if (inner === chosen && !inner.contains(control)) return write(inner, nothing)
+      return inner.matches(without) ? ' ' : write(inner, without)
+    })
+    const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
+    return end + (/^h\d$/.test(element.localName) ? part : '') + parts.join('') + end
+  }
+  const inOne = (text: string) =>
+    text
+      .split('\n')
+      .map((line) => line.replace(/\s+/g, ' ').replace(/^[\s|·•/]+|[\s|·•/]+$/g, ''))
+      .filter(Boolean)
+      .join('\n')
+      // Many pages set a sum and its currency below one another.
+      .replace(/^([^\d\n]{1,4})\n(?=\d)|^([\d.,'’]+)\n(?=[^\d\n]{1,4}$)/gm, '$1$2 ')
+      .replaceAll('\n', ' · ')
+  /** Of a long text the part that the control stands in. */
+  const besides = (box: Element, without = buttons) => {
+    const text = write(box, without)
+    const whole = inOne(text)
+    if (whole.length <= 120) return whole
+    const [before = '', after = ''] = text.split(here)
+    return inOne(`${before.slice(before.lastIndexOf(part) + 1)}\n${after.split(part)[0]}`) || whole
+  }
+
   // A whole page with thousands of links is no row, and takes long to look through.
+  const isSmall = (box: Element) => textOf(box).length < 3000
   const isInRow = (box: Element) =>
-    textOf(box).length < 3000 &&
-    Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === label).length < 2
+    isSmall(box) && Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === label).length < 2
   let box = control.parentElement
-  while (box && !besides(box)) box = box.parentElement
-  if (!box) return ''
+  while (box && isSmall(box) && !besides(box)) box = box.parentElement
+  if (!box || !isSmall(box)) return ''
   // Where only links stand beside it, the cell before may say what all of them are for.
   let row: Element | null = box
-  while (row && isInRow(row) && !besides(row, 'a, button, [role=button], select')) row = row.parentElement
+  while (row && isInRow(row) && !besides(row, `a, ${buttons}`)) row = row.parentElement
   const texts = [row && isInRow(row) ? besides(row) : '', besides(box)]
   return texts.find((text) => text && text.length <= 300) ?? ''
 }

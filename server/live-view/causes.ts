@@ -1,7 +1,8 @@
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { pricesIn } from '#rules/pages/costs'
+import { pricesIn, pricesShown } from '#rules/pages/costs'
+import { isChoice } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, plain, wants } from '#rules/pages/site-words'
@@ -26,20 +27,36 @@ export interface KeptAway {
 export function ledTo(now: Press, latest: Press | undefined): Press {
   if (!latest || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
-  // What the steps of a form cost is often told before its last one.
-  const prices = onlyGoesOn(label) ? pricesIn(page, label).slice(-mostPrices) : []
-  const costBefore = prices.length > 0 || !onlyGoesOn(label) ? prices : latest.costBefore
+  const isOfChoice = isChoice(plain(label))
+  const isOnWay = isOfChoice || onlyGoesOn(label)
   const isSame = page.url === now.page.url
-  if (isSame && page.text.includes(now.around || now.label)) return { ...now, costBefore }
+  // What it costs is often told before the last step of a form, or before a day has hours.
+  const prices = isOnWay ? pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices) : []
+  const costBefore = prices.length > 0 || !isOnWay ? prices : latest.costBefore
+  const before = isOnWay || isSame ? (latest.chosen ?? []) : []
+  const chosen = [...before, ...(isOfChoice ? [label] : [])].filter(
+    (one, place, all) => ![...all.slice(place + 1), now.label].some((later) => formOf(later) === formOf(one)),
+  )
+  const known = { ...now, costBefore, chosen }
+  if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
+  // The last one is nearest to what has come since, and the first one is often the name of the site.
+  const old = isSame ? headings.filter(isOld).reverse() : headings.filter(isOld)
   return {
-    ...{ ...now, costBefore },
+    ...known,
     before: isSame ? around : '',
     after: onlyGoesOn(label) ? after : label,
-    page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...headings.filter(isOld)] },
+    page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
 }
+
+/** Another day takes the place of the one before, and an hour doesn't. */
+const formOf = (label: string) =>
+  label
+    .replace(/\p{L}+/gu, 'a')
+    .replace(/\d+/g, '0')
+    .replace(/\s/g, '')
 
 const mostPrices = 3
 

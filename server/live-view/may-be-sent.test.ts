@@ -279,3 +279,43 @@ test('a question speaks of what it is about, and not of what was refused or type
   send('/people/8', '{"telephone":"611 222"}', 'PATCH')
   expect(scales.held()).toMatchObject([{ label: '', asked: { way: 'typing', lines: ['Telephone: 611 222'] } }])
 })
+
+test('an hour is asked about with the day that was chosen, and with the price of the page that has opened its window', () => {
+  const elements = ['17', '18', '19'].map((text) => ({ text }))
+  const text = '45,00 € for four wheels\nFebruary: 17 18 19'
+  begin('18', { filled: [], around: 'February', page: { url: 'https://a.example/tyres', text, elements } })
+  const opened = openScales()
+  opened.comeOf(scales.latest())
+  const hours = { url: 'https://a.example/t?g=18', text: 'Free hours\n08:30\n11:30' }
+  opened.begin(press('11:30', { filled: [], around: 'Free hours', page: hours }))
+  const wait = { letOut: async () => true, drop: () => undefined }
+  opened.weigh(unpack('page', 'GET', 'https://a.example/t?g=18&o=1', ''), wait)
+  expect(opened.held()[0]!.asked!.lines).toEqual(['Free hours', '45,00 € for four wheels', '18'])
+})
+
+/** Each press with what stands beside it, all in one page, which shows nothing of what was chosen. */
+test.each<[presses: string[], chosen: string[]]>([
+  [['Sat 20', 'Sun 21', 'Take it'], ['Sun 21']],
+  [
+    ['19:20', 'C4', 'Pay'],
+    ['19:20', 'C4'],
+  ],
+  [['Sat 20', 'Sun 21'], []],
+  [['Sun 21', 'Show the map', 'Take it'], ['Sun 21']],
+])('after %j the question names %j', (presses, chosen) => {
+  for (const label of presses) begin(label, { filled: [], page: { ...page, text: presses.join('\n') } })
+  send('/x', 'id=5')
+  expect(scales.held()[0]!.asked!.lines).toEqual(chosen)
+})
+
+test('what was chosen in another part of the site is no part of the question', () => {
+  const at = (path: string) => ({ filled: [], page: { url: `https://a.example${path}`, text: '' } })
+  for (const [label, path] of [
+    ['Sun 21', '/bikes'],
+    ['Home', '/bikes/21'],
+    ['Take it', '/'],
+  ] as const)
+    begin(label, at(path))
+  send('/x', 'id=5')
+  expect(scales.held()[0]!.asked!.lines).not.toContain('Sun 21')
+})

@@ -27,6 +27,10 @@ import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from 
 export interface Scales {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
+  /** What was pressed there last. */
+  latest(): Cause | undefined
+  /** The page is a window that this has opened. */
+  comeOf(cause: Cause | undefined): void
   /** The user does something there: nothing waits, and what has waited is not sent. Only a press begins what the page sends. */
   leave(isPress?: boolean): void
   /** The page is about to be closed. What the assistant has begun there, and the page says only now, nobody has agreed to. */
@@ -160,6 +164,7 @@ export function openScales({
   let isParting = false
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
   let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  let opener: Cause | undefined
   /** What the presses of this task have left in the storage of the site, in this document and those before. */
   let kept = keptBefore
   /** In this document, the latest that the user has said no to. */
@@ -394,6 +399,7 @@ export function openScales({
   function leave(isPress = true): void {
     press = null
     left = null
+    opener = undefined
     idle = []
     kept = []
     isUsers = true
@@ -410,7 +416,7 @@ export function openScales({
 
   return {
     begin(now) {
-      const before = press ?? left?.press
+      const before = press ?? left?.press ?? opener
       const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
       // What a press has begun may leave while the next field is filled in.
       press =
@@ -424,6 +430,10 @@ export function openScales({
       isUsers = false
       isParting = false
       done = new Map()
+    },
+    latest: () => press ?? left?.press,
+    comeOf(cause) {
+      opener = cause
     },
     leave,
     end() {

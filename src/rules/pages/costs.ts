@@ -48,19 +48,24 @@ function withoutOffers(lines: readonly string[], { label, around, before = '', p
   const buttons = elements.filter(isAlike).map((one) => oneLine(one.text))
   const others = new Set(buttons.filter((name, place) => name !== oneLine(label) || buttons.indexOf(name) !== place))
   const ofOthers = new Set<string>()
-  // In a list of hours or seats, each begins its own row.
-  const isHour = ({ text }: Control) => text !== label && isChoice(plain(label)) && isChoice(plain(text))
-  const hours = new Set(elements.filter(isHour).map((one) => oneLine(one.text)))
-  const isOtherHour = (line: string) => hours.has(line.split(' ')[0]!)
+  // In a list of hours, seats or links that are made alike, each begins its own row.
+  const formOf = (href = '') => href.replace(/\d+/g, '0')
+  const own = elements.find((one) => one.text === label)
+  const isBeside = (one: Control) =>
+    one.text !== label &&
+    ((isChoice(plain(label)) && isChoice(plain(one.text))) ||
+      (own?.href !== undefined && formOf(own.href) === formOf(one.href)))
+  const beside = elements.filter(isBeside).map((one) => `${oneLine(one.text)} `)
+  const isOfOther = (line: string) => beside.some((name) => name !== ' ' && line.startsWith(name))
   const all = text.split('\n').map(oneLine)
   let button = ''
   for (const [place, line] of [...all.entries()].reverse()) {
     if (buttons.includes(line)) button = line
-    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '') || isOtherHour(line))
+    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '') || isOfOther(line))
       ofOthers.add(line)
   }
-  const own = oneLine(`${before} ${around}`)
-  return lines.filter((line) => own.includes(line) || isSum(line) || !ofOthers.has(line))
+  const row = oneLine(`${before} ${around}`)
+  return lines.filter((line) => row.includes(line) || isSum(line) || !ofOthers.has(line))
 }
 
 /** "Choose Basic" and "Choose Plus", "Buy" and "Order now" */

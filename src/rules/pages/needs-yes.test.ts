@@ -228,7 +228,7 @@ test.each<[string, string, string[], string[]]>([
 })
 
 /** Buttons stand in brackets, and links in angles. */
-test.each<[what: string, text: string, around: string, lines: string[]]>([
+test.each<[what: string, text: string, around: string, lines: string[], label?: string]>([
   [
     'of three plans the one that is chosen',
     'Basic|5 € a month|[Buy]|Plus|9 € a month|[Buy]|Pro|19 € a month|[Buy]',
@@ -255,18 +255,31 @@ test.each<[what: string, text: string, around: string, lines: string[]]>([
   ],
   ['without what others have bought', 'Red lamp|39 €|[Buy]|<Blue lamp>|29 €|<Green lamp, 19 €>', '', ['39 €']],
   [
+    'and with no other that can be chosen beside it',
+    'Stalls 320 Kč|Balcony 240 Kč|Boxes 410 Kč|<Stalls>|<Balcony>|<Boxes>',
+    '240 Kč',
+    ['240 Kč'],
+    'Balcony',
+  ],
+  [
+    'and with all that is to be paid, however much stands there',
+    '[Buy]',
+    `Desk of oak · 45 € · 120 × 60 cm, two drawers, a small notch behind. · Gerda, near the market${' of this town'.repeat(4)} · With insurance 47.90 €`,
+    ['Desk of oak · 45 € · With insurance 47.90 €'],
+  ],
+  [
     'with the things in a cart, which are links too',
     '<Lamp>|39 €|Shipping 5 €|[Buy]',
     'Shipping 5 €',
     ['Shipping 5 €', '39 €'],
   ],
-])('an order is asked about with its own price: %s', (_, shown, around, lines) => {
+])('an order is asked about with its own price: %s', (_, shown, around, lines, label = 'Buy') => {
   const elements = [...shown.matchAll(/\[(.+?)\]|<(.+?)>/g)].map(([, button, link]) =>
     button ? { text: button } : { text: link!, href: 'https://a.example/other' },
   )
   const page = { url: 'https://a.example/', text: shown.replace(/[[\]<>]/g, '').replaceAll('|', '\n'), elements }
   const it = unpack('request', 'POST', 'https://a.example/buy', 'id=5')
-  expect(tell(it, { kind: 'press', label: 'Buy', around, filled: [], page }).lines).toEqual(lines)
+  expect(tell(it, { kind: 'press', label, around, filled: [], page }).lines).toEqual(lines)
 })
 
 test.each<[string, string, string, string[]]>([

@@ -34,6 +34,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** The day, the hour or the seat that was pressed on the way there. */
+  chosen?: readonly string[]
   /** The prices on the page before, where one has only gone on since. */
   costBefore?: readonly string[] | undefined
   filled: readonly (readonly [field: string, text: string])[]

@@ -38,7 +38,7 @@ export function tell(it: Sending, press: Press): Asked {
   const lines = new Map(
     [...typed, ...costs.slice(0, mostCosts), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
       onOrOff.test(value) ? name : value,
-      `${cut(oneLine(name) || 'Text', 40)}: ${cut(oneLine(asPaid([name, value], it, priced)), 80)}`,
+      [cut(oneLine(name), 40), cut(oneLine(asPaid([name, value], it, priced)), 80)].filter(Boolean).join(': '),
     ]),
   )
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
@@ -47,9 +47,11 @@ export function tell(it: Sending, press: Press): Asked {
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
-  const rows = [...own, ...prices, ...(inside.length > 0 ? [] : completedBy(press))].map(oneLine)
+  const rows = [...own, ...prices, ...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))].map(
+    oneLine,
+  )
   for (const line of rows)
-    if (line && line !== oneLine(label) && ![...lines].flat().some((other) => other.includes(line)))
+    if (line && line !== oneLine(label) && ![...lines].flat().some((other) => isIn(other, line)))
       lines.set(line, shortRow(line))
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
@@ -72,10 +74,22 @@ function isOfOtherForm([name, text]: Press['filled'][number], it: Sending, press
 }
 const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !form || form === press.form
 
-/** However long a row is, its price is in it. */
+/** Whole words, however they are set apart. */
+export const isIn = (text: string, part: string): boolean => spaced(text).includes(spaced(part))
+const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ').trim()} `
+
+/** However long a row is, what it is about and all its prices are in it. */
 function shortRow(line: string): string {
-  const [short, sum] = [cut(line, 120), sumIn(line)]
-  return short.includes(sum) ? short : `${cut(line, 90)} ${sum}`
+  if (line.length <= most.row) return line
+  const parts = line.split(' · ')
+  const shorten = (part: string) => {
+    const [short, sum] = [cut(part, most.row), sumIn(part)]
+    return short.includes(sum) ? short : `${cut(part, most.row - 30)} ${sum}`
+  }
+  return parts
+    .filter((part, place) => place === 0 || sumIn(part))
+    .map(shorten)
+    .join(' · ')
 }
 
 /** A field without a name of its own is called by what it is. */
@@ -133,7 +147,7 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { said: 12, headings: 3, line: 200 }
+const most = { said: 12, headings: 3, line: 200, row: 120 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 

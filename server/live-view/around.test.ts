@@ -1,0 +1,94 @@
+import { type Browser, chromium, type Page } from 'playwright-core'
+import { afterAll, beforeAll, expect, inject, test } from 'vitest'
+import { around } from './around'
+
+let browser: Browser
+let page: Page
+
+beforeAll(async () => {
+  browser = await chromium.launch({ executablePath: inject('chromium') })
+  page = await browser.newPage()
+})
+afterAll(() => browser.close())
+
+const chips = (chosen: string, ...all: string[]) =>
+  all.map((day) => `<span class="c${day === chosen ? ' on' : ''}" tabindex=0>${day}</span>`).join('')
+const style =
+  '<style>.c{display:inline-block;margin:4px}.on{background:gold}.tab[aria-selected=true]{color:red}</style>'
+
+/** The control is the one with the id "it". */
+test.each<[what: string, markup: string, says: string]>([
+  [
+    'of the days the one that is marked by its colour',
+    `<h1>Bakfiets</h1><p>${chips('zo 21', 'za 20', 'zo 21', 'ma 22')}</p><p>€ 27,50 per dag.</p><button id=it>Kies</button>`,
+    'Bakfiets · zo 21 · € 27,50 per dag.',
+  ],
+  [
+    'of the days the one that is marked by its state, though there are two',
+    '<p>V60</p><div><b class=tab role=tab aria-selected=false>Ons 17</b><b class=tab role=tab aria-selected=true>Tors 18</b></div><button id=it>OK</button>',
+    'V60 · Tors 18',
+  ],
+  [
+    'no day where none is marked, nor those that are taken',
+    `<p>Sauna</p><p>${chips('', '17', '18', '19')}<span aria-disabled=true style="color:red" tabindex=0>20</span></p><p>Towel 3 €</p><b id=it tabindex=0>Take it</b>`,
+    'Sauna · Towel 3 €',
+  ],
+  [
+    'the size that is pressed, and no other',
+    '<p>Blue mug</p><p><button aria-pressed=true>L</button><button aria-pressed=false>S</button></p><p><button id=it>Buy</button></p>',
+    'Blue mug · L',
+  ],
+  [
+    'nothing of the hours beside it',
+    '<h2>Giovedì 18</h2><ul><li><a href=#8>08:30</a></li><li><a id=it href=#11>11:30</a></li><li><a href=#17>17:00</a></li></ul>',
+    'Giovedì 18',
+  ],
+  [
+    'its row, and no other one',
+    '<table><tr><td><a id=it href=#1>Balkon</a></td><td>240 Kč</td></tr><tr><td><a href=#2>Přízemí</a></td><td>320 Kč</td></tr></table>',
+    '240 Kč',
+  ],
+  [
+    'a price in one piece, in whatever boxes it lies',
+    '<div><div>Pilates</div><div>CHF</div><div>14.00 a time</div><div>38.00</div><div>CHF</div><button id=it>Join</button></div>',
+    'Pilates · CHF 14.00 a time · 38.00 CHF',
+  ],
+  [
+    'words as they are written, with a part of them in bold, and nothing hidden',
+    '<p><b>G</b>ifts for <i>Mia</i><span hidden>7</span><span style="visibility:hidden">8</span> <button id=it>🗑</button></p>',
+    'Gifts for Mia',
+  ],
+  [
+    'the part of a long page that it is in',
+    `<h1>Skjærvik gjestehavn</h1><p>Båt: «Terna», 31 fot. I natt, 17.–18. februar.</p><table><tr><th>Plass<th>Bredde<tr><td>A3<td>2,5 m<tr><td>B14<td>3,8 m</table>
+    <h2>Plass B14</h2><p>340 kr per natt med strøm. Vann og dusj inkludert.</p><p><a id=it href=#>OK</a></p><h2>Om oss</h2><p>Siden 1988</p>`,
+    'Plass B14 · 340 kr per natt med strøm. Vann og dusj inkludert.',
+  ],
+  [
+    'no word of the menu',
+    '<p><a href=#1>082 555 0199</a> | <a href=#2>Data</a> | <a href=#3>Help</a></p><h1>1 GB</h1><p>R85, lasts 30 days.</p><form><input type=submit id=it value=Next></form>',
+    '1 GB · R85, lasts 30 days.',
+  ],
+  [
+    'the thing, though it is a link',
+    '<ul><li><a href=#1>Red lamp</a> 39 € <button id=it>Buy</button></li><li><a href=#2>Blue lamp</a> 29 € <button>Buy</button></li></ul>',
+    'Red lamp 39 €',
+  ],
+])('a control stands beside %s', async (_, markup, says) => {
+  await page.setContent(style + markup)
+  expect(await page.locator('#it').evaluate(around)).toBe(says)
+})
+
+test('a page with thousands of links holds up no press', async () => {
+  const links = Array.from(
+    { length: 5000 },
+    (_, place) => `<li><a href=#${place}><svg></svg></a> <b>Thing ${place}</b></li>`,
+  )
+  await page.setContent(`<main><div><button id=it>More</button></div><ul>${links.join('')}</ul></main>`)
+  const took = await page.locator('#it').evaluate((control, text) => {
+    const start = performance.now()
+    new Function('control', `(${text})(control)`)(control)
+    return performance.now() - start
+  }, String(around))
+  expect(took).toBeLessThan(500)
+})
