@@ -92,7 +92,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     }
     const isNew = !frames.has(frameId)
     const desk = await deskOf(frameId, request.headers.Referer)
-    decide(desk, paused, isNew)
+    decide(desk, paused, isNew && (await isWindow(frameId)))
   }
   session.on('Fetch.requestPaused', (paused) => {
     void hold(paused).catch(() => order(paused.requestId, 'failRequest', { errorReason: 'Failed' }))
@@ -113,7 +113,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     one.answer({ responseHeaders, body: body.toString('base64') })
   }
 
-  function decide(desk: Desk | undefined, paused: Paused, isNew: boolean): void {
+  function decide(desk: Desk | undefined, paused: Paused, isInWindow: boolean): void {
     const { scales, address = '' } = desk ? { scales: desk.scales, address: desk.page.url() } : { scales: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
@@ -134,20 +134,24 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
           isPage && resourceType !== 'Document'
             ? order(requestId, 'fulfillRequest', { responseCode: 204 })
             : order(requestId, 'failRequest', { errorReason: 'Aborted' })
-        if (isNew && isPage) void done.then(() => closeWindow(frameId)).catch(() => undefined)
+        if (isInWindow && isPage)
+          void done.then(() => session.send('Target.closeTarget', { targetId: frameId })).catch(() => undefined)
       },
     }
     // A mere question whether something may be sent, and where an answer has led.
     if (method === 'OPTIONS' || (method === 'GET' && redirectedRequestId)) return void waiting.letOut()
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
-    scales.weigh(unpack(way, method, url, postData, headers), waiting)
+    const it = unpack(way, method, url, postData, headers)
+    scales.weigh({ ...it, ...(isInWindow && isPage && { isWindow: true }) }, waiting)
   }
 
-  async function closeWindow(targetId: string): Promise<void> {
-    const { targetInfo } = await session.send('Target.getTargetInfo', { targetId })
-    if (targetInfo.type === 'page') await session.send('Target.closeTarget', { targetId })
-  }
+  /** A frame has no target of its own, or is none. */
+  const isWindow = (targetId: string) =>
+    session.send('Target.getTargetInfo', { targetId }).then(
+      ({ targetInfo }) => targetInfo.type === 'page',
+      () => false,
+    )
 
   const scalesOf = (page: Page) => [...desks].find((one) => one.page === page)?.scales ?? nobody
   await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(scalesOf(page), url, message))

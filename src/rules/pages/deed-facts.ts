@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
+import { isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
 import { isToken, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -72,28 +73,16 @@ const latin = new Map(
 
 /** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
 export const isChoice = (label: string) =>
-  weekdays().has(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
-
-const locales =
-  `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
-  vi zh`.split(/\s+/)
-let known: ReadonlySet<string> | undefined
-function weekdays(): ReadonlySet<string> {
-  known ??= new Set(
-    locales.flatMap((locale) =>
-      (['long', 'short'] as const).flatMap((weekday) => {
-        const { format } = new Intl.DateTimeFormat(locale, { weekday, timeZone: 'UTC' })
-        return Array.from({ length: 7 }, (_, day) => plain(format(day * 86_400_000)))
-      }),
-    ),
-  )
-  return known
-}
+  isWeekday(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
 
 /** Of ordering, booking or money. */
-export const speaksOfDeed = (text: string): boolean =>
-  sumIn(text) !== '' ||
-  text.split(/[.!?:;,·|–—]/).some((part) => bindingOf(part) !== null || has(wordsIn(part), says.books))
+export const speaksOfDeed = (text: string): boolean => sumIn(text) !== '' || speaksOfOrder(text)
+export const speaksOfOrder = (text: string): boolean =>
+  text
+    // One may also read it.
+    .replace(/(?<=\b(?:the|this|a|whole|my|our|your|new|old) )books?\b/gi, '')
+    .split(/[.!?:;,·|–—]/)
+    .some((part) => bindingOf(part) !== null || has(wordsIn(part), says.books))
 
 /** In the row of what was pressed, or on the way there. */
 export const isBesideDeed = ({ around, before = '', after = '' }: Press): boolean =>

@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { dayIn, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
@@ -13,6 +14,7 @@ import {
   isThing,
   mayDo,
   plural,
+  speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { kindOf, type Sending, unpack } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
@@ -186,9 +188,32 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
   if (!parts.some(isTold) && !names.some((word) => isLike(word, label))) return 'all'
   // Things to buy are called by a word, and stand beside a price as well.
   const isBlank = wants.toGoOn.test(label) || !(isWord.test(label) || sumIn(label))
-  return isBlank && isBesideDeed(press) ? 'deed' : null
+  return (isBlank && isBesideDeed(press)) || isTaken(f) ? 'deed' : null
 }
+/** A chapter is read and a seat is taken, as is whatever has a number where the page lets people book. */
+const isTaken = ({ press, label }: Facts) =>
+  /\d/.test(label) &&
+  isChoice(label) &&
+  (has(wordsIn(label), says.seats) || [press.around, press.before ?? '', press.after ?? ''].some(speaksOfOrder))
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
+
+/**
+ * A day that opens a window of its own, or for which a script only fetches something, shows what is free then, where the address says
+ * nothing but that day. A page that comes in place of this one may as well have taken it.
+ */
+export function showsDay(f: Facts): boolean {
+  const { it, press, label, words } = f
+  const tellsDay = (word: string) =>
+    word.length < 3 || meansDay(word) || [says.fillers, ...readers].some((meaning) => meaning.test(word))
+  const isFetched = it.way === 'request' && words.every(tellsDay)
+  const isShown = it.method === 'GET' && (it.isWindow || isFetched) && f.isBare && !f.isElsewhere
+  const day = isShown ? dayIn(label) : null
+  if (day === null || mayDo(words) || speaksOfOrder(press.around)) return false
+  const parts = new URL(it.url).pathname.split('/').filter((part) => /\d/.test(part))
+  const said = [...parts, ...it.values.map(([, value]) => value)].join('-')
+  const [, number = ''] = /^(?:20\d\d-?\d\d?-?)?(\d\d?)$/.exec(said) ?? []
+  return number !== '' && (day === 0 || Number(number) === day)
+}
 
 /** "3 rooms" at "flats?rooms=3" */
 function isFilter(f: Facts): boolean {

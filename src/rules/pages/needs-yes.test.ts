@@ -15,9 +15,29 @@ const rows = table
   .split('\n')
   .filter((line) => /^(?:asks|free)/.test(line))
   .map((line) => line.split(/ \| ?/))
-/** HERE: from another view of the same page. FRAME: the page has a new one. DIAL: a socket is opened. */
-const ways = { OPEN: 'page', HERE: 'page', FRAME: 'page', BEACON: 'beacon', SEND: 'socket', DIAL: 'socket' } as const
-const methods = { OPEN: 'GET', HERE: 'GET', FRAME: 'GET', DIAL: 'GET', BEACON: 'POST', TYPE: 'POST' } as const
+/**
+ * HERE: from another view of the same page. WINDOW: in a new one. FRAME: the page has a new one. FETCH: the address of the link is
+ * fetched. DIAL: a socket is opened.
+ */
+const ways = {
+  OPEN: 'page',
+  WINDOW: 'page',
+  HERE: 'page',
+  FRAME: 'page',
+  BEACON: 'beacon',
+  SEND: 'socket',
+  DIAL: 'socket',
+} as const
+const methods = {
+  OPEN: 'GET',
+  WINDOW: 'GET',
+  FETCH: 'GET',
+  HERE: 'GET',
+  FRAME: 'GET',
+  DIAL: 'GET',
+  BEACON: 'POST',
+  TYPE: 'POST',
+} as const
 /** What was pressed, where it is more than a button. Behind a link the page has another address, but not in a menu. */
 const controls = {
   LINK: { href: 'https://a.example/there' },
@@ -25,7 +45,7 @@ const controls = {
   TAB: { role: 'tab' },
 } as const
 
-test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '') => {
+test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '', around = '') => {
   const [how = '', address = ''] = target!.split(' ')
   const url = new URL(address, 'https://a.example').href
   const way = ways[how.replace(/.*-/, '') as keyof typeof ways] ?? 'request'
@@ -41,12 +61,15 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
   const control = controls[kind as keyof typeof controls]
   const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text: '' }
   const press: Press = {
-    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: '' },
+    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around },
     ...{
       filled: typed ? [['Field', typed]] : [],
       page: {
         ...page,
-        elements: way === 'page' && how !== 'FRAME' ? elements : control ? [{ text: label, ...control }] : [],
+        elements:
+          (way === 'page' && how !== 'FRAME') || how === 'FETCH'
+            ? elements
+            : [label, ...others].map((text) => ({ text, ...control })),
       },
     },
     isLate: late.test(label),
@@ -54,7 +77,11 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
   }
   const habits = openHabits()
   for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
-  const { weight, isOpen = false } = judge(unpack(way, method, url, body), press, habits)
+  const { weight, isOpen = false } = judge(
+    { ...unpack(way, method, url, body), ...(how === 'WINDOW' && { isWindow: true }) },
+    press,
+    habits,
+  )
   expect({ isDeed: weight === 'deed', isUnsure: isOpen }).toEqual({
     isDeed: verdict !== 'free',
     isUnsure: verdict!.endsWith('unsure'),

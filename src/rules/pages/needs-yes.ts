@@ -3,12 +3,12 @@ import { bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
-import { doesAtOnce, isOfPage, onlyLooks, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
+import { doesAtOnce, isOfPage, onlyLooks, showsDay, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { isOpenQuestion } from '#rules/pages/unclear-requests'
+import { isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -70,7 +70,8 @@ export interface Verdict {
   isOpen?: true
 }
 
-const personal = /name|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
+/** But not the name of a medicine. */
+const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
@@ -97,6 +98,8 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a cart can be emptied', 'change', fillsCart],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
+  ['a search', 'look', searches],
+  ['a day of a calendar', 'look', showsDay],
   ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
   ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && whatIsUnsaid(f) !== null],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
@@ -126,7 +129,8 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
 const byName =
   /\/([a-z]+[A-Z]\w*|(?:[Gg]et|[Ll]ist|[Ff]etch|[Ff]ind|[Ss]earch|[Qq]uery)(?:_[a-z]\w*|[A-Z]\w*)[^\W_suiy]s)$/
 
-export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>): Verdict {
+export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>): Verdict {
+  const it = isFollowed(sent, press) ? { ...sent, way: 'page' as const } : sent
   const { host, pathname } = new URL(it.url)
   const calledByPath = byName.exec(pathname)?.[1] ?? ''
   const call = wordsIn(it.call || calledByPath).filter((word) => word !== 'call')
@@ -156,6 +160,10 @@ export function judge(it: Sending, press: Press, habits: Pick<Habits, 'cover'>):
   const isOpen = !agrees(facts) && isOpenQuestion(facts)
   return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
 }
+
+/** Many pages fetch where a link leads and show it without being left. */
+const isFollowed = ({ method, url }: Sending, { label, hasLedOn, page }: Press) =>
+  method === 'GET' && !hasLedOn && page.elements?.some(({ text, href }) => href === url && text === label) === true
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||
@@ -246,6 +254,13 @@ const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order
 
 const isNoun = (word: string) =>
   isThing([word]) || says.lists.test(word) || /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/.test(word)
+
+/** A form with one field whose word stands in the next address. */
+function searches(f: Facts): boolean {
+  const { it, label, words } = f
+  const isMeant = wants.searches.test(label) || wants.looks.test(label) || label === 'enter'
+  return it.method === 'GET' && it.way === 'page' && isMeant && isSearchField(f) && !mayDo(words)
+}
 
 /** Two signs each, for what goes to an address that says nothing. */
 const questions: ((f: Facts) => boolean)[] = [

@@ -11,6 +11,8 @@ export interface Sending {
   /** Of GraphQL, with its text left out: only the name tells a question from an order. */
   isShort: boolean
   isQuery: boolean
+  /** Of a page: it comes in a window of its own. */
+  isWindow?: true
   values: [name: string, value: string][]
 }
 

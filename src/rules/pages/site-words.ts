@@ -53,6 +53,10 @@ export const says = {
   lists:
     words(`hits? results? resultats? resultados? risultat* ergebnis* list precios prezzi tarifs infos? details? dettagli detalles? summary stats options? suggest* vorschlag* vorschlaeg* sugerencia* feed timeline recommendations view page more next pdf
     information pricing phone nearby slots? zeiten verbindungen horaires? creneaux horarios? orar[io]* preise quotes? liste lista elenco mehr weitere suite siguientes altr[ei]`),
+  /** Nobody reads one: it is there to be taken. */
+  seats: words(
+    'seats? sitz(?:platze?)? asientos? butacas? sieges? fauteuils? poltron[ae] assentos? stoel(?:en)? 座位?席? 좌석',
+  ),
   counts: words(
     'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope matomo piwik plausible umami',
   ),

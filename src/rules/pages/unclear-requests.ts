@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
-import { type Facts, has, isBesideDeed, isChoice, isToOne, mayDo, speaksOfDeed } from '#rules/pages/deed-facts'
+import { dayIn } from '#rules/pages/calendar-days'
+import { type Facts, has, isChoice, isToOne, mayDo, speaksOfDeed, speaksOfOrder } from '#rules/pages/deed-facts'
 import { isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
@@ -15,6 +16,7 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
   const isFetched = it.method === 'GET'
   if (isFetched && it.way === 'page') {
+    if (f.holdsPerson || (f.holdsTyped && mayDo(words))) return false
     const unsaid = onlyLooks(f) || (isChoice(label) && !has(words, isWord)) ? whatIsUnsaid(f) : null
     return isLedOut(f) || unsaid === 'deed' || (unsaid === 'all' && !isAmongDeeds(f))
   }
@@ -27,9 +29,15 @@ export function isOpenQuestion(f: Facts): boolean {
   return !isAmongDeeds(f) && (!isFetched || isGuide(f) || isChoice(label))
 }
 
-/** The page speaks of ordering, booking or money there, or was led there by that: a mere day or name may do it. */
-const isAmongDeeds = ({ press }: Facts) =>
-  isBesideDeed(press) || (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed)
+/**
+ * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. What a day costs is told
+ * before its hours are.
+ */
+function isAmongDeeds({ press, label }: Facts): boolean {
+  const { around, before = '', after = '', page } = press
+  const speaks = dayIn(label) === null ? speaksOfDeed : speaksOfOrder
+  return [around, before, after, ...(page.headings ?? []).slice(0, 3)].some(speaks)
+}
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
@@ -47,7 +55,7 @@ const isForCart = ({ it, words }: Facts) =>
   has(words, says.cart) && !has(words, says.till) && it.values.some(([, value]) => /^\d{1,3}$/.test(value))
 
 /** One short thing was typed, and nothing goes along but what the page adds by itself. */
-function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
+export function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
   const said = it.values.filter(([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name))
   const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
   return holdsTyped && isOne && !holdsPerson && !isCostly
