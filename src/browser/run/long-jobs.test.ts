@@ -11,6 +11,7 @@ import { connectorCall } from '#connectors/ask-service'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
+import { everyTongue } from '../../../tests/support/every-tongue'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -59,6 +60,24 @@ test.each<[string, Partial<typeof page>, string[], string]>([
   await startLongJob45('browse', steps, url, chat.id)
   await vi.waitUntil(() => said().length > 0)
   expect([said(), runningJobs(), longJobs.all().length]).toEqual([[end], [], 1])
+})
+
+test.each([
+  [
+    'Öffne bitte den Laden',
+    { title: '404' },
+    /^Das konnte ich nicht zu Ende bringen: der Titel der Seite meldet einen Fehler: 404\.$/,
+  ],
+  ['Abre la tienda, por favor', {}, /^Listo: he abierto https:\/\/shop\.example\/ y ha pasado las comprobaciones\.$/],
+  ['请打开商店', { text: '' }, /^我没能完成：页面是空白的。$/],
+])('whoever has written “%s” hears of the job in that language', async (asked, more, end) => {
+  everyTongue()
+  Object.assign(page, more)
+  chat.messages.push({ role: 'user', content: asked, ts: 1 })
+  await startLongJob45('browse', steps, url, chat.id)
+  await vi.waitUntil(() => said().length > 1)
+  expect(said().at(-1)).toMatch(end)
+  expect(progress().join()).not.toMatch(/Attempt|navigate|done|failed|error/)
 })
 
 test('a job that checked nothing speaks of no check', async () => {

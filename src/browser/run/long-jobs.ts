@@ -5,6 +5,7 @@ import { endSession } from '#browser/live/session'
 import { lvBrowserPerm107 } from '#browser/permissions'
 import { type LongJob, type LongStep, longJobs, type StepResult, saveLongJob } from '#browser/run/long-record'
 import { doStep44, ensureSession44, isOnceOnly, stepEffectCheck44 } from '#browser/run/long-steps'
+import { type BrowserSays, browserSays } from '#browser/says'
 import { getSession } from '#browser/sessions'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { postAssistant20 } from '#chats/post'
@@ -12,6 +13,7 @@ import { markChatNew76 } from '#chats/unseen'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { nextTurn } from '#core/next-turn'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { pause } from '#relay/deadline'
 import type { Limits } from '#rules/wire/live-view-routes'
@@ -64,12 +66,10 @@ function drive(job: LongJob): void {
   const run = async () => {
     job.mode ??= await browserFor(job)
     await runLongJob44(job, stop.signal)
-    await tell(job, endOf(job))
+    await tell(job, (words) => endOf(job, words))
   }
   void guard('A long job in the browser', run, undefined)
 }
-
-const mayUseChrome = 'Use your Chrome on this device for this? Otherwise I open it in the browser beside the chats.'
 
 /** The user's own Chrome has no limits, and their sign-ins: it is taken where it is linked and they agree. */
 async function browserFor({ chatId }: LongJob): Promise<'mychrome' | 'cloud'> {
@@ -77,7 +77,10 @@ async function browserFor({ chatId }: LongJob): Promise<'mychrome' | 'cloud'> {
   if (!mcDriveAvailable143()) return 'cloud'
   // The reply to the message comes first, and then the question.
   await nextTurn()
-  const mayUse = await lvBrowserPerm107('devices', null, state.chats[chatId ?? ''] ?? null, mayUseChrome)
+  const chat = state.chats[chatId ?? ''] ?? null
+  await readyToSay(chat)
+  const words = browserSays(chat)
+  const mayUse = await lvBrowserPerm107('devices', null, chat, words('job.ownChrome'), words)
   return mayUse ? 'mychrome' : 'cloud'
 }
 
@@ -124,15 +127,23 @@ export function moveToCloud({ id }: LongJob): void {
 /** For whoever has started a job from outside the page, and has something to say of it. */
 export async function scheduleJobMessage(id: string, line: string): Promise<void> {
   const job = running.get(id)?.job ?? longJobs.get(id)
-  if (job && line) await tell(job, line)
+  if (job && line) await tell(job, () => line)
 }
 
-function endOf({ status, url, errors, steps }: LongJob): string {
+function endOf({ status, url, errors, steps }: LongJob, words: BrowserSays): string {
   // Without a check none has passed.
-  const checked = steps.some(({ id }) => id === 'test') ? ' and the checks passed' : ''
-  if (status === 'done') return `Done — I opened ${url || 'the page'}${checked}.`
-  return `I couldn't finish that — ${errors.findLast(({ step }) => step !== 'budget')?.error ?? 'it stopped before the checks passed'}.`
+  const isChecked = steps.some(({ id }) => id === 'test')
+  if (status === 'done') return words(isChecked ? 'job.checked' : 'job.opened', { page: url })
+  const error = errors.findLast(({ step }) => step !== 'budget')?.error ?? 'it stopped before the checks passed'
+  return words('job.failed', { why: whyIn(words, error) })
 }
+
+/** A check may have found several things. */
+const whyIn = (words: BrowserSays, error: string) =>
+  error
+    .split('; ')
+    .map((one) => words.retell('line.trouble', one).replace(/[.。]$/, ''))
+    .join('; ')
 
 /** One step after another until all are done, or nothing more helps. */
 export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<void> {
@@ -177,8 +188,12 @@ export async function runLongJob44(job: LongJob, stop: AbortSignal): Promise<voi
     const error = effect === 'done' ? '' : (result.error ?? 'step failed')
     const isHopeless = error ? await failed(job, step, result, effect) : succeeded(job, step)
     saveLongJob(job)
-    const outcome = error ? `failed — ${error}` : 'done'
-    await tell(job, `Attempt ${job.attempts}/${MAX_JOB_ATTEMPTS}: ${step.id} ${outcome}`, true)
+    const attempt = `${job.attempts}/${MAX_JOB_ATTEMPTS}`
+    const news = (words: BrowserSays) => {
+      const done = { attempt, step: words.oneOf('job.name', step.id, { name: step.id }) }
+      return error ? words('job.stepFailed', { ...done, why: whyIn(words, error) }) : words('job.step', done)
+    }
+    await tell(job, news, true)
     if (isHopeless) break
     if (job.currentStep < job.steps.length) await pause(rest.betweenSteps, stop)
   }
@@ -212,7 +227,7 @@ async function failed(job: LongJob, step: LongStep, result: StepResult, effect: 
   if (isUnknown) {
     job.currentStep += 1
     skipMending(job)
-    await tell(job, 'That step may already have gone through — check the page before trying it again.')
+    await tell(job, (words) => words('job.unknown'))
     return false
   }
   if (awayCodes.has(code)) {
@@ -239,12 +254,7 @@ async function tellAway(job: LongJob): Promise<void> {
   if (job.isAway) return
   job.isAway = true
   list(job, 'interrupted')
-  await tell(job, 'Your Chrome went away — the task is saved. Say "continue in the cloud" and I\'ll finish it there.')
-}
-
-const pauses = {
-  actions: 'Browser budget is spent. Job paused, will resume after 03:00 reset.',
-  seconds: 'Browser time is spent. Job paused, will resume after 03:00 reset.',
+  await tell(job, (words) => words('job.away'))
 }
 
 const spentSo = {
@@ -264,7 +274,7 @@ async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
       job.status = 'budget_paused'
       job.errors.push({ step: 'budget', error: spentSo[spent](limits), at: Date.now() })
       saveLongJob(job)
-      await tell(job, pauses[spent])
+      await tell(job, (words) => words(`job.${spent}`))
     }
     await pause(rest.untilBudget, stop)
   }
@@ -272,10 +282,11 @@ async function untilBudget(job: LongJob, stop: AbortSignal): Promise<void> {
 }
 
 /** How far it is, is told to the user alone: a model would take it for something that was said. */
-async function tell({ chatId }: LongJob, line: string, isProgress: boolean = false): Promise<void> {
+async function tell({ chatId }: LongJob, line: (words: BrowserSays) => string, isProgress = false): Promise<void> {
   const chat = state.chats[chatId ?? '']
   if (!chat) return
-  await postAssistant20(chat, line, isProgress ? { narration76: true } : {})
+  await readyToSay(chat)
+  await postAssistant20(chat, line(browserSays(chat)), isProgress ? { narration76: true } : {})
   if (chat.id !== state.currentChatId) markChatNew76(chat.id)
 }
 

@@ -85,6 +85,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Please check: I pressed “Thursday 18”, and shop.example now says: “You are booked for Thursday 18”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
   ],
   [
+    'where its button has no words, it is a button',
+    'when is the next free day?',
+    { status: 'completed', answer: 'On Friday 19.', ...page, came: [came('', 'You are booked for Thursday 18', true)] },
+    'Please check: I pressed a button, and shop.example now says: “You are booked for Thursday 18”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
+  ],
+  [
     'an order that another site gets is not told in the words of that one',
     'pay the tickets',
     {

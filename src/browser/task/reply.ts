@@ -93,7 +93,7 @@ function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, w
   return hasDone && !isWanted
     ? words('report.slip', {
         ...said,
-        what: label ? words('report.quote', { words: literal(label) }) : 'none',
+        what: label && words('report.quote', { words: literal(label) }),
         where: linkTo(from),
       })
     : words('report.pageSays', said)
