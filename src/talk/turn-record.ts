@@ -7,6 +7,7 @@ import type { Reading } from '#talk/latest-understanding'
 import type { Fact } from '#tools/live/tell-fact'
 import type { Findings } from '#tools/look-ups'
 import type { ToolRequest } from '#tools/offers'
+import type { Written } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
 import type { Ordered } from '#wishes/read'
 import type { Deed } from '#wishes/wish'
@@ -126,6 +127,8 @@ export interface AnsweringTurn extends DispatchedTurn {
   beside?: { text: string; sources: Source[]; isOpen?: true }
   /** What the app writes itself: `isFirst` where it stands above whatever a model adds to it. */
   known?: { line: string; facts: readonly Fact[]; isFirst?: true }
+  /** What it has ordered behind a look-up. */
+  orderedLate?: Written[]
   /** Its orders are carried out once: after a look-up many a model orders it again. */
   hasOrdered?: true
   /** Something else than the model has answered: a picture, a run, a page. */

@@ -15,7 +15,7 @@ import { answerSum } from '#turn/answer-sum'
 import { checkReply } from '#turn/check-reply'
 import { answerDance } from '#turn/dance'
 import { askModel } from '#turn/model-call'
-import { answerNote, obey } from '#turn/orders-in-reply'
+import { answerNote, obey, obeyBeside } from '#turn/orders-in-reply'
 import { leadWithKnown } from '#turn/tell-known-figures'
 import { useTools } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
@@ -40,6 +40,7 @@ const roads: Road[] = [
   { name: 'model', run: askModel },
   { name: 'what the model orders', run: obey },
   { name: 'what the model looks up', run: useTools },
+  { name: 'what is ordered beside a look-up', run: obeyBeside },
 ]
 
 const { research } = onFirstCall(() => import('#turn/research'), 'research')
@@ -72,6 +73,8 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
     partial: '',
   })
   takeFindings(turn, dispatch)
+  const [later] = turn.afterwards ?? []
+  if (later) turn.question += `\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`
   if (turn.left?.length) turn.question += `\n\n${answerNote(turn.left, turn)}`
   if (text.includes(struck)) turn.question += `\n\n${hiddenNote}`
   if (turn.reading?.unclear) turn.question += `\n\n${unclearNote(turn.reading.unclear)}`

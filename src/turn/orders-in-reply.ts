@@ -5,6 +5,7 @@ import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
+import { nativeTools } from '#tools/native'
 import { formatToolReply } from '#tools/sections'
 import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/carry-out-orders'
@@ -15,10 +16,10 @@ import { turnSays } from '#turn/says'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
-import { deedOf, holdsOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
-import { askedBeside, clausesOf } from '#wishes/clauses'
+import { deedOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { likelyBeside, type Ordered } from '#wishes/read'
+import { likelyBeside, type Ordered, read } from '#wishes/read'
 import { said } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -31,7 +32,8 @@ const leastAnswer = 200
  * and the model hears that it wasn't done.
  */
 export async function obey(turn: AnsweringTurn): Promise<Outcome> {
-  const { answer, generation, text, chat } = turn
+  const { answer, generation, chat } = turn
+  const text = leftOf(turn)
   if (turn.answered || answer.failure || generation.stopped) return 'next'
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
@@ -44,12 +46,19 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
     } else offerLeft(turn, turn.left ?? [])
     return 'next'
   }
-  const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge(turn, orders)
+  const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
   const deeds = wanted.map((order) => deedOf(order, chat))
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
   if (generation.stopped) return 'next'
   const clauses = wanted.map(({ clause }) => clause)
+  if (dispatch?.handled && callsTool(turn, rest)) {
+    // The other wish is looked up.
+    answer.content = rest
+    turn.dispatch.rest = restOf(text, clauses)
+    offerLeft(turn, left)
+    return 'next'
+  }
   // Whoever was sent to a site with something to find out there has heard the whole message.
   const isErrand = Boolean(chat.messages.at(-1)?.lvTask)
   const beside = dispatch?.handled && !isErrand ? askedBeside(text, clauses) : ''
@@ -63,6 +72,41 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** What is still to be answered, once the app has done a part of the message. */
+const leftOf = ({ dispatch, text }: AnsweringTurn) => dispatch.rest ?? text
+
+const callsTool = ({ generation }: AnsweringTurn, reply: string): boolean =>
+  Boolean(generation.toolCalls48?.length) ||
+  readWrittenCalls(reply, (name) => Object.hasOwn(nativeTools(), name)).calls.length > 0
+
+/**
+ * "Check when the ferry goes, and put oats on my list": many a model looks the one up, and leaves the other. What was found may
+ * order something too, so only what the user's own words say is done.
+ */
+export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
+  const { answer, generation, chat, orderedLate } = turn
+  if (!orderedLate || turn.hasOrdered || answer.failure || generation.stopped) return 'next'
+  const text = leftOf(turn)
+  const clauses = clausesOf(text)
+  const beside = clauses.length > 1 ? clauses.filter((clause) => isToldAsOrder(clause)) : []
+  const likely = [...new Set(beside.flatMap((clause) => read(clause, chat).likely))].filter((wish) => !wish.isTool)
+  const again = async () =>
+    (await askAgain(
+      turn,
+      `[Looked up already. Is anything else ordered? ${await reminded(likely, text, chat)}]`,
+      holdsOrder,
+    )) ?? ''
+  const orders = orderedLate.length > 0 || likely.length === 0 ? orderedLate : ordersIn(await again()).orders
+  turn.hasOrdered = true
+  const { wanted } = await judge({ ...turn, text }, orders)
+  if (wanted.length > 0)
+    await carryOut(
+      turn,
+      wanted.map((order) => deedOf(order, chat)),
+    )
+  return 'next'
 }
 
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */
@@ -202,7 +246,5 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
   if (beside.length === 0) return first
   const { orders } = ordersIn(await again(`Done: ${done!.wish.name}. Is anything else ordered?`, beside))
   // Many a model only says the same once more.
-  const isNew = ({ wish, found }: Reply['orders'][number]) =>
-    wish !== done!.wish || JSON.stringify(found) !== JSON.stringify(done!.found)
-  return { ...first, orders: [...first.orders, ...orders.filter(isNew)] }
+  return { ...first, orders: [...first.orders, ...orders.filter((order) => !isSameOrder(order, done!))] }
 }

@@ -120,8 +120,11 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
       break
     } else answer.content = promisesLook(reply.text) ? '' : wordsOf(reply)
   }
-  // After a tool nothing is ordered any more, whoever has written what was found.
-  if (outputs.length > 0 && !answer.failure) answer.content = ordersIn(answer.content).rest
+  if (outputs.length > 0 && !answer.failure) {
+    const { orders, rest } = ordersIn(answer.content)
+    Object.assign(turn, { orderedLate: orders })
+    answer.content = rest
+  }
   if (outputs.length > 0 && !answer.content.trim() && !generation.stopped) settle(turn)
   return 'next'
 }
@@ -244,11 +247,11 @@ function showWork({ chat, generation }: AnsweringTurn, label: string): void {
 }
 
 async function askWith(turn: AnsweringTurn, outputs: readonly string[], mayGoOn: boolean): Promise<Reply> {
-  const { chat, generation, text, answer } = turn
+  const { chat, generation, text, answer, dispatch } = turn
   const rules = [followUp, answer.sources?.length && citing, !mayGoOn && lastFollowUp].filter(Boolean).join(' ')
   if (mayGoOn) arm(turn, wordsFor(turn) || inWords)
   else arm(turn, '', [])
-  const reply = await chatWithFallbacksFor(chat.id, `${rules}\n\nUser asked: ${text}`, {
+  const reply = await chatWithFallbacksFor(chat.id, `${rules}\n\nUser asked: ${dispatch.rest ?? text}`, {
     toolCtx: outputs.join('\n\n'),
     generation,
     onText: painterFor(turn),

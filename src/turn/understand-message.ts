@@ -125,10 +125,6 @@ export async function doOrdered(turn: UnderstoodTurn): Promise<DispatchedTurn | 
   const { handled, preDetectedTools, vaultToolCtx, findings } = dispatch
   logDescribeFirstTrace35(turn.generation.trace35, 'H', { handled })
   if (handled) return 'ended'
-  const [later] = turn.afterwards ?? []
-  if (later) {
-    dispatch.rest = `${dispatch.rest ?? turn.text}\n\n[The app itself does this part: “${later.text}”. Only the file is for you.]`
-  }
   return Object.assign(turn, { dispatch, plainChat: !preDetectedTools && !vaultToolCtx && !findings })
 }
 

@@ -2,11 +2,10 @@ import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
 import { isOfUser } from '#turn/of-user'
-import { deedOf, isFree, type Written } from '#wishes/blocks'
+import { deedOf, isFree, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { isToldAsOrder } from '#wishes/told'
-import type { Deed } from '#wishes/wish'
 
 const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'amend_answer']
 
@@ -38,8 +37,3 @@ function questionIn({ question = '' }: Understanding, text: string): string {
   const isAsked = question !== text.trim() && text.includes(question)
   return isAsked && (asksBeside(question, text) || !isToldAsOrder(question)) ? question : ''
 }
-
-const toAnswer = (text: string): Deed => ({
-  text,
-  understanding: { intent: 'question', what_user_wants: text, requirements: [] },
-})

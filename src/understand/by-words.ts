@@ -27,7 +27,8 @@ import { answerToTask } from '#understand/task-answer'
 import { commandTurn } from '#understand/typed-command'
 import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
-import { deedOf } from '#wishes/blocks'
+import { deedOf, toAnswer } from '#wishes/blocks'
+import { inTwo } from '#wishes/clauses'
 import { toolArguments } from '#wishes/intents'
 import { type Ordered, read } from '#wishes/read'
 import { said } from '#wishes/said'
@@ -165,7 +166,8 @@ function codeToDraw({ text, own }: Heard): Order | null {
 /** The table of wishes. What its words only speak for is told to the model. */
 function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
   const isMeant = (wish: Wish) => !hasFiles || wish.takesFiles === true
-  const words = read(withMendedTime(respelled(own)), chat, isMeant)
+  const message = withMendedTime(respelled(own))
+  const words = read(message, chat, isMeant)
   // A question about files that were sent earlier stays with them, unless the web is named.
   // The same holds for the page that was just read.
   const isFound = ({ wish, found }: Ordered) =>
@@ -173,8 +175,19 @@ function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }
   const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = sure.map((order) => deedOf(order, chat))
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
+  const beside = hasFiles ? null : withQuestion(message, chat, generation)
+  if (beside) return beside
   generation.likely = words.likely.filter(isMeant)
   return null
+}
+
+/** "Remind me at 6 to call Ann, and tell me the capital of Peru": the one is done, and the other left for an answer. */
+function withQuestion(message: string, chat: Chat, generation: Generation): Reading | null {
+  const { ordered = '', asked = '' } = inTwo(message) ?? {}
+  const [first, ...others] = ordered ? read(ordered, chat).sure.map((order) => deedOf(order, chat)) : []
+  if (!first) return null
+  generation.likely = read(asked, chat).likely
+  return { understanding: first.understanding, deeds: [first, ...others, toAnswer(asked)], dropped: [] }
 }
 
 function pageToOpen({ own, chat, hasFiles, generation }: Heard): Order | null {

@@ -19,8 +19,9 @@ import { likelyAnswer } from '#understand/task-answer'
 import { isCited, VAULT_FOCUS } from '#understand/told-to-models'
 import { untilCommandsKnown } from '#understand/typed-command'
 import { soundsUnclear } from '#understand/unclear'
+import { isSameOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import { untilKnown } from '#wishes/read'
+import { likelyBeside, untilKnown } from '#wishes/read'
 import { toldBeside } from '#wishes/sorted'
 
 /**
@@ -102,6 +103,14 @@ async function askModels(
   if (result.ok && mayHaveMissedService(result, text) && !generation.stopped) {
     const second = await guard('Looking again for a service', () => attempt(`${prompt}\n${VAULT_FOCUS}`), failed)
     if (second.ok && hasFound(second)) result = second
+  }
+  // Of two wishes, a quick model often takes up one as well.
+  const [done, ...more] = result.ok ? result.orders : []
+  if (result.ok && done && more.length === 0 && likelyBeside(done, text, chat).length > 0 && !generation.stopped) {
+    const focus = `[Ordered already: ${done.wish.name}. Order what else the message wants, and nothing if that is all.]`
+    const second = await guard('Looking for another wish', () => attempt(`${prompt}\n${focus}`), failed)
+    const others = second.ok ? second.orders.filter((order) => !isSameOrder(order, done)) : []
+    result.orders.push(...others)
   }
   if (result.ok && result.understanding.intent !== 'clarify') {
     const { understanding, orders, dropped } = result

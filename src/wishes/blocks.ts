@@ -30,6 +30,15 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
   }
 }
 
+export const isSameOrder = (one: Written, other: Written): boolean =>
+  one.wish === other.wish && JSON.stringify(one.found) === JSON.stringify(other.found)
+
+/** What a message asks beside its orders. */
+export const toAnswer = (text: string): Deed => ({
+  text,
+  understanding: { intent: 'question', what_user_wants: text, requirements: [] },
+})
+
 function changesOf({ wish, found }: Written): Deed['changes'] {
   if (wish.reads?.(found) || wish.makes?.(found)) return undefined
   return wish.asks ? 'with a yes' : 'at once'

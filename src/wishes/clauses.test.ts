@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { askedBeside, clauseOf } from '#wishes/clauses'
+import { askedBeside, clauseOf, inTwo } from '#wishes/clauses'
 
 test.each([
   [
@@ -81,3 +81,133 @@ test.each([
   const found = clauseOf({ what }, message)
   expect([found, askedBeside(message, [found])]).toEqual([message, ''])
 })
+
+// An order, and beside it a question or something to be told at once, in either order.
+const withAsked: readonly [message: string, ordered: string, asked: string][] = [
+  [
+    'Remind me at 6 to call Ann and tell me the capital of Peru',
+    'Remind me at 6 to call Ann',
+    'tell me the capital of Peru',
+  ],
+  [
+    'Erinnere mich um 6 daran, Ann anzurufen, und sag mir die Hauptstadt von Peru',
+    'Erinnere mich um 6 daran, Ann anzurufen',
+    'sag mir die Hauptstadt von Peru',
+  ],
+  [
+    'Recuérdame a las 6 llamar a Ana y dime la capital de Perú',
+    'Recuérdame a las 6 llamar a Ana',
+    'dime la capital de Perú',
+  ],
+  [
+    "Rappelle-moi à 18h d'appeler Anne et dis-moi la capitale du Pérou",
+    "Rappelle-moi à 18h d'appeler Anne",
+    'dis-moi la capitale du Pérou',
+  ],
+  [
+    'Ricordami alle 6 di chiamare Anna e dimmi la capitale del Perù',
+    'Ricordami alle 6 di chiamare Anna',
+    'dimmi la capitale del Perù',
+  ],
+  [
+    'Me lembra às 6 de ligar para a Ana e me diz a capital do Peru',
+    'Me lembra às 6 de ligar para a Ana',
+    'me diz a capital do Peru',
+  ],
+  ['六点提醒我给安娜打电话，告诉我秘鲁的首都', '六点提醒我给安娜打电话', '告诉我秘鲁的首都'],
+  [
+    "What's the capital of Peru? And remind me at 6 to call Ann",
+    'remind me at 6 to call Ann',
+    "What's the capital of Peru?",
+  ],
+  [
+    'Was ist die Hauptstadt von Peru? Und erinnere mich um 6 an den Anruf',
+    'erinnere mich um 6 an den Anruf',
+    'Was ist die Hauptstadt von Peru?',
+  ],
+  [
+    '¿Cuál es la capital de Perú? Y recuérdame a las 6 llamar a Ana',
+    'recuérdame a las 6 llamar a Ana',
+    '¿Cuál es la capital de Perú?',
+  ],
+  [
+    "Quelle est la capitale du Pérou ? Et rappelle-moi à 18h d'appeler Anne",
+    "rappelle-moi à 18h d'appeler Anne",
+    'Quelle est la capitale du Pérou ?',
+  ],
+  [
+    'Qual è la capitale del Perù? E ricordami alle 6 di chiamare Anna',
+    'ricordami alle 6 di chiamare Anna',
+    'Qual è la capitale del Perù?',
+  ],
+  [
+    'Qual é a capital do Peru? E me lembra às 6 de ligar para a Ana',
+    'me lembra às 6 de ligar para a Ana',
+    'Qual é a capital do Peru?',
+  ],
+  ['秘鲁的首都是哪里？六点提醒我给安娜打电话', '六点提醒我给安娜打电话', '秘鲁的首都是哪里？'],
+  [
+    'Tell me the capital of Peru and remind me at 6 to call Ann',
+    'remind me at 6 to call Ann',
+    'Tell me the capital of Peru',
+  ],
+  [
+    'Remind me every Monday to open the window and tell me the capital of Peru',
+    'Remind me every Monday to open the window',
+    'tell me the capital of Peru',
+  ],
+  [
+    'Remind me tomorrow to mail Ben, and explain to me how tides work',
+    'Remind me tomorrow to mail Ben',
+    'explain to me how tides work',
+  ],
+  [
+    'Add milk to my shopping list and tell me the capital of Peru',
+    'Add milk to my shopping list',
+    'tell me the capital of Peru',
+  ],
+  [
+    'Put milk for tomorrow on the list and give me a recipe for pancakes',
+    'Put milk for tomorrow on the list',
+    'give me a recipe for pancakes',
+  ],
+  [
+    'Setz Milch auf die Einkaufsliste und nenn mir die Hauptstadt von Peru',
+    'Setz Milch auf die Einkaufsliste',
+    'nenn mir die Hauptstadt von Peru',
+  ],
+  [
+    'Set a timer for 10 minutes and tell me the capital of Peru',
+    'Set a timer for 10 minutes',
+    'tell me the capital of Peru',
+  ],
+  ['Note that the vet has moved and tell me why cats purr', 'Note that the vet has moved', 'tell me why cats purr'],
+]
+
+// What is to be told is a part of the reminder, or of another order.
+const whole: readonly string[] = [
+  'Remind me to call Ann and tell her about Peru',
+  'Remind me at 6 to call Ann and tell her the capital of Peru',
+  'Remind me at 6 to call Ann and ask her what she needs',
+  'Remind me at 6 to write Tom and explain the delay',
+  'Remind me tomorrow to read the contract and summarise it',
+  'Erinnere mich um 6 daran, Ann anzurufen und ihr von Peru zu erzählen',
+  'Erinnere mich morgen daran, Tom zu schreiben und die Verspätung zu erklären',
+  'Recuérdame a las 6 llamar a Ana y contarle lo de Perú',
+  "Rappelle-moi à 18h d'appeler Anne et de lui parler du Pérou",
+  'Ricordami alle 6 di chiamare Anna e di parlarle del Perù',
+  'Me lembra às 6 de ligar para a Ana e contar sobre o Peru',
+  '六点提醒我给安娜打电话并告诉她秘鲁的事',
+  'Wake me at 7 and tell me a joke',
+  'Wake me at 7 and tell me the weather',
+  'Every morning at 7 tell me the weather and give me a joke',
+  'Read my mails and tell me who is coming',
+  'Open choir.example and tell me who sings on Sunday',
+  'Add rice and beans to my list',
+]
+
+test.each(withAsked)('“%s” orders “%s”, and “%s” is answered', (message, ordered, asked) => {
+  expect(inTwo(message)).toEqual({ ordered, asked })
+})
+
+test.each(whole)('“%s” is one wish', (message) => expect(inTwo(message)).toBeNull())

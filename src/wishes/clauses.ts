@@ -1,7 +1,7 @@
 import { sitesIn } from '#rules/safety/reach'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, folded, is, type Mark, type Piece, said, says } from '#wishes/said'
-import { isToldAsOrder, verbs } from '#wishes/told'
+import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
 /** What a message says one after the other: "Remind me at 6 to call mum", "how long do I roast a chicken?" */
@@ -40,19 +40,46 @@ export const asksBeside = (clause: string, message: string) =>
  */
 function tellsBeside(clause: string, message: string): boolean {
   const [first, second, ...others] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
-  if (says(message, ...lookedInto)) return false
-  const isLater = says(message.replace(clause, ''), 'time', 'when', 'alarm')
-  if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish, ...(isLater ? ofItsDay : []))
+  const before = message.replace(clause, '')
+  const isOfOther = says(clause, 'every', 'watch') || (!isDeed(before) && says(message, ...lookedInto))
+  if (isOfOther || isToldThen(clause, before)) return false
+  if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish)
   // "La" is an article as well.
-  const isSame = is(second, 'it') && (!is(second, 'article') || others.length === 0)
-  return is(first, 'words') && !isLater && !isSame && !(isWriting(first) && !is(second, 'some', 'toMe'))
+  const isSame = is(second, 'article') ? others.every((piece) => is(piece, 'stored', 'end')) : is(second, 'it')
+  return is(first, 'words') && !isSame && !(isWriting(first) && !is(second, 'some', 'toMe'))
 }
 const isWriting = (piece: Piece | undefined) => is(piece, 'make')
 const lookedInto: readonly Mark[] = [
   ...(['site', 'mail', 'calendar', 'stored', 'search', 'read', 'page', 'open', 'every', 'watch', 'research'] as const),
 ]
 const oneWish: readonly Mark[] = ['it', 'when', 'time', 'own', 'wrote', 'person']
-const ofItsDay: readonly Mark[] = ['sky', 'fresh', 'price']
+
+/** It finds nothing out that could be told: "Remind me to open the window", "Put the site on my list" */
+const isDeed = (message: string) => clausesOf(message).some((clause) => is(firstWord(clause), ...deeds))
+const deeds: readonly Mark[] = [
+  ...(['remind', 'alarm', 'put', 'take', 'keep', 'know', 'drop', 'count', 'draw', 'picture', 'film'] as const),
+]
+
+/** "Wake me at 7, and tell me a joke", "At noon read me the news, and give me a recipe". A reminder tells its own words. */
+function isToldThen(clause: string, before: string): boolean {
+  if (!says(before, 'time', 'when', 'alarm') || says(before, 'remind')) return false
+  return says(before, 'alarm') ? says(clause, ...ofItsDay) : !isDeed(before)
+}
+const ofItsDay: readonly Mark[] = ['sky', 'fresh', 'price', 'joke', 'curio']
+
+/** "Tell me", "explícame", "erklär mir": behind "Remind me to write Tom", "and explain the delay" is a part of the thing. */
+const isToldUser = (clause: string) => toUser.test(clause.split(/\s+/, 3).join(' '))
+const toUser = /(?:^|[\s-])(?:me|mir|moi)(?!\p{L})|[aeim]m[ei](?!\p{L})|我/iu
+
+/** An order and what is asked beside it, where the words leave no doubt which is which. */
+export function inTwo(message: string): { ordered: string; asked: string } | null {
+  const clauses = clausesOf(message)
+  const isAsked = (clause: string) =>
+    asksBeside(clause, message) && !isShort(clause) && (isQuestion(clause) || isToldUser(clause))
+  const asked = clauses.filter(isAsked)
+  const ordered = clauses.filter((clause) => !isAsked(clause))
+  return asked.length > 0 && ordered.length > 0 ? { ordered: ordered.join(', '), asked: asked.join(' ') } : null
+}
 
 /** The part of a message that holds an order, by the words that the order has taken from it. */
 export function clauseOf(found: Found, message: string): string {
@@ -77,6 +104,12 @@ function isHeld(clause: string, words: readonly string[]): boolean {
 
 /** "Right?" and "ok for you?" A Chinese sign is a word of its own. */
 const isShort = (clause: string) => clause.replace(/\p{Script=Han}/gu, '___').length <= 12
+
+/** A message without the clauses that were carried out. */
+export function restOf(message: string, done: readonly string[]): string {
+  const left = clausesOf(message).filter((clause) => !done.some((one) => one.includes(clause)))
+  return left.join(' ') || message
+}
 
 /** What is asked beside the clauses that were carried out. */
 export function askedBeside(message: string, done: readonly string[]): string {

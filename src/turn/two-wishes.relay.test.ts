@@ -1,0 +1,59 @@
+import { expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import {
+  type Asked,
+  isLearning,
+  isRouting,
+  isSuggesting,
+  isUnderstanding,
+  type Reply,
+} from '../../tests/support/model-server'
+
+// Of two wishes of a message none is lost, whoever finds out what they are.
+
+const around = wholeTurns()
+const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
+const reminders = () => schedulerMirrorRead20().map(({ text }) => text)
+const answers = () => openChat()!.messages.flatMap(({ role, content }) => (role === 'assistant' ? [content] : []))
+
+test.each([
+  ['Remind me at 6 to call Ann and tell me the capital of Peru', 'tell me the capital of Peru', 'Call Ann'],
+  ['Was ist die Hauptstadt von Peru? Und erinnere mich um 6 an Ann', 'Was ist die Hauptstadt von Peru?', 'Ann'],
+  ['六点提醒我给安娜打电话，告诉我秘鲁的首都', '告诉我秘鲁的首都', '给安娜打电话'],
+])('“%s”: the reminder is set by its words, and a model is asked “%s” alone', async (text, question, reminder) => {
+  around.models.when(isAnswering, 'Lima.')
+  await around.say(text)
+  expect(reminders()).toEqual([reminder])
+  expect(answers()).toEqual([expect.any(String), 'Lima.'])
+  expect(around.models.asked.filter(isAnswering).map((one) => one.question)).toEqual([question])
+})
+
+const search: Reply = { calls: [{ name: 'search_web', arguments: { query: 'ferry to Bergen' } }] }
+const oats = '```list\nShopping list | add | oats\n```'
+
+test.each<[string, Reply[]]>([
+  ['orders the one beside a call', [{ ...(search as object), text: oats }, 'At nine.']],
+  ['writes the call as a block', [`${oats}\n\`\`\`search\nferry to Bergen\n\`\`\``, 'At nine.']],
+  ['orders the other behind what it has found', [search, `${oats}\nAt nine.`]],
+  ['forgets the other one', [search, 'At nine.', oats]],
+])('a model with a key that looks one wish up and %s does both', async (_, replies) => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  around.models.reply(...replies)
+  await around.say('see when the next ferry leaves for Bergen, and put some more oats on the list while you are at it')
+  expect(state.notes74.map(({ text }) => text)).toEqual(['- oats'])
+  expect(answers().at(-1)).toBe('At nine.')
+})
+
+test('a quick model that orders one of two wishes is asked for the other', async () => {
+  await around.connect({ MODEL_KEY: 'secret' })
+  const list = { wish: 'list', list: 'Shopping list', way: 'add', what: 'oats' }
+  const reminder = { wish: 'reminder', time: 'tomorrow 9:00', what: 'Call Ann' }
+  around.models.when(isUnderstanding, ({ question }) => ({
+    json: { orders: [question.includes('Ordered already') ? reminder : list] },
+  }))
+  await around.say('stick some of those oats on the list would you, and remind me about calling Ann, tomorrow 9ish')
+  expect([state.notes74.map(({ text }) => text), reminders()]).toEqual([['- oats'], ['Call Ann']])
+})
