@@ -40,7 +40,11 @@ export function isOfThis(message: string): boolean {
   // "A PDF called Summer in Rome" may have yet to be written.
   const isThere = !givenName.test(message) || pieces.some((piece) => is(piece, 'it', 'turn', 'convert'))
   const wanted = pieces.filter((_, at) => isWanted(pieces, at))
-  return wanted.length === 1 && !isTold(pieces) && isThere && pieces.every(isOfForm) && paperIn(message) !== null
+  // "An invoice as a PDF" has yet to be written.
+  const isNew = pieces.some((piece, at) => is(pieces[at - 1], 'some') && !is(piece, 'office', 'little'))
+  return (
+    wanted.length === 1 && !isTold(pieces) && isThere && !isNew && pieces.every(isOfForm) && paperIn(message) !== null
+  )
 }
 
 /** "I need this as a PDF for the meeting": it begins like that, and who reads the rest may know better. */
