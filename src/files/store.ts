@@ -1,5 +1,6 @@
 import { type IDBPDatabase, type IDBPObjectStore, openDB } from 'idb'
 import { guard } from '#core/guard'
+import { blobOf } from '#files/data-url'
 import { inLines } from '#rules/in-line'
 import { isRecord } from '#rules/record'
 
@@ -167,7 +168,10 @@ async function fileOf(id: string): Promise<Blob | null> {
   const known = kept.get(id)
   if (known) return known
   const bytes = await look('Reading a stored file', undefined, (store) => store.get(fileKey(id)))
-  return bytes instanceof Uint8Array ? new Blob([bytes as BlobPart]) : null
+  if (bytes instanceof Uint8Array) return new Blob([bytes as BlobPart])
+  // A PDF that was made here is stored as a text.
+  const written = id.startsWith('pdf76:') ? await get(id) : null
+  return written ? blobOf(`data:application/pdf;base64,${written.text}`) : null
 }
 
 /** Without their texts. */

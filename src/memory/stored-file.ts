@@ -13,8 +13,7 @@ export async function fileInStore(id: string): Promise<File | null> {
   const name = record.name || 'file'
   const whole = await fileStore20.fileOf(id)
   if (whole) return new File([whole], name, { type: record.type })
-  const address = id.startsWith('pdf76:') ? `data:application/pdf;base64,${record.text}` : record.text
-  const made = address.startsWith('data:') ? fileFrom(address, name) : null
+  const made = record.text.startsWith('data:') ? fileFrom(record.text, name) : null
   if (made) return made
   const isText = /\.(?:txt|md|csv|json|html?|xml|ya?ml|log|[cm]?[jt]sx?|css|py|sh)$/i.test(name)
   return new File([record.text], isText ? name : `${name}.txt`, { type: 'text/plain' })

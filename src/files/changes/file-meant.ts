@@ -73,7 +73,7 @@ export function madeIn({ changedFile, bareText, fileName, pdfName, pdfStoreId76 
     const { name, type, attachmentId20 } = changedFile
     return { name, type, attachmentId20, manuscript }
   }
-  return manuscript ? { name, attachmentId20: pdfStoreId76, manuscript } : null
+  return manuscript || pdfStoreId76 ? { name, attachmentId20: pdfStoreId76, manuscript } : null
 }
 
 /** The latest answer is a file, so what is said next is likely about it. */
