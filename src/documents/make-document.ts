@@ -3,6 +3,7 @@ import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { writePdf } from '#documents/make-pdf'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
+import type { LeftCell } from '#documents/office/results-in-text'
 import { slideLevel, withoutSlideNumber } from '#documents/office/slide-level'
 import { picturesFor, picturesIn } from '#documents/pictures'
 import { numbered } from '#files/changes/line-edits'
@@ -68,10 +69,12 @@ export function picturesNote(chat: Chat): string {
 
 export interface Paper {
   blob: Blob
-  /** With the addresses of the pictures that were made for it. */
+  /** With the addresses of the pictures that were made for it, and with its formulas: it is what changes begin with. */
   text: string
   /** The same as it is read, with what its tables work out. */
   shown: string
+  /** Cells of a letter or a PDF that can't be worked out. */
+  left: LeftCell[]
   /** So many pictures could not be had. */
   missing: number
 }
@@ -85,17 +88,16 @@ export async function makePaper(
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
   const { text: written, images, missing } = await picturesFor(markdown, chat, isOurs)
-  const { text: shown, left } = await atDesk('withResults', [written])
+  const { text: shown, left } = await atDesk('withResults', [written, isOurs])
   // A workbook works it out by itself, and says what it can't.
   const isLive = kind === 'sheet'
-  if (left.length > 0 && !isLive)
-    return { error: `Nothing can be worked out in ${left.join(', ')}.`, fault: { kind: 'formulas', at: left } }
   const text = isLive ? written : shown
+  const paper = { text: written, shown, left: isLive ? [] : left, missing }
   if (kind === 'pdf') {
     // What was printed before has its head already.
     const title = isRemade ? '' : cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
     const blob = await writePdf({ title, text, isMarkdown: true, images })
-    if (blob) return { blob, text, shown, missing }
+    if (blob) return { blob, ...paper }
     return { error: 'Nothing on this device can set all of its letters.', fault: { kind: 'letters' } }
   }
   const frame = {
@@ -106,7 +108,7 @@ export async function makePaper(
   } as const
   const made = await atDesk('officeOf', [kind, text, frame], { signal })
   if ('error' in made) return made
-  return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), text, shown, missing }
+  return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), ...paper }
 }
 
 export function titleOf(markdown: string): string {

@@ -34,11 +34,36 @@ test.each([
   ['Write an invoice for two visits at 80 euros each, as a Word file', 'word', { fileName: 'Invoice.docx' }],
   ['Write an invoice for two visits at 80 euros each, as a PDF', 'pdf', { pdfName: 'Invoice.pdf' }],
 ])('“%s” adds up, whatever its writer can calculate', async (text, kind, file) => {
-  const invoice = (tax: string, total: string) =>
-    `# Invoice\n\n| What | Amount |\n|---|---|\n| 2 visits | €160.00 |\n| VAT 19% | ${tax} |\n| Total | ${total} |`
-  writes(invoice('=B2*19%', '=B2+B3'), '', `\`\`\`document\n${kind} | invoice\n\`\`\``)
-  expect(await around.say(text)).toMatchObject({ ...file, bareText: invoice('€30.40', '€190.40') })
+  const invoice = (visits: string, tax: string, total: string) =>
+    `# Invoice\n\n| What | Amount |\n|---|---|\n| 2 visits | ${visits} |\n| VAT 19% | ${tax} |\n| Total | ${total} |`
+  writes(
+    invoice('€160.00', '=B2*19%', '=B2+B3'),
+    '5| | 2 visits | €200.00 |',
+    `\`\`\`document\n${kind} | invoice\n\`\`\``,
+  )
+  const made = await around.say(text)
+  expect(made).toMatchObject(file)
+  expect(made.content).toContain(invoice('€160.00', '€30.40', '€190.40'))
+
+  const change = 'The visits cost 200 euros together, change that'
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes(change), '```rework\nthe price\n```')
+  const changed = await around.say(change, openChat()!.id)
+  expect(changed.content).toMatch(/\+ \| VAT 19% \| €38\.00 \|[\s\S]*\+ \| Total \| €238\.00 \|/)
 })
+
+test.each([
+  ['Write an invoice as a Word file', 'word'],
+  ['Write an invoice as a PDF', 'pdf'],
+])(
+  '“%s” is made also where one cell can’t be worked out, which is left to the user by its name',
+  async (text, kind) => {
+    const invoice = '# Invoice\n\n| What | Amount |\n|---|---|\n| Visit | €80.00 |\n| Total | =B2/B9 |'
+    writes(invoice, '', `\`\`\`document\n${kind} | invoice\n\`\`\``)
+    const { content, fileName, pdfName } = await around.say(text)
+  expect(fileName ?? pdfName).toMatch(/^Invoice\./)
+    expect(content).toMatch(/Still to be filled in: Total\.[\s\S]*\| Total \| ____ \|/)
+  },
+)
 
 const rows = (last: string) => `# Haushalt\n\n| Was | Euro |\n|---|---|\n| Miete | ${last} |`
 

@@ -1,7 +1,7 @@
 import type { Chat } from '#core/records'
 import { notMade } from '#documents/faults'
 import { gapsIn, makePaper, nameFor, type Paper, paperKinds, picturesNote } from '#documents/make-document'
-import type { PaperKind } from '#documents/office/of-answer'
+import type { PaperKind, Refused } from '#documents/office/of-answer'
 import { nameGiven } from '#documents/ordered-document'
 import { verifyPdf100 } from '#documents/pdf/check'
 import { parseNamedFile } from '#files/asked-names'
@@ -19,9 +19,9 @@ function paperNote(kind: PaperKind, chat: Chat): string {
 }
 
 /** What is said with a new file: its name, and what it lacks before it can be sent on. */
-function handsOver(chat: Chat, name: string, { text, missing }: Pick<Paper, 'text' | 'missing'>): string {
+function handsOver(chat: Chat, name: string, { text, left, missing }: Omit<Paper, 'blob'>): string {
   const words = filesSays(chat)
-  const gaps = gapsIn(text)
+  const gaps = [...new Set([...gapsIn(text), ...left.map((cell) => cell.name)])]
   const shown = gaps.slice(0, 6).join(', ') + (gaps.length > 6 ? ' …' : '')
   return [
     words('here', { name }),
@@ -39,6 +39,12 @@ function wishedName({ understanding, text }: AnsweringTurn): string {
   const wish = understanding?.what_user_wants.trim() ?? ''
   const isName = wish.length <= longestWish && wish !== text.trim() && !pointsBack(wish) && /\p{L}{3}/u.test(wish)
   return isName ? nameFor(`# ${wish[0]!.toUpperCase()}${wish.slice(1)}`) : ''
+}
+
+/** What its model could put right. No other text would give this device the letters that it lacks. */
+function flawOf(made: Paper | Refused): string {
+  if ('error' in made) return made.fault.kind === 'letters' ? '' : made.error
+  return made.left.length > 0 ? `Nothing can be worked out in ${made.left.map(({ at }) => at).join(', ')}.` : ''
 }
 
 /** The answer is the text of the file. A model that is offered to order it as well would do one of the two. */
@@ -66,17 +72,20 @@ export async function attachAnswer(turn: AnsweringTurn, kind: PaperKind): Promis
     )
   const make = () => makePaper(kind, source, named(), chat, { signal: generation.controller.signal })
   let made = await make()
-  // No other text would give this device the letters that it lacks.
-  if ('error' in made && made.fault.kind !== 'letters') {
-    const note = `[This can't become ${what} yet: ${made.error} Write the whole content again, with that put right. It was:]\n\n${source}`
+  const flaw = flawOf(made)
+  if (flaw) {
+    const note = `[This can't become ${what} yet: ${flaw} Write the whole content again, with that put right. It was:]\n\n${source}`
     const better = await askAgain(turn, note, (reply) => reply.trim().length > source.length / 3)
+    const before = { source, made }
     if (better) source = manuscriptIn(better)
-    made = await make()
+    if (better) made = await make()
+    // A file with a cell to fill in is better than none.
+    if ('error' in made) ({ source, made } = before)
   }
   const name = named()
   const words = filesSays(chat)
   const isWhole =
-    'error' in made || kind !== 'pdf' || (await verifyPdf100({ ...made, filename: name }, made.text, '', true)).ok
+    'error' in made || kind !== 'pdf' || (await verifyPdf100({ ...made, filename: name }, made.shown, '', true)).ok
   if ('error' in made || !isWhole) {
     const why = 'error' in made ? notMade(chat, kind, made.fault) : words('notMade', { kind, why: words('mismatch') })
     Object.assign(answer, { content: `${why}\n\n${source}`, bareText: source })

@@ -31,7 +31,17 @@ test.each([
 })
 
 test('what can’t be worked out is named, and a text without formulas stays as it is', () => {
-  expect(withResults('| A |\n|---|\n| =B7/0 |').left).toEqual(['A2'])
+  const table = '| What | Cost |\n|---|---|\n| Tea | 2 |\n| **Each** | **=B2/0** |'
+  const left = [{ at: 'B3', name: 'Each' }]
+  expect(withResults(table)).toEqual({ text: table, left })
+  expect(withResults(table, true)).toEqual({ text: table.replace('=B2/0', '____'), left })
   const text = 'x = 5 | y = 6\n\n| a = b |\n|---|\n| 5 |'
   expect(withResults(text)).toEqual({ text, left: [] })
+})
+
+test('amounts add up as they are printed, to the cent', () => {
+  const { text } = withResults(
+    '| Posten | Betrag |\n|---|---:|\n| Tee | 10,05 € |\n| Rabatt 10 % | =-B2*10% |\n| Summe | =B2+B3 |',
+  )
+  expect(text).toMatch(/-1,01 €[\s\S]* 9,04 €/)
 })

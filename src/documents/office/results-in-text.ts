@@ -1,40 +1,72 @@
-import { type Formed, shownText } from '#documents/office/cell-forms'
+import { type Formed, isOwn, shownText } from '#documents/office/cell-forms'
 import { cellRef116 } from '#documents/office/cell-names'
 import { recalcWorkbook116 } from '#documents/office/formulas'
 import { workbookFrom } from '#documents/office/from-markdown'
+import { formulaInCell } from '#documents/office/rows-of-text'
 import { usualNotation } from '#documents/office/usual-notation'
 import { printedNumber } from '#files/office/number-format'
 import { outsideCode } from '#render/outside-code'
 
-/** A cell of a table that is a formula, be it bold or not. */
-const formula = /(\|\s*[*_]*)=([^|\n]*?)(?=[*_]*\s*\|)/g
+/** A cell that could not be worked out: "E9", and what its reader calls it, "Total". */
+export interface LeftCell {
+  at: string
+  name: string
+}
+
+/** A line to write on, in Word as well as in a PDF. */
+const toFillIn = '____'
 
 /**
  * What the tables of a text work out, in place of their formulas: nobody would do that in a letter or an invoice. `left` are
- * the cells without a result.
+ * the cells without a result. They stay as they are, or become lines to write on.
  */
-export function withResults(markdown: string): { text: string; left: string[] } {
-  const left: string[] = []
+export function withResults(markdown: string, hasGaps: boolean = false): { text: string; left: LeftCell[] } {
+  const left: LeftCell[] = []
   if (!/\|\s*[*_]*=/.test(markdown)) return { text: markdown, left }
-  const { sheets = [] } = workbookFrom(markdown, '')
-  const { values } = recalcWorkbook116({ sheets })
+  const sheets = (workbookFrom(markdown, '').sheets ?? []) as { name: string; rows: Cells[] }[]
+  const { values } = recalcWorkbook116({ sheets: toTheCent(sheets) })
   const language = usualNotation(markdown.split('|'), markdown) === 'comma' ? 'de' : 'en'
-  const results = sheets.flatMap(({ name, rows = [] }) =>
-    (rows as (Formed | string)[][]).flatMap((cells, row) =>
+  const results = sheets.flatMap(({ name, rows }) =>
+    rows.flatMap((cells, row) =>
       cells.flatMap((cell, column) => {
         if (typeof cell === 'string' || !cell.f) return []
-        const value = values[String(name)]?.[row]?.[column]
-        if (value === undefined || value === null) left.push(cellRef116(column, row))
+        const value = values[name]?.[row]?.[column]
+        if (value === undefined || value === null) {
+          const at = cellRef116(column, row)
+          left.push({ at, name: labelOf(cells) || textOf(rows[0]?.[column]) || at })
+          return hasGaps ? toFillIn : null
+        }
         const number = typeof value === 'number' && printedNumber(value, cell.format ?? '#,##0.##', language)
         return number || shownText(value, cell)
       }),
     ),
   )
   const text = outsideCode(markdown, (prose) =>
-    prose.replace(formula, (whole, before: string) => {
+    prose.replace(formulaInCell, (whole, before: string) => {
       const result = results.shift()
-      return result === undefined ? whole : `${before}${result}`
+      return typeof result === 'string' ? `${before}${result}` : whole
     }),
   )
   return { text, left }
+}
+
+type Cells = (Formed | string)[]
+
+const textOf = (cell: Formed | string | undefined) => (typeof cell === 'string' ? cell.trim() : '')
+const labelOf = (cells: Cells) => cells.map(textOf).find((text) => /\p{L}/u.test(text)) ?? ''
+
+/** On paper, amounts add up as they are printed: half a cent that nobody sees would make a total look wrong. */
+function toTheCent(sheets: readonly { name: string; rows: Cells[] }[]): { name: string; rows: Cells[] }[] {
+  const { values } = recalcWorkbook116({ sheets })
+  return sheets.map(({ name, rows }) => ({
+    name,
+    rows: rows.map((cells, row) =>
+      cells.map((cell, column) => {
+        const isAmount =
+          typeof cell === 'object' && cell.f && /0\.00(?!\d)/.test(cell.format ?? '') && !isOwn(cell.format)
+        if (!isAmount || typeof values[name]?.[row]?.[column] !== 'number') return cell
+        return { ...cell, f: `=ROUND(${cell.f!.replace(/^=/, '')},2)` }
+      }),
+    ),
+  }))
 }

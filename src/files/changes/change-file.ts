@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import { notMade } from '#documents/faults'
 import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#documents/make-document'
 import { writePdf } from '#documents/make-pdf'
+import { editedWithFormulas } from '#documents/office/rows-of-text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/archives/change-zip'
 import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
@@ -240,16 +241,16 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const shown = { text: await shownFor(kind, before), form: paperKinds[kind].form + picturesNote(order.chat) }
   const edited = await fileEditModel51(order, before, shown)
   if (!edited.ok) throw new Refusal(edited.error)
-  const now = applyEdits(before, edited.edits)
+  const now = editedWithFormulas(before, edited.edits)
   if (now.join('\n') === manuscript) throw unchanged(order.chat, name)
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
-  return {
-    blob: made.blob,
-    name,
-    line: whole(order, reportOf(before, now, filesSays(order.chat))),
-    bareText: made.text,
-  }
+  const words = filesSays(order.chat)
+  // What a table works out changes along with it.
+  const seen = (await atDesk('withResults', [manuscript])).text
+  const report = reportOf(seen.split('\n'), made.shown.split('\n'), words)
+  const left = made.left.length > 0 && words('gaps', { shown: made.left.map((cell) => cell.name) })
+  return { blob: made.blob, name, line: [whole(order, report), left].filter(Boolean).join('\n\n'), bareText: made.text }
 }
 
 /** Word and PowerPoint keep their look: only the words that differ are written anew. */

@@ -108,7 +108,10 @@ function moveIn(line: string, lines: readonly string[]): LineEdit[] {
   if (!isThere || (target >= first - 1 && target <= last)) return []
   const moved = lines.slice(first - 1, last)
   const cuts = moved.map((_, place): LineEdit => ({ line: first + place, kind: 'cut', text: [] }))
-  return [...cuts, { line: target, kind: 'add', text: target === 0 ? [...moved, ''] : ['', ...moved, ''] }]
+  // Blanks would part a table.
+  const isInTable = [...moved, lines[target - 1] ?? ''].every((row) => row.trimStart().startsWith('|'))
+  const text = isInTable ? moved : target === 0 ? [...moved, ''] : ['', ...moved, '']
+  return [...cuts, { line: target, kind: 'add', text }]
 }
 
 export interface Exchange {

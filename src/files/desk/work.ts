@@ -98,8 +98,8 @@ export const work = {
     (await import('#files/archives/pack')).packFiles(members, packing),
   officeOf: async (_: Tell, kind: OfficeKind, markdown: string, frame: Frame) =>
     (await import('#documents/office/of-answer')).officeOf(kind, markdown, frame),
-  withResults: async (_: Tell, markdown: string) =>
-    (await import('#documents/office/results-in-text')).withResults(markdown),
+  withResults: async (_: Tell, markdown: string, hasGaps?: boolean) =>
+    (await import('#documents/office/results-in-text')).withResults(markdown, hasGaps),
   slideStarts: async (_: Tell, markdown: string) =>
     (await import('#documents/office/from-markdown')).slideStarts(markdown),
   makeDocument: async (_: Tell, spec: DocumentSpec, extension: string) =>

@@ -173,11 +173,17 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
     : await makePdf(filename.replace(/\.pdf$/i, ''), text)
   if (!made) return { content: words('noFile') }
   if ('error' in made) return { content: notMade(chat, kind, made.fault) }
-  const here = `${words('here', { name: filename })}${isRemade ? ` ${words('remade')}` : ''}`
+  const { shown = text, left = [] } = 'shown' in made ? made : {}
+  const notes = [
+    words('here', { name: filename }),
+    isRemade && words('remade'),
+    left.length > 0 && words('faults.formulas', { at: left.map(({ name }) => name) }),
+  ]
+  const here = notes.filter(Boolean).join(' ')
   const file = { blob: made.blob, name: filename }
   const kept = isLaidOut && text.length < longestKept ? { bareText: text } : {}
   if (kind !== 'pdf') return { content: here, file, ...kept }
-  const check = await verifyPdf100({ blob: made.blob, filename }, text, filename, isMarkdown)
+  const check = await verifyPdf100({ blob: made.blob, filename }, shown, filename, isMarkdown)
   const isUnread = check.percent === undefined
   if (!check.ok)
     return { content: isUnread ? words('noFile') : words('notMade', { kind: 'pdf', why: words('mismatch') }) }
