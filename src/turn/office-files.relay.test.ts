@@ -60,7 +60,7 @@ test.each([
     const invoice = '# Invoice\n\n| What | Amount |\n|---|---|\n| Visit | €80.00 |\n| Total | =B2/B9 |'
     writes(invoice, '', `\`\`\`document\n${kind} | invoice\n\`\`\``)
     const { content, fileName, pdfName } = await around.say(text)
-  expect(fileName ?? pdfName).toMatch(/^Invoice\./)
+    expect(fileName ?? pdfName).toMatch(/^Invoice\./)
     expect(content).toMatch(/Still to be filled in: Total\.[\s\S]*\| Total \| ____ \|/)
   },
 )
