@@ -80,7 +80,7 @@ async function browse(chat: Chat, prompt: string): Promise<Begun> {
     { id: 'navigate', action: 'navigate', url: address },
     { id: 'test', action: 'test' },
   ]
-  return (await late.startLongJob45(`browse ${address}`, steps, address, chat.id)) ? 'opens' : 'failed'
+  return (await late.startLongJob45(address, steps, address, chat.id)) ? 'opens' : 'failed'
 }
 
 const longestFile = 40_000

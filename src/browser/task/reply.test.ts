@@ -85,6 +85,33 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Please check: I pressed “Thursday 18”, and shop.example now says: “You are booked for Thursday 18”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nOn Friday 19.',
   ],
   [
+    'a press that has looked the answer up is named, whatever a model says of it',
+    'when is the next free day?',
+    {
+      ...{ status: 'completed', answer: 'On Friday 19.', found14: ['Free: Friday 19'], ...page },
+      came: [{ ...came('February', 'Free: Friday 19', true), sentAs: 'look' }],
+    },
+    'On Friday 19.\n\nOn the way I pressed “February”.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'what the user has said yes to on the way to the answer is no news',
+    'when is the next free day?',
+    {
+      ...{ status: 'completed', answer: 'On Friday 19.', found14: ['Free: Friday 19'], ...page },
+      came: [{ ...came('February', 'Free: Friday 19', true), sentAs: 'deed' }],
+    },
+    'On Friday 19.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'what a page shows of a slip in this browser alone is no deed',
+    'what do eggs cost?',
+    {
+      ...{ status: 'completed', answer: 'They cost 7.50 dollars.', found14: ['Eggs 7.50'], ...page },
+      came: [{ ...came('+', 'Your box: 45.50 dollars', true), url: 'https://shop.example/days' }],
+    },
+    'They cost 7.50 dollars.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
     'where its button has no words, it is a button',
     'when is the next free day?',
     { status: 'completed', answer: 'On Friday 19.', ...page, came: [came('', 'You are booked for Thursday 18', true)] },

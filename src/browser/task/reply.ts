@@ -31,7 +31,7 @@ export function replyOf(task: BrowserTask): string {
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const all = before ? [] : cameOf(task)
   // What a page shows in this browser alone may look like a deed, and answers nothing.
-  const came = all.filter((one) => isDeed || hasGoneOut(one, task))
+  const came = all.filter((one) => isDeed || hasGoneOut(one))
   const shown = answer && !isCut ? '' : pageWords(task, came, words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
@@ -41,12 +41,12 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
-  const [sure, unsure] = [true, false].map((isSure) =>
-    came.filter(({ hasDone = false }) => hasDone === isSure).map((one) => cameAs(one, isDeed, words)),
-  ) as [string[], string[]]
+  const [slips, worked, unsure, ways] = (['slip', 'worked', 'unsure', 'way'] as const).map((kind) =>
+    came.filter((one) => kindOf(one, task) === kind).map((one) => cameAs(one, kind, words)),
+  ) as [string[], string[], string[], string[]]
   const told = isDeed
-    ? [before, ...sent, ...sure, ...unsure, answer || shown]
-    : [...sure, answer, shown, ...unsure, ...sent]
+    ? [before, ...sent, ...worked, ...unsure, answer || shown]
+    : [...slips, answer, shown, ...unsure, ...ways, ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
@@ -70,7 +70,7 @@ export function replyOf(task: BrowserTask): string {
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
     isOver && !hasLeft && !before && takenBefore.length === 0 && nextStep(task, words),
-    answer && !isDeed && !came.some(({ hasDone }) => hasDone) && sourceOf(task),
+    answer && !isDeed && slips.length === 0 && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')
@@ -78,25 +78,29 @@ export function replyOf(task: BrowserTask): string {
 
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
-  const { found14 = [] } = task
   const told = toldOf(task)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
-  const isQuoted = ({ lines }: Came) => lines.some((line) => found14.some((quote) => line.includes(quote)))
-  // On the way to the answer, what the user has said yes to is no news, nor what has only looked something up.
-  const isNews = ({ hasDone, deeds }: Came) =>
-    hasDone && !task.sent?.some((one) => one.weight !== 'change' && one.deeds === deeds)
-  return told.filter((one) => isNews(one) || !isQuoted(one))
+  // What the user has said yes to on the way to the answer is no news either.
+  return told.filter((one) => !hasBroughtAnswer(one, task) || (one.hasDone && one.sentAs !== 'deed'))
 }
 
-function cameAs({ label, from, url, lines, hasDone }: Came, isWanted: boolean, words: BrowserSays): string {
+const hasBroughtAnswer = ({ lines }: Came, { found14 = [] }: BrowserTask) =>
+  lines.some((line) => found14.some((quote) => line.includes(quote)))
+
+type Kind = 'slip' | 'way' | 'worked' | 'unsure'
+
+/** A model may err about what has only been looked up for the answer, and so may whoever took it for that: nothing is claimed of it. */
+function kindOf(one: Came, task: BrowserTask): Kind {
+  if (!one.hasDone) return 'unsure'
+  if (wantsDeed(task)) return 'worked'
+  return (one.sentAs === 'look' || one.sentAs === 'step') && hasBroughtAnswer(one, task) ? 'way' : 'slip'
+}
+
+function cameAs({ label, from, url, lines }: Came, kind: Kind, words: BrowserSays): string {
   const said = { to: lvHost102(url), words: quoted(lines.slice(0, mostLines), words) }
-  return hasDone && !isWanted
-    ? words('report.slip', {
-        ...said,
-        what: label && words('report.quote', { words: literal(label) }),
-        where: linkTo(from),
-      })
-    : words('report.pageSays', said)
+  const what = label && words('report.quote', { words: literal(label) })
+  if (kind === 'slip') return words('report.slip', { ...said, what, where: linkTo(from) })
+  return kind === 'way' ? words('report.way', { what }) : words('report.pageSays', said)
 }
 const mostLines = 3
 

@@ -135,6 +135,8 @@ export interface Came {
   from: string
   url: string
   lines: string[]
+  /** The gravest thing that it has sent. Missing where its page has shown all by itself. */
+  sentAs?: Sent['weight']
   /** These lines tell of something that was done by it, or of nothing like it. Missing as long as nobody knows. */
   hasDone?: boolean
 }
@@ -232,7 +234,7 @@ export interface Run {
   /** The model was asked what its pages say: once is enough. */
   hasAskedReader?: true
   /** The same for the deed that has sent something last. */
-  sending?: { deeds: number; past: ReadonlySet<string> }
+  sending?: { deeds: number; past: ReadonlySet<string>; weight: Sent['weight'] }
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
   /** The user had control and gave it back: that counts as something done. */

@@ -99,7 +99,8 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
   if (label === undefined) return
   const lines = newsOn(page, run, pastOf(run), most.news, true)
-  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines }
+  const sentAs = run.sending?.deeds === deeds ? run.sending.weight : undefined
+  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines, sentAs }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
 }
 const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
@@ -121,7 +122,11 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   const label = formOf(sending.label)
   if (run.sending && run.sending.deeds !== deeds && past.has(label) && !run.sending.past.has(label))
     for (const one of task.sent ?? []) one.hasLedOn ||= one.deeds === run.sending.deeds
-  run.sending = { deeds, past: new Set(past) }
+  const before = run.sending?.deeds === deeds ? weights.indexOf(run.sending.weight) : weights.length
+  const weight = weights[Math.min(before, weights.indexOf(sending.weight))]!
+  run.sending = { deeds, past: new Set(past), weight }
+  // Some of it leaves only after the page was read.
+  for (const press of task.came ?? []) if (press.deeds === deeds) press.sentAs = weight
   const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
   // What only seems to ask may still be all that a press has sent, but says nothing about the next one.
   const others = (task.sent ?? []).filter(({ weight }) => weight === 'deed' || weight === 'change')
@@ -133,8 +138,7 @@ const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}
 /** It has brought another page of the site, and not only other words on the same. */
 export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
 /** Else what its page shows is true of this browser alone. */
-export const hasGoneOut = (press: Came, { sent }: BrowserTask): boolean =>
-  hasLedOn(press) || Boolean(sent?.some(({ deeds }) => deeds === press.deeds))
+export const hasGoneOut = (press: Came): boolean => hasLedOn(press) || press.sentAs !== undefined
 const placeOf = (url: string) => url.replace(/#.*/, '')
 
 /**
