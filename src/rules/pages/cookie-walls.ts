@@ -91,7 +91,7 @@ interface Page<Own extends Button> {
 interface Control<Own extends Button = Button> {
   element: Own
   label: string
-  /** Where it stands in the text of the page. */
+  /** Where it stands in the text of the page. Below 0 where that begins without it. */
   at: number
 }
 
@@ -123,7 +123,7 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
     const first = placeIn(form, label, from)
     // 'By clicking “Accept” you agree'
     const found = first >= start && first < end ? placeIn(form, label, end) : first
-    const at = found < 0 || found > end + farthest.after ? from : found
+    const at = found < 0 || found > end + farthest.after ? from || -1 : found
     if (found > end + farthest.after || at < start - farthest.before) continue
     const before = groups.at(-1)?.at(-1)
     const isBeside = before && at - before.at - before.label.length < 4
@@ -131,7 +131,7 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
     else groups.push([{ element, label, at }])
     from = found < 0 ? from : at + 1
   }
-  const below = groups.filter((group) => group[0]!.at >= end || group[0]!.at === 0)
+  const below = groups.filter((group) => group[0]!.at >= end || group[0]!.at < 0)
   const answers = below.find((group) => group.some(({ label }) => agrees.test(label))) ?? below[0] ?? []
   return { answers, others: groups.flat().filter((control) => !answers.includes(control)) }
 }

@@ -177,6 +177,14 @@ test('a page may count the link that was pressed, and hear that nobody wants to 
   expect(weigh('Rather not', 'request', '{"going":false}', 'Ann invites you to the lake.')).toBe('deed')
 })
 
+test('what is refused below the menu of a page is refused as well', () => {
+  const text = 'Silver | Bag (0)\nWe use cookies of ours and of partners.\nFine Options\nOnly the necessary ones'
+  const elements = ['Silver', 'Fine', 'Options', 'Only the necessary ones'].map((text) => ({ text }))
+  const page = { url: 'https://a.example/', text, elements }
+  const press: Press = { kind: 'press', label: 'Only the necessary ones', around: '', filled: [], page }
+  expect(judge(unpack('request', 'POST', 'https://a.example/cc', 'min'), press, openHabits()).weight).toBe('noise')
+})
+
 const page = { url: 'https://www.a.example/', text: 'Tea\nSum 12.80 €' }
 const filled = [['Name', 'Ann Lee']] as const
 

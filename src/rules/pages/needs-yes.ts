@@ -86,6 +86,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ],
   ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
   ['a sign of life', 'noise', (f) => f.it.method === 'POST' && has(f.last, says.signsOfLife) && saysNothing(f)],
+  ['an old sign-in is made new', 'noise', renewsSignIn],
   ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
   ['how long somebody was there', 'noise', tellsTime],
   ['it counts visits', 'noise', countsVisits],
@@ -192,6 +193,22 @@ const keepsInTouch = (f: Facts) => {
 /** But for numbers, and who says it. */
 const saysNothing = ({ it, holdsTyped }: Facts) =>
   !holdsTyped && it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+
+/** A page does so before whatever it wants to do. */
+function renewsSignIn(f: Facts): boolean {
+  const { it, words } = f
+  const said = it.values.filter(([, value]) => value !== '')
+  const isOfIt = (word: string) =>
+    /^refresh$/.test(word) || [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word))
+  return (
+    it.method === 'POST' &&
+    f.isBare &&
+    !isToOne(f) &&
+    words.every(isOfIt) &&
+    [...words, ...said.map(([, value]) => value)].some((word) => /^refresh(?:_token)?$/.test(word)) &&
+    said.every(([name]) => /token|grant|client|device/i.test(name))
+  )
+}
 
 /** Said when a page is left: which one it was, and a number of seconds or milliseconds. */
 function tellsTime({ it, press, words, isCostly }: Facts): boolean {
