@@ -19,13 +19,21 @@ const mostBytes = 100_000_000
 /** Those of a tab that was closed are never taken up again. */
 const tooOldMs = 24 * 60 * 60 * 1000
 
+/** The places of those that are still being read, and how often the page has begun with them. */
+const unread = 'vexora-unread'
+const begun = 'vexora-begun'
+/** One that is never read to its end may be what the page can't bear. */
+const mostTries = 2
+
 let kept: readonly File[] = []
 
-/** Called whenever they are drawn. One that is still being read may be what the page can't bear. */
+/** Called whenever they are drawn. */
 export function keepWaiting(): void {
-  const files = attachedFiles.flatMap(({ file, status }) =>
-    file && status !== 'loading' && status !== 'error' ? file : [],
-  )
+  const held = attachedFiles.filter(({ file, status }) => file && status !== 'error')
+  const files = held.map(({ file }) => file!)
+  const places = held.flatMap(({ status }, place) => (status === 'loading' ? place : []))
+  if (places.length > 0) sessionStorage.setItem(unread, places.join())
+  else for (const sign of [unread, begun]) sessionStorage.removeItem(sign)
   if (files.length === kept.length && files.every((file, at) => file === kept[at])) return
   kept = files
   const isSmall = files.reduce((sum, { size }) => sum + size, 0) < mostBytes
@@ -46,5 +54,10 @@ async function store(files: File[]): Promise<void> {
 export async function bringWaiting(): Promise<void> {
   if (sessionStorage.getItem(sign) === null) return
   const { files = [] } = (await box.get(tab)) ?? {}
-  if (files.length > 0 && attachedFiles.length === 0) await handleFiles(files)
+  const places = sessionStorage.getItem(unread)?.split(',').map(Number) ?? []
+  const tries = Number(sessionStorage.getItem(begun)) + 1
+  const good = tries > mostTries ? files.filter((_, place) => !places.includes(place)) : files
+  if (good.length === 0 || attachedFiles.length > 0) return
+  if (places.length > 0) sessionStorage.setItem(begun, String(tries))
+  await handleFiles(good)
 }
