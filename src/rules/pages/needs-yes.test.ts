@@ -16,7 +16,7 @@ const rows = table
   .filter((line) => /^(?:asks|free)/.test(line))
   .map((line) => line.split(/ \| ?/))
 /**
- * HERE: from another view of the same page. WINDOW: in a new one. FRAME: the page has a new one. FETCH: the address of the link is
+ * HERE: from another view of the same page. WINDOW: in a new one. FRAME: the page has a new one. FETCH: the page behind the link is
  * fetched. DIAL: a socket is opened.
  */
 const ways = {
@@ -78,7 +78,10 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
   const habits = openHabits()
   for (const own of before.split('; ').filter(Boolean)) habits.note(unpack(way, method, url, own))
   const { weight, isOpen = false } = judge(
-    { ...unpack(way, method, url, body), ...(how === 'WINDOW' && { isWindow: true }) },
+    {
+      ...unpack(way, method, url, body, how === 'FETCH' ? { accept: 'text/html' } : {}),
+      ...(how === 'WINDOW' && { isWindow: true }),
+    },
     press,
     habits,
   )

@@ -162,9 +162,12 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
 }
 
-/** Many pages fetch where a link leads and show it without being left. */
-const isFollowed = ({ method, url }: Sending, { label, hasLedOn, page }: Press) =>
-  method === 'GET' && !hasLedOn && page.elements?.some(({ text, href }) => href === url && text === label) === true
+/** Many pages fetch the page where a link leads, and show it without being left. */
+const isFollowed = ({ method, url, isMarkup }: Sending, { label, hasLedOn, page }: Press) =>
+  isMarkup &&
+  method === 'GET' &&
+  !hasLedOn &&
+  page.elements?.some(({ text, href }) => href === url && text === label) === true
 
 const isDoubtful = (f: Facts) =>
   f.press.isTyping === true ||

@@ -13,6 +13,8 @@ export interface Sending {
   isQuery: boolean
   /** Of a page: it comes in a window of its own. */
   isWindow?: true
+  /** A page, or a part of one, is to come back. */
+  isMarkup?: true
   values: [name: string, value: string][]
 }
 
@@ -65,9 +67,14 @@ export function unpack(
     calledIn(values)
   const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
-  return { way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values }
+  const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
+  return {
+    ...{ way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values },
+    ...(isMarkup && { isMarkup }),
+  }
 }
 
+const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i
 /** The value that says for what the address is used this time. */
 const caller = /^(?:_?action|_?method|operation|op|cmd|do|meth|[\w-]*ajax|[\w-]*friendly_name)$/i
