@@ -6,6 +6,8 @@ import { nameOf, withoutName } from '#memory/names'
 /** One thing that is remembered of the user, wherever it is kept. */
 export interface Known {
   text: string
+  /** These are the user's words, of which no model has made facts yet. */
+  isOwed?: true
   /** It is no longer true, or to be forgotten. The answer takes that back. */
   hide(replacement?: string): () => void
 }
@@ -23,6 +25,20 @@ export function allKnown(): Known[] {
     })),
     ...facts.map((text) => ({ text, hide: (replacement?: string) => hideFact(text, replacement) })),
   ]
+}
+
+/** What the user has said, and a slow model is still to learn from. */
+export function allOwed(): Known[] {
+  return state.pendingFacts87.map((message) => ({
+    text: message.t,
+    isOwed: true,
+    hide() {
+      state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => t !== message.t)
+      return () => {
+        state.pendingFacts87 = [...state.pendingFacts87, message]
+      }
+    },
+  }))
 }
 
 function hides(field: 'identity' | 'preferences', without: (text: string) => string): Known['hide'] {

@@ -33,20 +33,7 @@ export function unlearn(chatId: string, from: number, until: number): void {
 export function clearMemory(): void {
   for (const name of cleared) put(state, name, fields[name].first())
   Object.assign(state.longTerm, { identity: '', preferences: '', relationships: '', notes: '' })
-  stopLearning()
   save()
 }
 
-/** What is being learnt at that moment comes from words that are to be forgotten. */
-function stopLearning(): void {
-  sinceCleared.abort()
-  sinceCleared = new AbortController()
-}
-
 const cleared = ['facts', 'factMeta72', 'formerFacts85', 'pendingFacts87'] as const
-let sinceCleared = new AbortController()
-
-/** Aborted by the next clearing: what is being learnt at that moment must not fill the memory again. */
-export function untilCleared(): AbortSignal {
-  return sinceCleared.signal
-}

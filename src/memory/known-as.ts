@@ -1,5 +1,5 @@
 import { ownerIn } from '#memory/about-whom'
-import { allKnown, type Known } from '#memory/all-known'
+import { allKnown, allOwed, type Known } from '#memory/all-known'
 import { words } from '#memory/compare-facts'
 import { anyOf } from '#rules/phrases'
 import { says } from '#wishes/said'
@@ -26,15 +26,19 @@ export function isEverything(what: string, message: string = what): boolean {
 
 const wantedIn = (what: string) => telling(what.trim().replace(all, ' '))
 
-/** What is remembered under the user's words for it. "Everything about my wife" is no more than her. */
+/**
+ * What is remembered under the user's words for it, and what is still to be: it would come back otherwise. "Everything about
+ * my wife" is no more than her.
+ */
 export function knownAs(what: string): Known[] {
-  if (isEverything(what)) return allKnown()
+  const known = [...allKnown(), ...allOwed()]
+  if (isEverything(what)) return known
   const wanted = wantedIn(what)
   // "Forget my birthday" leaves that of Anna.
   const isOwn = says(what, 'own')
   const isNamedOwner = (owner: string) => wanted.some((word) => isOneWord(owner, word))
   const isOther = (known: string) => isOwn && !telling(ownerIn(known)).every(isNamedOwner)
-  return wanted.length === 0 ? [] : allKnown().filter(({ text }) => isNamed(text, wanted) && !isOther(text))
+  return wanted.length === 0 ? [] : known.filter(({ text }) => isNamed(text, wanted) && !isOther(text))
 }
 
 /** Each telling word has to be there, so that "forget my last question about the dog" costs nobody the dog. */

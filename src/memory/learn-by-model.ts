@@ -10,7 +10,6 @@ import { allKnown, type Known } from '#memory/all-known'
 import { exampleFact, type Learnt, provenIn } from '#memory/borne-out'
 import { factTokens, holdsSecret, ownWords, plain, shared } from '#memory/compare-facts'
 import { addFact, drop } from '#memory/facts'
-import { untilCleared } from '#memory/forget'
 import { saidOutright, withoutPreference } from '#memory/learn-by-words'
 import { nameOf, saysName, withName } from '#memory/names'
 import { offerBack } from '#memory/offer-undo'
@@ -30,18 +29,14 @@ const pauseMs = 15_000
  * Asks a model what a message tells about the user, and keeps it. Nobody waits for it, so the page may be closed before
  * a slow model has answered: each message is owed until then, and comes up again after another one or at the next start.
  */
-export async function extractFacts(
-  message: string,
-  chat: Chat | null = openChat(),
-  takenBack?: AbortSignal,
-): Promise<void> {
+export async function extractFacts(message: string, chat: Chat | null = openChat()): Promise<void> {
   if (isTemporary(chat)) return
   const chatId = chat?.id ?? null
   const own = ownPartOf(message.trim(), chat)
   if (!isWorthAsking(own, chatId)) return
   queueExtract87(own, chatId)
-  const outcome = await learnFrom(own, chatId, takenBack)
-  if (outcome !== 'unanswered' || takenBack?.aborted) settle(own)
+  const outcome = await learnFrom(own, chatId)
+  if (outcome !== 'unanswered') settle(own)
   if (outcome === 'learnt' && state.pendingFacts87.length > 0 && !draining87) {
     setTimeout(() => void drainExtract87(), 50)
   }
@@ -56,6 +51,8 @@ export function queueExtract87(message: string, chatId: string | null = null): v
   save()
 }
 
+const isOwed = (text: string) => state.pendingFacts87.some(({ t }) => t === text)
+
 function settle(text: string): void {
   state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => t !== text)
   save()
@@ -67,12 +64,12 @@ export async function drainExtract87(): Promise<void> {
   if (draining87 || isTemporary()) return
   draining87 = true
   for (let owed = state.pendingFacts87[0]; owed; owed = state.pendingFacts87[0]) {
-    const cleared = untilCleared()
     const { t, n = 1, c = null } = owed
     const outcome = await learnFrom(t, c)
+    const isForgotten = !isOwed(t)
     settle(t)
     if (outcome === 'learnt') continue
-    if (n < mostTries && !cleared.aborted) {
+    if (n < mostTries && !isForgotten) {
       state.pendingFacts87.push({ t, n: n + 1, c })
       save()
     }
@@ -85,21 +82,21 @@ type Outcome = 'learnt' | 'unanswered' | 'passed over'
 
 let extractBusy = false
 
-async function learnFrom(text: string, chatId: string | null, takenBack?: AbortSignal): Promise<Outcome> {
+async function learnFrom(text: string, chatId: string | null): Promise<Outcome> {
   if (!isWorthAsking(text, chatId)) return 'passed over'
   if (extractBusy) return 'unanswered'
   extractBusy = true
-  const outcome = await guard('Learning from a message', () => askAndKeep(text, chatId, takenBack), 'passed over')
+  const outcome = await guard('Learning from a message', () => askAndKeep(text, chatId), 'passed over')
   extractBusy = false
   return outcome
 }
 
-async function askAndKeep(text: string, chatId: string | null, takenBack?: AbortSignal): Promise<Outcome> {
-  const cleared = untilCleared()
+async function askAndKeep(text: string, chatId: string | null): Promise<Outcome> {
   const drafts = draftsIn(text)
   const known = allKnown().filter(({ text }) => !holdsSecret(text) && !drafts.some((draft) => text.endsWith(draft)))
   const learnt = provenIn(await ask(question(text, chatId, known), chatId), text, known, isAnswer(text, chatId))
-  if (cleared.aborted || takenBack?.aborted) return 'passed over'
+  // The user wants it forgotten, or has cleared the memory meanwhile.
+  if (!isOwed(text)) return 'passed over'
   if (!learnt) return 'unanswered'
   if (learnt.length > 0) keep(learnt, text, chatId)
   return 'learnt'

@@ -66,3 +66,15 @@ test.each(['Undo', 'Forget that'])('"%s" right after it takes back what was to b
   await around.say(text, chatId)
   expect(state.facts.at(-1)).toBe("I'm 40")
 })
+
+test('what a slow model has yet to learn is forgotten as well, and does not come back', async () => {
+  around.models.when(() => true, 'Plain words.')
+  state.pendingFacts87 = [
+    { t: 'Soy alérgica a los cacahuetes', n: 1, c: null },
+    { t: 'Vivo en Sevilla', n: 1, c: null },
+  ]
+  expect((await around.say('Olvida que soy alérgica a los cacahuetes')).content).toBe(
+    'Olvidado: Soy alérgica a los cacahuetes',
+  )
+  expect(state.pendingFacts87.map(({ t }) => t)).toEqual(['Vivo en Sevilla'])
+})

@@ -4,7 +4,7 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
-import { allKnown } from '#memory/all-known'
+import { allKnown, allOwed } from '#memory/all-known'
 import { folded, holdsSecret, sameFact } from '#memory/compare-facts'
 import { addFact, asFact, drop, tagFact72 } from '#memory/facts'
 import { isEverything, knownAs } from '#memory/known-as'
@@ -44,9 +44,7 @@ async function remember(asked: Asked, what: string): Promise<Dispatch> {
     tagFact72(short, 'user', chat.id)
   }
   save()
-  const learning = new AbortController()
   const goBack = () => {
-    learning.abort()
     for (const fact of learntFrom(chat, message)) drop(fact)
     state.pendingFacts87 = state.pendingFacts87.filter(({ t }) => !text.includes(t))
     save()
@@ -57,7 +55,7 @@ async function remember(asked: Asked, what: string): Promise<Dispatch> {
       said,
     })
   // A model makes a fact of it that stands alone, and finds what it replaces. Nobody waits for that.
-  void late.extractFacts?.(text, chat, learning.signal)
+  void late.extractFacts?.(text, chat)
   return say(chat, says('remembered', { what, clause: clauseOf(what, text) }))
 }
 
@@ -91,14 +89,15 @@ function learntFrom(chat: Chat, message?: Message): string[] {
 async function forget({ chat, text, said }: Asked, what: string): Promise<Dispatch> {
   const says = memorySays(said)
   const isAll = isEverything(what, text)
-  const meant = isAll ? allKnown() : knownAs(what)
+  const meant = isAll ? [...allKnown(), ...allOwed()] : knownAs(what)
   if (meant.length === 0) return say(chat, says('unknown'))
+  const facts = meant.filter(({ isOwed }) => !isOwed)
+  const texts = (facts.length > 0 ? facts : meant).map(({ text }) => text)
   if (
     isAll &&
-    !(await isSure(chat, 'forget-all', says('forgetAll', { count: meant.length }), says('yesThrow'), says('keepIt')))
+    !(await isSure(chat, 'forget-all', says('forgetAll', { count: texts.length }), says('yesThrow'), says('keepIt')))
   )
     return say(chat, says('kept'))
-  const texts = meant.map(({ text }) => text)
   const ways = meant.map((known) => known.hide())
   save()
   offerBack(texts, ways, said)
