@@ -142,14 +142,16 @@ function labelOf(alarm: string): string {
 
 /** "Every hour, but not at night", "every day except on Sundays" */
 function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
-  const { what = '' } = found
-  const hours = askedHours(what)
-  const within = hours && read({ ...found, what: hours.rest })
+  // A model has a column for the time.
+  const column = found.time === undefined ? 'what' : 'time'
+  const said = found[column] ?? ''
+  const hours = askedHours(said)
+  const within = hours && read({ ...found, [column]: hours.rest })
   if (within && recordOf(within.args).every_minutes) {
     return { ...within, args: { ...within.args, between: hours.between } }
   }
-  const except = exceptedDays(what)
-  const daily = except && read({ ...found, what: except.rest })
+  const except = exceptedDays(said)
+  const daily = except && read({ ...found, [column]: except.rest })
   const { days } = recordOf(daily?.args)
   const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
   return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)

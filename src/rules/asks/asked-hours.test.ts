@@ -11,6 +11,13 @@ test.each([
   ['Remind me hourly to drink, but only from 8am to 8pm', '08:00-20:00 Remind me hourly to drink'],
   ['Remind me every hour from 9 am to 5 to stand up', '09:00-17:00 Remind me every hour to stand up'],
   ['Remind me every hour between 1 and 3 pm to stand up', '13:00-15:00 Remind me every hour to stand up'],
+  ['Remind me to drink every 2 hours between 9 and 18', '09:00-18:00 Remind me to drink every 2 hours'],
+  ['Remind me to drink every hour from 9 to 5', '09:00-17:00 Remind me to drink every hour'],
+  ['Recuérdame beber agua cada 2 horas entre las 9 y las 18', '09:00-18:00 Recuérdame beber agua cada 2 horas'],
+  [
+    'Erinnere mich alle 2 Stunden zwischen 9 und 18 ans Trinken',
+    '09:00-18:00 Erinnere mich alle 2 Stunden ans Trinken',
+  ],
   ['Erinnere mich jede Stunde ans Trinken, aber nicht nachts', '07:00-22:00 Erinnere mich jede Stunde ans Trinken'],
   ['Erinnere mich stündlich ans Trinken, nur nicht nachts', '07:00-22:00 Erinnere mich stündlich ans Trinken'],
   ['Erinnere mich stündlich ans Trinken, nachts nicht', '07:00-22:00 Erinnere mich stündlich ans Trinken'],
@@ -32,6 +39,7 @@ test.each([
 
 test.each([
   'Remind me every hour to do 10 to 20 push-ups',
+  'Remind me every hour to do between 10 and 20 push-ups',
   'Remind me every day to read between 10 and 20 pages',
   'Tell me when the price is between 200 and 300',
   'Remind me to buy milk, but not the sweet one',

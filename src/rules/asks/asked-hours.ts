@@ -12,11 +12,19 @@ const night =
   '(?:at night|by night|overnight|the night|nachts|in der nacht|über nacht|de noche|por la noche|por las noches|la nuit|pendant la nuit)'
 const silent = '(?:之间)?(?:不要|别|不用)(?:提醒|打扰|通知)?我?'
 
-/** Each with whether it names the hours of silence. */
-const ranges: readonly [pattern: RegExp, isQuiet: boolean][] = [
+const span = '(?:stunden?|hours?|horas?|heures?|ore|minutes?|minuten?|minutos?|minuti)'
+
+/** Each with whether it names the hours of silence, and whether bare numbers can be nothing but hours there. */
+const ranges: readonly [pattern: RegExp, isQuiet: boolean, isOfHours?: true][] = [
   [new RegExp(`${not} ${between}${range}`, 'iu'), true],
   [new RegExp(`[,，]?\\s?但?是?${between}${range}${silent}`, 'iu'), true],
   [new RegExp(`${but} ${only}(?:between|from|zwischen|von|entre|de|从)\\s?${range}`, 'iu'), false],
+  // "Every 2 hours between 9 and 18", and not "every hour do between 10 and 20 push-ups"
+  [
+    new RegExp(`(?<=${span}),? ${only}(?:between|from|zwischen|von|entre|desde|de|tra le|dalle) ${range}`, 'iu'),
+    false,
+    true,
+  ],
 ]
 const day = '(?:during the day|by day|tagsüber|während des tages|durante el día|de día|pendant la journée|la journée)'
 const daytime = new RegExp(
@@ -37,9 +45,9 @@ const longest = 400
 export function askedHours(message: string): { rest: string; between: [string, string] } | null {
   const text = message.length > longest ? '' : oneLine(message)
   const without = (part: string) => oneLine(text.replace(part, ' ')).replace(/ (?=[.!?,。])/g, '')
-  for (const [pattern, isQuiet] of ranges) {
+  for (const [pattern, isQuiet, isOfHours] of ranges) {
     const found = pattern.exec(text)
-    const hours = found && hoursOf(found.slice(1), isQuiet)
+    const hours = found && hoursOf(found.slice(1), isQuiet, isOfHours)
     if (hours) return { rest: without(found[0]), between: isQuiet ? [hours[1], hours[0]] : hours }
   }
   const late = evening.exec(text)
@@ -70,9 +78,13 @@ interface Hour {
   isOpen: boolean
 }
 
-function hoursOf(said: readonly (string | undefined)[], isQuiet: boolean): [string, string] | null {
+function hoursOf(
+  said: readonly (string | undefined)[],
+  isQuiet: boolean,
+  isOfHours = isQuiet,
+): [string, string] | null {
   const [first, firstMinutes, firstMark = '', last, lastMinutes, lastMark = ''] = said
-  if (!isQuiet && !firstMinutes && !lastMinutes && !firstMark && !lastMark) return null
+  if (!isOfHours && !firstMinutes && !lastMinutes && !firstMark && !lastMark) return null
   const [start, end] = [hourOf(first, firstMinutes, firstMark), hourOf(last, lastMinutes, lastMark)]
   if (start.isOpen && end.isOpen && end.h < start.h) {
     // Silence "between 10 and 7" is for the night, "from 9 to 5" is a day at work.

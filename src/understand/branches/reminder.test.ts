@@ -536,3 +536,22 @@ test('what is only to be kept in mind is no reminder', async () => {
   expect(state.facts).toContain('ich keinen Knoblauch vertrage')
   expect(await say('Denk dran, dass ich Mama anrufen muss', { schedule })).toContain('Wann soll ich')
 })
+
+test('an hour of another place is told and kept by the user’s own clock, or asked for', async () => {
+  const call = (at: string) => ({ schedule: { kind: 'say', text: 'Call Ken', args: { at } } })
+  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 09:00'))).toBe(
+    'Done — I will remind you tomorrow at 15:00 (EST: 9:00): Call Ken.',
+  )
+  // This one has been reckoned already.
+  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain('at 15:00: Call')
+  isAway = true
+  expect(await say('Remind me tomorrow at 9 Tokyo time to call Ken', call('2026-06-11 09:00'))).toContain(
+    'what time it is in Tokyo',
+  )
+  expect(await say('Remind me tomorrow at 12 lunch time', call('2026-06-11 12:00'))).toContain('at 12:00')
+})
+
+test('the hours of something that comes again and again are kept', async () => {
+  const each = { schedule: { kind: 'say', text: 'Drink', args: { at: 'every 2 hours' } } }
+  expect(await say('Remind me to drink every 2 hours between 9 and 18', each)).toContain('from 9:00 to 18:00')
+})

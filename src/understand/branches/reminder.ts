@@ -7,8 +7,11 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
+import { askedHours } from '#rules/asks/asked-hours'
+import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import {
   argumentsFor,
+  isHour,
   isRelative,
   laterHour,
   namesSeconds,
@@ -22,7 +25,7 @@ import { isForeign } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, safely, textOf } from '#rules/text'
-import { dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, dayText, partsIn, twoDigits } from '#rules/time/calendar'
 import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
 import {
   nextFire,
@@ -78,8 +81,12 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
   const former = kind === 'reminder' ? replacedBy(reminder, text, chat) : undefined
   const keepsTime = former?.rule && !timeFields.some((name) => given[name])
-  const rules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
-  if ('handled' in rules) return rules
+  const ownRules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
+  if ('handled' in ownRules) return ownRules
+  const elsewhere = keepsTime ? null : await byOtherClock(text, ownRules)
+  if (elsewhere && !elsewhere.rules)
+    return say(chat, tell('elsewhere', { place: elsewhere.place }), { untimed: reminder })
+  const rules = elsewhere?.rules ?? ownRules
   const place = placeOf(chat, textOf(given.deliverChat).trim(), said)
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
@@ -103,7 +110,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const line = lines[kind]({
     said,
     rings: rings.test(text),
-    when: whenOf(rules, said),
+    when: [whenOf(rules, said), elsewhere && `(${elsewhere.place}: ${elsewhere.hour})`].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
     extra,
@@ -170,6 +177,40 @@ async function rulesFor(
   return offer(chat, tell('nearest', { when }), [yes])
 }
 
+interface Elsewhere {
+  place: string
+  /** What the clock shows there. */
+  hour: string
+  /** By the user's clock. Null where nobody could tell it. */
+  rules: StoredRule[] | null
+}
+
+/** "At 9 Tokyo time" is midnight in London. Null where the user's own clock is meant. */
+async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise<Elsewhere | null> {
+  const named = hourElsewhere(text)
+  const clock = timeIn(text)?.said.clock
+  const [first] = rules
+  const { h, mi } = first?.at ?? { h: Number(first?.time?.split(':')[0]), mi: Number(first?.time?.split(':')[1]) }
+  // A model may have reckoned it already.
+  if (!named || !clock || (first?.kind !== 'interval' && (h % 12 !== clock.h % 12 || mi !== clock.mi))) return null
+  const { place } = named.zone ? { place: null } : await (await import('#tools/live/places')).findPlace(named.place)
+  if (named.mayBeNone && !(place && place.people >= largeTown)) return null
+  const zone = named.zone ?? place?.zone
+  const isOfHour = rules.length === 1 && isHour(timeIn(text)!)
+  const here = rules.map((rule) => {
+    const moved = zone && ruleFromElsewhere(rule as ScheduleRule, zone, userZone(), Date.now())
+    // "At 9" is the next nine o'clock there, too.
+    return moved && moved.kind === 'once' && isOfHour && isOver(moved)
+      ? { ...moved, at: { ...moved.at, ...addDays(moved.at, 1) } }
+      : moved
+  })
+  const hour = first?.kind === 'interval' ? '' : `${h}:${twoDigits(mi)}`
+  return { place: place?.name ?? named.place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
+}
+
+/** "Lunch" is a village in Italy, and "12 lunch time" is no hour there. */
+const largeTown = 100_000
+
 /** Such a reminder would never come. */
 export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
 
@@ -235,7 +276,8 @@ function timesOf(
   const written = isExact ? null : wholeTime(textOf(given.at))
   const spoken = ofMorning(withHour(said, written) ?? written, isAlarm)
   const found = spoken && argumentsFor(spoken, thing, now, zone)
-  if (found) return { ...(found.every_minutes ? { between: given.between } : {}), ...found }
+  const between = given.between ?? askedHours(message)?.between
+  if (found) return { ...(found.every_minutes ? { between } : {}), ...found }
   if (given.at && !isExact) {
     const date = parseDateExpression(clarifyTime(given.at), now, zone)
     if (date) given.at = date
