@@ -83,7 +83,9 @@ export const chatTools: Readonly<Record<string, ChatTool>> = {
 
 /** What was said in a temporary chat stays there, also while the page still holds it. */
 function chatsFor(chatId: string): Readonly<Record<string, Chat>> {
-  return Object.fromEntries(Object.entries(state.chats).filter(([id, chat]) => !isTemporary(chat) || id === chatId))
+  return Object.fromEntries(
+    Object.entries(state.chats).filter(([id, chat]) => !(isTemporary(chat) || chat.deletedAt) || id === chatId),
+  )
 }
 
 async function listChats(_: Record<string, unknown>, chatId: string): Promise<ToolReport> {

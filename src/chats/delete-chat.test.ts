@@ -1,12 +1,15 @@
-import { beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { draftOf, keepDraft, keepUnsent, writeDrafts } from '#chats/composer-draft'
-import { deleteChat } from '#chats/delete-chat'
+import { deleteChat, finishDeletions } from '#chats/delete-chat'
 import { newChat } from '#chats/new-chat'
+import { findHits } from '#chats/search'
 import { DRAFT_KEY103 } from '#chats/stored-drafts'
 import { late } from '#core/late'
 import { genStart } from '#core/running'
 import { state } from '#core/state'
+import { savedChats } from '#core/temporary'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
+import { latestUndo } from '#kit/undo'
 import { isQueued, queueMessage } from '#relay/offline-queue'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -20,7 +23,12 @@ beforeEach(() => {
   state.currentChatId = 'A'
   confirm.mockResolvedValue(true)
   vi.mocked(toast132).mockClear()
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'Date'] })
 })
+afterEach(() => vi.useRealTimers())
+
+/** Nobody wants it back. */
+const isOver = () => vi.advanceTimersByTime(10_000)
 
 test('a deleted chat takes all it held with it, and the last chat opens with its own text', async () => {
   const held = vi.fn()
@@ -39,6 +47,9 @@ test('a deleted chat takes all it held with it, and the last chat opens with its
   const reply = genStart('A')
   const queued = ['A', 'B'].map((id) => queueMessage('hello', id)!.id)
   await deleteChat('A')
+  expect([reply.stopped, held.mock.calls]).toEqual([true, [['build', 'A']]])
+  held.mockClear()
+  isOver()
   expect([queued.map(isQueued), reply.stopped]).toEqual([[false, true], true])
   expect(confirm).toHaveBeenLastCalledWith('Delete chat?', "Delete 'A'?", 'Delete')
   expect(held.mock.calls).toEqual([
@@ -83,6 +94,8 @@ test('links to a deleted chat end with it', async () => {
   state.chats.A!.shareLinks76 = [first!, second!]
   state.chats.A!.sharedLink76 = { ...second!, createdAt: 1, count: 1, digest: '' }
   await deleteChat('A')
+  isOver()
+  vi.useRealTimers()
   expect(confirm.mock.lastCall?.[1]).toBe("Delete 'A'? The links to it that you have shared stop working.")
   const ended = () => asked.mock.calls.map(([address, request]) => [String(address).slice(-14), request?.method])
   await vi.waitFor(() =>
@@ -92,4 +105,26 @@ test('links to a deleted chat end with it', async () => {
     ]),
   )
   await vi.waitFor(() => expect(document.body.textContent).toContain('could not be ended'))
+})
+
+test('a chat that was deleted by mistake comes back as it was, and open', async () => {
+  state.chats.A!.messages = [{ role: 'user', content: 'My thesis', ts: 1 }]
+  await deleteChat('A')
+  const listed = () => savedChats().map(({ id }) => id)
+  expect([listed(), state.currentChatId]).toEqual([['B', 'C'], 'C'])
+  expect(findHits('thesis').messageCount).toBe(0)
+  latestUndo()!.goBack()
+  isOver()
+  expect([listed(), state.currentChatId, state.chats.A!.archived]).toEqual([['A', 'B', 'C'], 'A', false])
+  expect(findHits('thesis').messageCount).toBe(1)
+})
+
+test('what was deleted right before the page was closed is gone after the next start', async () => {
+  await deleteChat('A')
+  vi.clearAllTimers()
+  await finishDeletions()
+  expect(Object.keys(state.chats)).toContain('A')
+  vi.setSystemTime(Date.now() + 120_000)
+  await finishDeletions()
+  expect(Object.keys(state.chats)).toEqual(['B', 'C'])
 })

@@ -1,4 +1,5 @@
-import { showDraft } from '#chats/chat'
+import { showDraft, switchChat } from '#chats/chat'
+import { composerField } from '#chats/composer'
 import { keepDraft, keepUnsent } from '#chats/composer-draft'
 import { takeBackShare } from '#chats/shared-link'
 import { guard } from '#core/guard'
@@ -11,7 +12,9 @@ import { isTemporary } from '#core/temporary'
 import { wholeChat } from '#core/whole-chats'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
+import { offerUndo } from '#kit/undo'
 import { dropQueuedOf } from '#relay/offline-queue'
+import { cut } from '#rules/text'
 
 /** A chat that is mirrored into the user's own folder: the question says what becomes of the copy. */
 const questions: Record<string, (title: string) => string> = {
@@ -31,7 +34,9 @@ export async function deleteChat(id: string): Promise<void> {
   // Its files are released by what stands there.
   await wholeChat(id)
   const wasOpen = state.currentChatId === id
-  removeChat(id)
+  // A mirrored one is found in the bin of its folder, and would be written there anew.
+  if (backend || isTemporary(chat)) removeChat(id)
+  else putAside(chat, wasOpen)
   if (wasOpen) {
     const next = Object.values(state.chats).findLast(canGoOn) ?? null
     // Else it would look empty.
@@ -40,6 +45,38 @@ export async function deleteChat(id: string): Promise<void> {
     showDraft(next)
   }
   save()
+}
+
+/** Nothing runs there any more, and all is there for whoever has pressed the wrong row. */
+function putAside(chat: Chat, wasOpen: boolean): void {
+  const { id, archived } = chat
+  guard('Stopping the build of a deleted chat', () => late.buildStop?.(id), undefined)
+  guard('Stopping the reply of a deleted chat', () => genStop(id), undefined)
+  if (wasOpen) keepDraft(chat, composerField()?.value ?? '')
+  Object.assign(chat, { archived: true, deletedAt: Date.now() })
+  const bringBack = () => {
+    delete chat.deletedAt
+    chat.archived = archived ?? false
+    save()
+    if (wasOpen) switchChat(id)
+  }
+  const over = () => {
+    if (!chat.deletedAt) return
+    removeChat(id)
+    save()
+  }
+  offerUndo(`“${cut(chat.title || 'Chat', 40)}” deleted`, bringBack, { over })
+}
+
+/** The page was closed before they were gone for good. What another tab has just deleted may still come back there. */
+export async function finishDeletions(): Promise<void> {
+  const isOver = ({ deletedAt }: Chat) => deletedAt !== undefined && deletedAt < Date.now() - 60_000
+  const gone = Object.values(state.chats).filter(isOver)
+  for (const { id } of gone) {
+    await wholeChat(id)
+    removeChat(id)
+  }
+  if (gone.length > 0) save()
 }
 
 /** A temporary chat would never save the next message, and in the system's own or an archived one nobody would find it. */

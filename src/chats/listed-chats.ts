@@ -45,7 +45,7 @@ export function isInPlace(chat: Chat, lists: Lists, isWanted: IsWanted): boolean
 
 /** Null for what stands in none of them. */
 export function listOf(chat: Chat, isWanted: IsWanted = () => true): keyof Lists | null {
-  if (chat.mainChat78 || isTemporary(chat) || !isWanted(chat)) return null
+  if (chat.mainChat78 || chat.deletedAt || isTemporary(chat) || !isWanted(chat)) return null
   if (chat.projectId) return 'projects'
   if (chat.archived) return 'archived'
   return railPanelGroup177(chat)

@@ -129,5 +129,5 @@ function moveTo(chat: Chat, place: Partial<Pick<Chat, 'projectId' | 'channel76'>
 }
 
 export function chatsOf(projectId: string): Chat[] {
-  return Object.values(state.chats).filter((chat) => chat.projectId === projectId)
+  return Object.values(state.chats).filter((chat) => chat.projectId === projectId && !chat.deletedAt)
 }

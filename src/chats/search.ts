@@ -1,7 +1,7 @@
 import { messageKey } from '#chats/message'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
-import { isTemporary } from '#core/temporary'
+import { savedChats } from '#core/temporary'
 import {
   holdsWords,
   isSearchable103,
@@ -61,8 +61,7 @@ export function findHits(text: string): Hits {
   const words = searchWords(text)
   const found: Hits = { titles: [], messages: [], messageCount: 0, latest: [] }
   if (words.length === 0) return found
-  for (const chat of Object.values(state.chats)) {
-    if (isTemporary(chat)) continue
+  for (const chat of savedChats()) {
     if (holdsWords(searchForm(chat.title ?? ''), words)) {
       found.titles.push({ chat, messageId: '', time: chat.updated || 0 })
       continue

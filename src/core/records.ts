@@ -40,6 +40,8 @@ export interface Chat {
   mode?: 'imagine' | 'research'
   build?: true
   archived?: boolean
+  /** It was deleted then, and stands in no list. All it holds goes once that can't be taken back any more. */
+  deletedAt?: number
   created: number
   updated: number
 }

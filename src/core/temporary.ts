@@ -23,7 +23,7 @@ export function mayBeTemporary(): boolean {
   return isTemporary() || runningGenerations().some(({ chatId }) => isOfTemporary(chatId))
 }
 
-/** All but the temporary ones. */
+/** All but the temporary ones, and what has just been deleted. */
 export function savedChats(): Chat[] {
-  return Object.values(state.chats).filter((chat) => !isTemporary(chat))
+  return Object.values(state.chats).filter((chat) => !isTemporary(chat) && !chat.deletedAt)
 }

@@ -1,6 +1,7 @@
 import { tellOfMissingModel } from '#assistant/missing-model'
 import { showDraft } from '#chats/chat'
 import { typedText } from '#chats/composer'
+import { finishDeletions } from '#chats/delete-chat'
 import { guard } from '#core/guard'
 import { late, onFirstCall } from '#core/late'
 import { whenMainTab } from '#core/main-tab'
@@ -38,6 +39,7 @@ export function startQuietWork(): void {
   setTimeout(() => void guard('Publishing the lists', publishLists, undefined), listsAfter)
   setTimeout(() => whenMainTab(takeNotes), notesAfter)
   setTimeout(() => whenMainTab(learnWhatIsOwed), notesAfter)
+  setTimeout(() => whenMainTab(() => void finishDeletions()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishCopies?.()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.finishHosting()), notesAfter)
   setTimeout(() => whenMainTab(() => void late.runProactivePassOnce104?.()), suggestionsAfter)
