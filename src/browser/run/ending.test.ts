@@ -320,3 +320,14 @@ test('where the page’s lines answer, each of them tells more, and none is ther
   )
   expect(reply).toBe('shop.example says: “R85 a month” “lasts 30 days” “C1 C2 C4”')
 })
+
+test('a list has one word on each line', async () => {
+  reader = none
+  const [reply] = await told(
+    'Cosa c’è?',
+    'Marco Bianchi\nLasagne\nMinestrone',
+    'Lasagne',
+    'Ci sono lasagne e minestrone per Marco.',
+  )
+  expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone»')
+})

@@ -76,7 +76,7 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
   )
 }
 
-/** The lines that share most with a text, the first of them first: it may come from there. */
+/** The lines that share most with a text, the first of them first: it may come from there. In a list, one word is a line. */
 export function linesLike(text: string, lines: readonly PageLine[], count: number): string[] {
   const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
   // "1 GB" has nothing to do with the number of a phone.
@@ -84,8 +84,8 @@ export function linesLike(text: string, lines: readonly PageLine[], count: numbe
     !form.includes(word) ? 0 : !/\d/.test(word) ? 1 : wordsIn(form).has(word) ? 2 : 0
   const shared = ({ form }: PageLine) => words.reduce((sum, word) => sum + weightIn(form, word), 0)
   return lines
-    .map((line) => ({ text: line.text, score: shared(line) }))
-    .filter(({ score }) => score > 1)
+    .map((line) => ({ ...line, score: shared(line) }))
+    .filter(({ score, form }) => score > 1 || words.includes(form))
     .sort((one, other) => other.score - one.score)
     .slice(0, count)
     .map((line) => cut(line.text, longestLine))

@@ -94,6 +94,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'On Friday 19.\n\nOn the way I pressed “February”.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'and where the page’s own words are the answer, they are there',
+    'when is the next free day?',
+    {
+      ...{ status: 'completed', isCut: true, found14: ['Free: Friday 19'], ...page },
+      came: [{ ...came('February', 'Free: Friday 19', true), sentAs: 'look' }],
+    },
+    'shop.example says: “Free: Friday 19”\n\nOn the way I pressed “February”.',
+  ],
+  [
     'what the user has said yes to on the way to the answer is no news',
     'when is the next free day?',
     {
