@@ -10,6 +10,7 @@ import { openState } from '#core/storage'
 import { loadDeployment } from '#relay/deployment'
 import { init } from '#shell/boot'
 import { watchForSavedCopy } from '#shell/worker'
+import { readyToSend } from '#turn/send'
 
 // Every room's offers, rows of Settings and styles are taken up by being there: a new room touches no other file.
 import.meta.glob('./*/offers.ts', { eager: true })
@@ -17,6 +18,7 @@ import.meta.glob('./*/screens.ts', { eager: true })
 import.meta.glob(['./*/**/*.css', '!./**/*.late.css'], { eager: true })
 
 watchForSavedCopy()
+readyToSend()
 const wasHere = readDeviceText(STORAGE) !== null
 // What stands in the open chat, and what goes on in others, is told in its language from the first moment on.
 const isTold = ({ id, pendingGen57 }: Chat) => id === state.currentChatId || pendingGen57 !== undefined

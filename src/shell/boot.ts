@@ -34,7 +34,6 @@ import { askWhoIsThere } from '#shell/who-is-there'
 import { registerWorker } from '#shell/worker'
 import { settleSendLabels20 } from '#talk/send-label'
 import { resumePending57, watchForResumes } from '#turn/resume-after-reload'
-import { readyToSend } from '#turn/send'
 import { bindDictation105 } from '#voice/dictation/button'
 import { wireVoiceNotes } from '#voice/notes/button'
 
@@ -83,7 +82,6 @@ export const steps: Step[] = [
   { name: 'draw all else', run: repaint },
   // The focus has the page laid out, so it waits until all is there.
   { name: 'be ready for the first words', run: readyToType },
-  { name: 'be ready to send them', run: () => void readyToSend() },
   { name: 'bring back PDF downloads', run: () => withOpenChat(rehydratePdfCards185) },
   { name: 'show a build in its own window', run: () => late.fillOwnWindow?.() },
   { name: 'bring up the fleet', run: (start) => void bootFleet76(start.fresh) },

@@ -12,7 +12,6 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isAnsweredElsewhere } from '#core/tabs'
 import { attachedFiles, clearAttachments } from '#files/attachment'
-import { whenShown } from '#kit/page'
 import { isProven, shouldQueue } from '#relay/connection'
 import { isQueued, queueMessage } from '#relay/offline-queue'
 import { pendingTurn177 } from '#render/failure-answers'
@@ -31,11 +30,13 @@ import { restOfDictation } from '#voice/dictation/now'
 /** Finds the passwords in a message: without it, none enters a chat. */
 const secrets = soon(() => import('#chats/secrets.soon'))
 
-/** A connection that is lost right after the first screen has come doesn't keep anybody from sending a message. */
-export async function readyToSend(): Promise<void> {
-  await whenShown()
+/**
+ * Asked for along with the page itself, so that a connection that is lost right after the first screen has come doesn't keep
+ * anybody from sending a message.
+ */
+export function readyToSend(): void {
   // What hasn't come is asked for again with the message.
-  await secrets.come().catch(() => undefined)
+  void secrets.come().catch(() => undefined)
 }
 
 /** Sends what stands in the composer. Nobody needs to wait for it. */
