@@ -39,7 +39,7 @@ import {
   type Snapshot,
   untilOurs,
 } from '#browser/task/task-record'
-import { isTaken, toldOf } from '#browser/task/what-was-seen'
+import { lastTaken } from '#browser/task/what-was-seen'
 import { tellWaiting } from '#browser/tasks-told'
 import type { BrowserTask } from '#chats/browser-cards'
 import { late } from '#core/late'
@@ -86,7 +86,7 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
 async function close(job: Job, ending: Ending | null): Promise<void> {
   const { message, task } = job
   if (ending?.failReason) {
-    const isPartly = isTaken(task) || toldOf(task).some(({ hasDone }) => hasDone)
+    const isPartly = lastTaken(task) !== undefined
     Object.assign(task, { status: isPartly ? 'partly' : 'failed', failReason: ending.failReason })
     if (isPartly && ending.why) task.invalidCompletionReason14 = ending.why
     if (ending.line) lvLine5(message, ending.line)
