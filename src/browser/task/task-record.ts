@@ -224,6 +224,8 @@ export interface Run {
   /** Ends what is under way at that moment: a question to a model, a page that loads. */
   readonly stop: AbortController
   performed: Performed[]
+  /** The deeds of its task go on being counted from here, also after a reload. */
+  deedsBefore?: number
   /** Where was typed last. */
   field?: PageElement | null
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
@@ -277,6 +279,7 @@ export function enterTask(message: Message, run: Run): void {
   task.gen32 = lastGeneration
   endRuns(task)
   run.gen32 = task.gen32
+  run.deedsBefore = Math.max(-1, ...[...(task.sent ?? []), ...(task.came ?? [])].map(({ deeds = -1 }) => deeds)) + 1
   lvRt5.set(message, run)
   const chat = chatOf(message)
   if (chat) enterLatest(message, chat.id)

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { lvSnapDigest5 } from '#browser/task/checklist'
 import { controls, goalOf, pageOf, runOf, saying, taskOf } from '#browser/task/judging.fixture'
-import type { PlannedStep } from '#browser/task/task-record'
+import { enterTask, type PlannedStep } from '#browser/task/task-record'
 import {
   confirmationOn,
   doubtfulIn,
@@ -112,6 +112,26 @@ test.each<[string, string[], Went[][], string[]]>([
   }
   const all = sentBy(task).map((one) => `${one.label}${one.isTaken ? '' : ' (refused)'}: ${one.shows?.join(' ')}`)
   expect(all).toEqual(told)
+})
+
+test('what was done before a reload is told beside what is done afterwards', () => {
+  const task = taskOf(
+    'delete both',
+    [1, 2].map((n) => ({ ...goalOf(`Delete ${n}`), changes: true as const })),
+  )
+  for (const [place, label] of ['Delete one', 'Delete two'].entries()) {
+    const run = runOf()
+    enterTask({ role: 'assistant', content: '', ts: 1, lvTask: task }, run)
+    lvRememberSnap21(task, pageOf('Both'), run)
+    run.performed.push({ ...press, text: label })
+    noteSending(task, run, { ...sending, id: place + 1, label, status: 200, isTaken: true })
+    for (const _ of 'ab') lvRememberSnap21(task, pageOf(`${label}: gone`), run)
+  }
+  expect(sentBy(task).map(({ label }) => label)).toEqual(['Delete one', 'Delete two'])
+  expect(task.came!.map(({ label, lines }) => [label, ...lines])).toEqual([
+    ['Delete one', 'Delete one: gone'],
+    ['Delete two', 'Delete two: gone'],
+  ])
 })
 
 test.each<[string, string, string, string[]]>([

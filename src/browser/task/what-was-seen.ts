@@ -26,8 +26,9 @@ const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_0
 const most = { lines: 5, news: 8, presses: 4 }
 
 /** How often something was done in the page that may have changed it. */
-function countDeeds({ performed, userReturnedControl }: Run): number {
-  return performed.filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot').length + Number(!!userReturnedControl)
+function countDeeds({ performed, userReturnedControl, deedsBefore = 0 }: Run): number {
+  const deeds = performed.filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot')
+  return deedsBefore + deeds.length + Number(!!userReturnedControl)
 }
 
 const formsOn = (page: Snapshot) => [
