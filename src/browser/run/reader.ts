@@ -15,21 +15,22 @@ const nonsense = 'There isn’t a single word between the marks.'
  * Whether pages bear these claims out, as far as the model can tell that plans the task: it reads what words can't settle, such
  * as an answer in another language. It is asked once in a task, since each question may take half a minute. Null: nobody knows.
  */
-export async function bearsOut(
-  { chat, run }: Job,
-  shown: string,
-  claims: readonly string[],
-): Promise<boolean[] | null> {
-  if (claims.length === 0 || run.hasAskedReader) return null
-  run.hasAskedReader = true
+export async function bearsOut(job: Job, shown: string, claims: readonly string[]): Promise<boolean[] | null> {
+  if (claims.length === 0 || job.run.hasAskedReader) return null
+  job.run.hasAskedReader = true
   const all = [...claims, nonsense].map((claim, place) => `${place + 1}. ${cut(oneLine(claim), longest.claim)}`)
   const question = `This is what web pages have shown:
 ${untrusted(cut(shown, longest.shown), 'page')}
 Is each of these so, going by what stands there alone? It may stand there in other words or in another language. What adds anything to it, or is only likely, is not so.
 ${all.join('\n')}
 Answer with ${all.length} words, one for each in this order: “yes” or “no”.`
-  const ask = () => late.askAfterTalk?.(chat, question, 'Answer with “yes” or “no” alone.', patience, run.stop.signal)
-  const answer = (await guard('Asking a model what pages say', ask, '')) ?? ''
-  const said = (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
+  const said = await yesesAndNos(job, question, 'Answer with “yes” or “no” alone.')
   return said.length === all.length && !said.includes(null) && !said.pop() ? (said as boolean[]) : null
+}
+
+/** Each word that the model answers which plans the task. Null for one that is neither yes nor no. */
+export async function yesesAndNos({ chat, run }: Job, question: string, form: string): Promise<(boolean | null)[]> {
+  const ask = () => late.askAfterTalk?.(chat, question, form, patience, run.stop.signal)
+  const answer = (await guard('Asking a model about a page', ask, '')) ?? ''
+  return (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)
 }
