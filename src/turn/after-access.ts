@@ -1,11 +1,9 @@
 import { lastSaid } from '#chats/latest-answer'
-import { late } from '#core/late'
 import type { Chat } from '#core/records'
-import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
-import { hideTyping, showTyping } from '#talk/progress'
+import { workOn } from '#turn/carry-out-orders'
 import { applyUnderstanding20 } from '#understand/carry-out'
 
 /** A sign-in lasts five minutes. Whoever allows something there an hour later has other things in mind. */
@@ -21,17 +19,9 @@ export async function goOnWithAccess(tile: string): Promise<void> {
   const { text, understanding } = message.untilAccess
   delete message.untilAccess
   save(chat)
-  const generation = genStart(chat.id)
-  const isOpen = () => state.currentChatId === chat.id
-  if (isOpen()) showTyping()
-  try {
-    const order = { files: [], generation, background: false, fromUser: true }
-    await applyUnderstanding20(text, chat, { understanding }, order)
-  } finally {
-    genEnd81(generation)
-    late.sendWaiting?.(chat.id)
-    if (isOpen()) hideTyping()
-  }
+  await workOn(chat, (generation) =>
+    applyUnderstanding20(text, chat, { understanding }, { files: [], generation, background: false, fromUser: true }),
+  )
 }
 
 /** Whoever has written since wants something else. */

@@ -1,6 +1,8 @@
 import { lastSaid } from '#chats/latest-answer'
+import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { holdBack } from '#schedule/task-changes'
@@ -76,14 +78,19 @@ function merged(left: readonly { text: string; dispatch: Dispatch }[], count: nu
 /** Once the file is there. An app is only planned, and waits for a yes. */
 export async function doPutOff(turn: PreparedTurn): Promise<void> {
   const { chat, afterwards = [] } = turn
-  if (afterwards.length === 0) return
+  if (afterwards.length > 0) await workOn(chat, (generation) => carryOut({ ...turn, generation }, afterwards))
+}
+
+/** Work in a chat that no message has just asked for: it can be stopped as a turn can, and what is sent meanwhile waits. */
+export async function workOn(chat: Chat, work: (generation: Generation) => Promise<unknown>): Promise<void> {
   const generation = genStart(chat.id)
-  if (state.currentChatId === chat.id) showTyping()
+  const isOpen = () => state.currentChatId === chat.id
+  if (isOpen()) showTyping()
   try {
-    await carryOut({ ...turn, generation }, afterwards)
+    await work(generation)
   } finally {
     genEnd81(generation)
     late.sendWaiting?.(chat.id)
-    if (state.currentChatId === chat.id) hideTyping()
+    if (isOpen()) hideTyping()
   }
 }
