@@ -187,8 +187,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const order = wish ? pageOrder(wish, true) : null
   const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing(wish))
   const isOrdered = order !== null || isErrand(wish) || isErrandHere(wish)
-  const ask = openPageAsk(rest)
-  const isAboutTab = says(rest, 'tab') || ask === 'page' || ask === 'same'
+  const isAboutTab = says(rest, 'tab') || isOfPage(rest)
   const urls = sites?.sites ?? extractUrls(rest)
   const isElsewhere = sites !== null || urls.length > 0
   if (!isElsewhere && !isOrdered && !isAboutTab) return null
@@ -221,9 +220,14 @@ function toOpen({ sites, search, rest, inNewTab, onlyLooks }: SitesToOpen): Brow
   if (rest && !onlyLooks && tells(rest)) return { ...opening, rest }
   if (onlyLooks) return intent('ask', { url, question: lvAskText2(url) })
   // "Summarise it" is about that page alone. Which times are free may stand behind it.
-  const isOfPage = rest !== '' && /page|same/.test(openPageAsk(rest) ?? '')
-  if (isOfPage) return intent('read', { url: lvNormUrl102(url) || url })
+  if (isOfPage(rest)) return intent('read', { url: lvNormUrl102(url) || url })
   return rest && !isIdle ? { ...opening, rest } : opening
+}
+
+/** A question about the page alone, and not one that may be about anything. */
+function isOfPage(text: string): boolean {
+  const ask = openPageAsk(text)
+  return ask === 'page' || ask === 'same'
 }
 
 /** Why the user wants the page, or what else is said in passing: they do the rest themselves. */
@@ -276,9 +280,7 @@ function inOwnTab(text: string, order: PageOrder | null): BrowserIntent | null {
   const there = { browserChoice: 'mychrome' } as const
   if (order) return intent('use', { ...there, ...(isMore(order) ? { rest: text } : { order }) })
   if (isErrandHere(text)) return intent('use', { ...there, rest: text })
-  const ask = openPageAsk(text)
-  const isMeant = ask === 'page' || ask === 'same'
-  return isMeant ? intent('use', { ...there, question: text }) : null
+  return isOfPage(text) ? intent('use', { ...there, question: text }) : null
 }
 
 const isUsers = ({ role }: Message) => role === 'user'
