@@ -1,4 +1,4 @@
-import { linesLike } from '#browser/task/borne-out'
+import { linesLike, sentencesIn } from '#browser/task/borne-out'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type {
   BrowserTask,
@@ -279,8 +279,6 @@ export function allTaken({ sent = [], came = [], takenBefore = [] }: BrowserTask
   return [...takenBefore, ...asked, ...unasked]
 }
 
-const sentenceEnd = /(?<=[.!?])\s+|(?<=[。！？])/
-
 /**
  * The sentence with which the site bears out the end of a task: it has come since something was sent, and it is quoted, or
  * was expected. Who quotes "Your message" out of "Your message could not be sent" has left out most of it.
@@ -292,13 +290,12 @@ export function confirmationOn(task: BrowserTask, run: Run, page: Snapshot, { pr
   const said = [...page.text.split('\n'), ...page.elements.map(({ text }) => text)]
   for (const line of said) {
     if (past.has(formOf(line))) continue
-    const sentences = [line, ...line.split(sentenceEnd)]
+    const sentences = [line, ...sentencesIn(line)]
     const isMeant = (sentence: string) => {
       const form = formOf(sentence)
       return words.some((quote) => quote.includes(form) || (form.includes(quote) && quote.length * 2 >= form.length))
     }
-    if (line.trim() && sentences.some((sentence) => sentence.trim() && isMeant(sentence)))
-      return cut(line.trim(), longest.line)
+    if (line.trim() && sentences.some(isMeant)) return cut(line.trim(), longest.line)
   }
   return ''
 }
