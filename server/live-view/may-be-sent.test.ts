@@ -248,6 +248,16 @@ test('one press is asked about once, whatever else its page says meanwhile, and 
   expect([out.length, scales.held().length]).toEqual([3, 1])
 })
 
+test('a yes also lets out an earlier copy of what reads the same, where the page has given up the latest', async () => {
+  begin('Count me in', { filled: [] })
+  send('/guests', 'n=1')
+  send('/here', 'p=7')
+  const givenUp = { letOut: async () => false, drop: () => undefined }
+  scales.weigh(unpack('request', 'POST', 'https://a.example/here', 'p=7'), givenUp)
+  expect(await scales.answer(scales.held()[0]!.id, 'yes')).toBe('out')
+  expect([out.toSorted(), scales.held()]).toEqual([['n=1', 'p=7'], []])
+})
+
 test('the price that the page before has told stands in the question about the last step', () => {
   const at = (url: string, text: string) => ({ filled: [], page: { url, text } })
   begin('Next', at('https://a.example/permit', 'Permit for a year: 30.70 €'))

@@ -232,6 +232,26 @@ export function openScales({
     else before.copies.push(copy)
   }
 
+  /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
+  async function letOutOne({ waiting, content, told }: Kept): Promise<boolean> {
+    refusals.allow(content)
+    while (waiting.length > 0) {
+      if (!(await send(waiting.pop()!, content, told))) continue
+      for (const copy of waiting) follow(done.get(content)!, copy)
+      return true
+    }
+    passes.set(content, told)
+    return false
+  }
+
+  /** The latest yes holds for this too, once for each way that it goes. */
+  function isAgreed({ pressedAt, question }: Told, content: string): boolean {
+    const way = wayOf(content)
+    if (agreed?.at !== pressedAt || agreed.question !== question || agreed.ways.includes(way)) return false
+    agreed.ways.push(way)
+    return true
+  }
+
   const isRecent = (at: number) => Date.now() - at < late
 
   /** What the page says when it is left. It may also be about what has been typed since. */
@@ -380,9 +400,7 @@ export function openScales({
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
     }
-    const isAgreed = agreed?.at === cause.at && agreed.question === question && !agreed.ways.includes(wayOf(content))
-    if (isAgreed) agreed!.ways.push(wayOf(content))
-    if (isAgreed || pass !== undefined) return void send(waiting, content, told)
+    if (isAgreed(told, content) || pass !== undefined) return void send(waiting, content, told)
     const isOpen = verdict.isOpen && !no
     const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
@@ -500,24 +518,11 @@ export function openScales({
         for (const copy of waiting) copy.drop()
         return 'dropped'
       }
-      refusals.allow(content)
-      agreed = { at: told.pressedAt, question: one.question, ways: [wayOf(content)] }
-      for (const other of held.filter(({ question }) => question === one.question)) {
-        if (other.told.pressedAt !== agreed.at || agreed.ways.includes(wayOf(other.content))) continue
-        agreed.ways.push(wayOf(other.content))
-        held = held.filter((kept) => kept !== other)
-        refusals.allow(other.content)
-        void send(other.waiting.pop()!, other.content, other.told)
-        for (const copy of other.waiting) follow(done.get(other.content)!, copy)
-      }
-      // One yes lets out one: the latest that still waits. The others hear what it was answered.
-      while (waiting.length > 0) {
-        if (!(await send(waiting.pop()!, content, told))) continue
-        for (const copy of waiting) follow(done.get(content)!, copy)
-        return 'out'
-      }
-      passes.set(content, told)
-      return 'again'
+      agreed = { at: told.pressedAt, question: told.question, ways: [wayOf(content)] }
+      const alike = held.filter((other) => isAgreed(other.told, other.content))
+      held = held.filter((other) => !alike.includes(other))
+      const [isOut] = await Promise.all([one, ...alike].map(letOutOne))
+      return isOut ? 'out' : 'again'
     },
   }
 }
