@@ -15,6 +15,12 @@ declare module '#core/state' {
 export const fields: Fields<Saved> = {
   r6PermRules20: { stored: 'r6PermRules', ...rows, reset: true },
   r6Agents20: { stored: 'r6Agents', ...rows, reset: true },
-  r6SubagentJobs20: { stored: 'r6SubagentJobs', ...rows, reset: true },
-  r6OutboxRows20: { stored: 'r6Outbox', ...rows, write: (rows) => rows.slice(-100), reset: true },
+  r6SubagentJobs20: { stored: 'r6SubagentJobs', ...rows, reset: true, changesByItself: true },
+  r6OutboxRows20: {
+    stored: 'r6Outbox',
+    ...rows,
+    write: (rows) => rows.slice(-100),
+    reset: true,
+    changesByItself: true,
+  },
 }

@@ -17,5 +17,9 @@ export const fields: Fields<Saved> = {
   myChromeExtId19: { ...emptyText, reset: true },
   browserProfile77: { first: () => 'shared', read: text },
   browserProfiles107: { ...words, first: () => ['shared'] },
-  agentStatus: { first: () => null, read: (value) => (isRecord(value) ? value : undefined) },
+  agentStatus: {
+    first: () => null,
+    read: (value) => (isRecord(value) ? value : undefined),
+    changesByItself: true,
+  },
 }

@@ -11,5 +11,5 @@ declare module '#core/state' {
 }
 
 export const fields: Fields<Saved> = {
-  jobShelf20: { first: () => [], read: rowsLike(emptyShelfRecord), reset: true },
+  jobShelf20: { first: () => [], read: rowsLike(emptyShelfRecord), reset: true, changesByItself: true },
 }

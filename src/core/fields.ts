@@ -32,6 +32,8 @@ export interface Field<T> {
   rows?(value: T): { id: string }[]
   /** A reset in memory puts the first value back. */
   reset?: true
+  /** The app changes it without having been told to: nobody is told that it was saved. */
+  changesByItself?: true
 }
 
 export const emptyList = () => ({ list: [] })

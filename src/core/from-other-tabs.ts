@@ -97,7 +97,9 @@ function byName({ messages }: Chat): Map<string, Message> {
   return taken
 }
 
-const fieldStoredAs = (stored: string) => fieldNames.find((one) => (fields[one].stored ?? one) === stored)
+export function fieldStoredAs(stored: string): keyof State | undefined {
+  return fieldNames.find((one) => (fields[one].stored ?? one) === stored)
+}
 
 /** The value of a field, as it is stored. */
 export function takeValue(stored: string, value: unknown): void {

@@ -20,7 +20,7 @@ declare module '#core/state' {
 
 export const fields: Fields<Saved> = {
   chats: { first: () => ({}), read: readChats, reset: true },
-  currentChatId: { first: () => null, read: text, reset: true },
+  currentChatId: { first: () => null, read: text, reset: true, changesByItself: true },
   projects: { first: () => ({}), read: map, reset: true },
   channels76: { first: () => readChannels({}), read: readChannels, reset: true },
   devices150: { first: () => normDevices150(null, 0), read: (value) => normDevices150(value, Date.now()) },

@@ -289,6 +289,8 @@ test('whoever is about to say “Saved” hears what the store refuses, once for
   expect(await from(() => tab.state.chats.a!.messages.push(message('What is on my list?')))).toBe(true)
   expect(await from(() => tab.state.facts.push('The user has a dog'))).toBe(false)
   expect(await from(() => tab.state.chats.a!.messages.push(message('Which one?')))).toBe(true)
+  // The app has done that by itself.
+  expect(await from(() => tab.state.r6OutboxRows20.push({ id: '1' }))).toBe(true)
   expect(await from(() => tab.state.facts.push('The user has a cat'))).toBe(false)
   full.mockRestore()
   expect(await tab.isKeptSince(0)).toBe(true)

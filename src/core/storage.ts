@@ -3,7 +3,7 @@ import { STORAGE } from '#core/config'
 import { isSame } from '#core/copy-and-compare'
 import { readDevice, removeDevice, writeDevice, writeDeviceText } from '#core/device-store'
 import { type Change, changes, seekChange } from '#core/find-changes'
-import { takeHead, takeIn, takeValue } from '#core/from-other-tabs'
+import { fieldStoredAs, takeHead, takeIn, takeValue } from '#core/from-other-tabs'
 import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import { joinChat } from '#core/join-chat'
@@ -29,7 +29,7 @@ import {
 import type { Chat } from '#core/records'
 import { wantRestored } from '#core/restore-answer'
 import { repaint, repaintChat } from '#core/shows'
-import { firstState, session, state } from '#core/state'
+import { fields, firstState, session, state } from '#core/state'
 import { forgetKept, isLookedAt, lookAtAll, lookCloselyAt, type Row } from '#core/state-as-records'
 import { readChats } from '#core/stored-forms'
 import { storedText } from '#core/stored-text'
@@ -116,16 +116,6 @@ export function isStored(): boolean {
   return lastWriteHeld
 }
 
-/** What the app changes without having been told to: nobody is told that it was saved. */
-const ownFields = [
-  'currentChatId',
-  'nav105',
-  'agentStatus',
-  'jobShelf20',
-  'runs105',
-  'r6OutboxRows20',
-  'r6SubagentJobs20',
-]
 /** The values that the store refuses, and since when. */
 const refused = new Map<string, { value: unknown; at: number }>()
 /** In milliseconds: a full disk may never answer, and a busy one takes its time. */
@@ -149,7 +139,7 @@ function noteRefused(): void {
   for (const { forget } of rows) forget()
   for (const { key, value } of [...onTheirWay, ...rows]) {
     const [kind, name] = key
-    if (kind !== 'field' || ownFields.includes(name)) continue
+    if (kind !== 'field' || fields[fieldStoredAs(name)!].changesByItself) continue
     const isKnown = refused.has(name) && isSame(refused.get(name)!.value, value)
     if (!isKnown) refused.set(name, { value, at: Date.now() })
   }

@@ -17,7 +17,11 @@ declare module '#core/state' {
 
 export const fields: Fields<Saved> = {
   approvals105: { first: emptyList, read: (value) => readRecords(value, normApproval105, Date.now()) },
-  runs105: { first: emptyList, read: (value) => readRecords(value, normRun105, Date.now()) },
+  runs105: {
+    first: emptyList,
+    read: (value) => readRecords(value, normRun105, Date.now()),
+    changesByItself: true,
+  },
   watches105: { first: emptyList, read: (value) => readRecords(value, normWatch105, Date.now()) },
   hooks147: record({ list: [], logs: [] }, 'list'),
   autoReplyRules127: rows,

@@ -15,5 +15,9 @@ declare module '#core/state' {
 export const fields: Fields<Saved> = {
   signedOut76: off,
   onboarded20: { stored: 'onboarded', ...off },
-  nav105: { first: usualArrangement, read: (stored) => (isRecord(stored) ? normNav105(stored) : undefined) },
+  nav105: {
+    first: usualArrangement,
+    read: (stored) => (isRecord(stored) ? normNav105(stored) : undefined),
+    changesByItself: true,
+  },
 }
