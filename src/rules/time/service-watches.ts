@@ -223,12 +223,11 @@ function lineOf(row: Record<string, unknown>): string {
 }
 
 /** What is wrong already when it is ordered: no later look would tell it as news. */
-export function troubleAtStart({ change, departAt, connecting, tongue }: ServiceWatch, result: unknown): string {
-  const stand = standOf({ change, ...(departAt && { departAt }), ...(connecting && { connecting }) }, result)
-  const words = newsWordsIn(tongue)
+export function troubleAtStart(watch: ServiceWatch, result: unknown): string {
+  const words = newsWordsIn(watch.tongue)
   const isWrong = ([name, how]: [string, string]) =>
     ['Cancelled', 'Diverted'].includes(name) || (name === 'Delay' && how !== 'none') || how === 'looks missed'
-  return Object.entries(stand)
+  return Object.entries(standOf(watch, result))
     .filter(isWrong)
     .map(([name, how]) => `${namedIn(name, words)}: ${standWord(how, words)}.`)
     .join(' ')
