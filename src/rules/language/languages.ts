@@ -135,18 +135,14 @@ const unspoken = /(?<!\S)(?:--?[a-z]\S*|\S*\w\.\w\S*)|\bto-do\b/gi
 /** In letters: more tells no other language, and lines that change each second are in that of a long paste, too. */
 const enough = 10_000
 
-const spokenIn = (text: string) => text.slice(0, enough).replace(unspoken, ' ')
-
-const wordsOf = remembered(
-  (text): readonly string[] =>
-    spokenIn(text)
-      .toLowerCase()
-      .match(/\p{L}+/gu) ?? [],
-)
+const wordsOf = remembered((text): readonly string[] => {
+  const spoken = text.slice(0, enough).replace(unspoken, ' ')
+  return spoken.toLowerCase().match(/\p{L}+/gu) ?? []
+})
 
 /** By its letters, where most of them are of no language above: "C4" in a Korean sentence is no French. */
 function scriptOf(text: string): string | undefined {
-  const letters = spokenIn(text).match(/\p{L}/gu) ?? []
+  const letters = Array.from(wordsOf(text).join(''))
   const others = letters.filter((letter) => !latin.test(letter))
   return others.length * 2 > letters.length ? scripts.find(([one]) => one.test(others.join('')))?.[1] : undefined
 }
