@@ -31,7 +31,7 @@ import { paintRows } from '#kit/keyed-rows'
 import { hasLayer, raise } from '#kit/layers'
 import { html, type Markup, paint } from '#kit/markup'
 import { isDesktop19, matches, widths } from '#kit/media'
-import { byId, findId, isComposing, onPress } from '#kit/page'
+import { byId, findId, isComposing, onPress, setText } from '#kit/page'
 import { openLightbox } from '#render/lightbox'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { gateOpen20 } from '#tools/may-run'
@@ -157,9 +157,9 @@ function draw(): void {
   const tab = activeTab()
   const { url, shot, pending96: since, state: found } = tab
   const host = lvHost102(url)
-  write('bpTitle95', nameOf(tab))
+  setText('bpTitle95', nameOf(tab))
   const seconds = Math.round((Date.now() - since) / 1000)
-  write('bpStatus95', since ? `Opening ${host} · ${seconds}s` : bp95.status || walls[found] || host)
+  setText('bpStatus95', since ? `Opening ${host} · ${seconds}s` : bp95.status || walls[found] || host)
   const isSentence = !since && bp95.status.length > longestLine
   byId('bpStatus95').classList.toggle('passing', isSentence)
   if (isSentence) letPass(bp95.status)
@@ -228,11 +228,6 @@ let ticking: ReturnType<typeof setTimeout> | undefined
 function tick(): void {
   clearTimeout(ticking)
   ticking = setTimeout(draw, 1000)
-}
-
-function write(id: string, text: string): void {
-  const element = byId(id)
-  if (element.textContent !== text) element.textContent = text
 }
 
 /** The user wants to see it. What was there stays when it doesn't open. */

@@ -20,7 +20,7 @@ import { icon } from '#kit/icons'
 import { paintRows } from '#kit/keyed-rows'
 import { html, type Markup, paint } from '#kit/markup'
 import { isDesktop19 } from '#kit/media'
-import { byId, findId, isComposing, onPress } from '#kit/page'
+import { byId, findId, isComposing, onPress, setText } from '#kit/page'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 /** The browser beside the chat: it draws what is published, and turns each control into one command. */
@@ -139,11 +139,6 @@ export function show(element: HTMLElement, isShown: boolean): void {
   element.classList.toggle('hidden', !isShown)
 }
 
-function write(id: string, text: string): void {
-  const element = byId(id)
-  if (element.textContent !== text) element.textContent = text
-}
-
 let fitted = ''
 let heardOf = 0
 
@@ -184,8 +179,8 @@ function update(state: WorkspaceState): void {
   root.classList.toggle('bw-driven', isUsers)
   root.classList.toggle('bw-debug-on', isAtWork && !isUsers)
   byId('bwStatusDot').className = `bw-dot ${isUsers && hasLiveSession ? 'user' : (dots[state.statusKey] ?? '')}`
-  write('bwTaskTitle', (isAtWork && state.activity) || state.pageTitle || state.title)
-  write('bwStatusLine', state.statusLine)
+  setText('bwTaskTitle', (isAtWork && state.activity) || state.pageTitle || state.title)
+  setText('bwStatusLine', state.statusLine)
   byId('bwStatusLine').classList.toggle('passing', state.isPassing && hasLiveSession)
   byId('bwKeys').tabIndex = hasLiveSession && isUsers ? 0 : -1
   showTime(isAtWork ? state.taskStartedAt : 0)
@@ -214,14 +209,14 @@ function update(state: WorkspaceState): void {
   show(byId('bwLost'), state.lost && hasLiveSession)
   show(byId('bwWants'), state.wantsFile)
   show(byId('bwStayed'), state.stayed !== null)
-  write(
+  setText(
     'bwStayedName',
     `The page can’t send ${state.stayed ? `“${state.stayed}”` : 'what was typed'} without your yes.`,
   )
   if (state.downloaded > heardOf) command('notice-download')
   heardOf = state.downloaded
   show(byId('bwFile'), state.file !== null)
-  write('bwFileName', state.file ? `The page has sent ${state.file.name}.` : '')
+  setText('bwFileName', state.file ? `The page has sent ${state.file.name}.` : '')
   showDates(state.dateField)
   show(byId('bwTypeRow'), state.typeRowVisible)
   showCompared(state.compare77)
@@ -269,7 +264,7 @@ function showTime(start: number): void {
   if (!start) return
   const tick = () => {
     const seconds = Math.max(0, Math.floor((Date.now() - start) / 1000))
-    write('bwDebugTimer', `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, '0')}s`)
+    setText('bwDebugTimer', `${Math.floor(seconds / 60)}m ${String(seconds % 60).padStart(2, '0')}s`)
   }
   tick()
   ticking = setInterval(tick, 1000)
@@ -300,7 +295,7 @@ function showPlaces({ tabs, hasLiveSession, isOwn, modeStatus }: WorkspaceState)
   ])
   // Without a page they stand in its place, and the one that is open needs no way to itself.
   paintRows(byId('bwWorkspaceTabs'), (hasLiveSession || isOwn) && sites.length > 1 ? sites : [])
-  write('bwModeStatus', modeStatus.text)
+  setText('bwModeStatus', modeStatus.text)
   byId('bwModeRow').title = modeStatus.text
   byId('bwModeRow').firstElementChild!.classList.toggle('done', modeStatus.isReady)
 }
