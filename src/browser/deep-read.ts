@@ -48,7 +48,7 @@ export async function browseDeep88(address: string): Promise<BrowserRead | null>
 }
 
 /** Opens a page in a browser of its own, which ends with it, and shows it in this tab. Null when it didn't open. */
-export async function readInto(tab: ReadTab, url: string, isStep = false): Promise<BrowserRead | null> {
+export async function readInto(tab: ReadTab, url: string, place = -1): Promise<BrowserRead | null> {
   begin(tab, url)
   const wish = { url, profile, consumer: 'browser', size: pageSize('bpView95') } as const
   const opened = await lvPost5('/session', wish, patience.opening).catch(() => null)
@@ -69,7 +69,7 @@ export async function readInto(tab: ReadTab, url: string, isStep = false): Promi
     const { title, text, walls, url } = snapshot
     const pageState = walls.captcha ? 'blocked' : pageState88(text)
     if (shot) picture(tab, shot)
-    arrive(tab, { url, title, state: pageState }, isStep)
+    arrive(tab, { url, title, state: pageState }, place)
     bp95.status = `${lvHost102(url)} · open in the browser`
     bp95.paint()
     // Small enough to be kept with the answer.

@@ -231,11 +231,11 @@ function tick(): void {
 }
 
 /** The user wants to see it. What was there stays when it doesn't open. */
-async function load(tab: ReadTab, url: string, isStep = false): Promise<void> {
+async function load(tab: ReadTab, url: string, place = -1): Promise<void> {
   if (tab.pending96) return
   const { decision, reason } = gateOpen20(url)
   if (decision === 'BLOCK') return fail(tab, `I won’t open that address - ${reason || 'the safety gate refused it'}.`)
-  if (await readInto(tab, url, isStep)) return
+  if (await readInto(tab, url, place)) return
   const limits = await limitsNow()
   const isSpent = limits !== null && spentToday(limits) !== ''
   const why = isSpent ? 'Today’s free browser limit is reached' : `The browser could not open ${lvHost102(url)}`
@@ -245,7 +245,7 @@ async function load(tab: ReadTab, url: string, isStep = false): Promise<void> {
 function move(tab: ReadTab, by: -1 | 1): void {
   const url = stepTo(tab, by)
   if (step(tab, by)) bp95.status = ''
-  else void load(tab, url!, true)
+  else void load(tab, url!, tab.hIndex + by)
   draw()
 }
 
@@ -256,7 +256,7 @@ const presses: Record<string, (tab: ReadTab) => unknown> = {
   },
   back: (tab) => move(tab, -1),
   forward: (tab) => move(tab, 1),
-  refresh: (tab) => load(tab, tab.url, true),
+  refresh: (tab) => load(tab, tab.url, tab.hIndex),
   new() {
     if (!openTab()) bp95.status = 'Tab limit is 5 — close a tab first.'
     draw()

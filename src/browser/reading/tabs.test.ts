@@ -54,7 +54,13 @@ test('Back shows the picture that is there, and a new page drops those ahead', (
   read('c', tab)
   expect([step(tab, -1), tab.shot, step(tab, -1), tab.shot]).toEqual([true, 'picture of b', true, 'picture of a'])
   tab.cache.clear()
-  expect(step(tab, 1)).toBe(false)
+  expect([step(tab, 1), tab.url]).toEqual([false, page('a')])
+  begin(tab, page('b'))
+  fail(tab, 'It did not open.')
+  expect([tab.url, tab.hIndex]).toEqual([page('a'), 0])
+  begin(tab, page('b'))
+  arrive(tab, { url: page('b'), title: 'b', state: 'ok' }, 1)
+  expect(tab.history).toEqual([page('a'), page('b'), page('c')])
   read('d', tab)
   expect(tab.history).toEqual([page('a'), page('b'), page('d')])
 })
@@ -64,6 +70,16 @@ test('what does not open leaves the page before it', () => {
   begin(tab, page('b'))
   fail(tab, 'It did not open.')
   expect(tab).toMatchObject({ url: page('a'), title: 'a', shot: 'picture of a', pending96: 0 })
+})
+
+test('a first page that did not open can be read again, and is one to come back to', () => {
+  const tab = tabFor(page('a'))
+  begin(tab, page('a'))
+  fail(tab, 'It did not open.')
+  begin(tab, page('a'))
+  arrive(tab, { url: page('a'), title: 'a', state: 'ok' }, tab.hIndex)
+  read('b', tab)
+  expect([tab.history, tab.hIndex]).toEqual([[page('a'), page('b')], 1])
 })
 
 test('the tabs are there after a reload, without their pictures', () => {

@@ -108,12 +108,14 @@ export function picture(tab: ReadTab, shot: string): void {
   bp95.paint()
 }
 
-/** It has been read. `isStep` is one to a page that the tab has shown before. */
-export function arrive(tab: ReadTab, page: { url: string; title: string; state: PageState }, isStep = false): void {
+/** It has been read. `place` is where it stands among those that the tab has shown before, if it does. */
+export function arrive(tab: ReadTab, page: { url: string; title: string; state: PageState }, place = -1): void {
   Object.assign(tab, page, { pending96: 0 })
   bp95.loads += 1
-  if (isStep) tab.history[tab.hIndex] = page.url
-  else if (tab.history[tab.hIndex] !== page.url) {
+  if (place >= 0) {
+    tab.history[place] = page.url
+    tab.hIndex = place
+  } else if (tab.history[tab.hIndex] !== page.url) {
     tab.history = [...tab.history.slice(0, tab.hIndex + 1), page.url]
     tab.hIndex = tab.history.length - 1
   }
@@ -146,15 +148,15 @@ export function stepTo({ history, hIndex }: ReadTab, step: -1 | 1): string | nul
   return history[hIndex + step] ?? null
 }
 
-/** False where its picture is gone, and a browser has to open the page again. */
+/** False where its picture is gone: a browser has to open the page again, and the tab stays where it is until then. */
 export function step(tab: ReadTab, by: -1 | 1): boolean {
   const url = stepTo(tab, by)
   if (url === null) return true
-  tab.hIndex += by
   const seen = tab.cache.get(url)
-  if (seen) Object.assign(tab, { url, ...seen })
+  if (!seen) return false
+  Object.assign(tab, { url, hIndex: tab.hIndex + by, ...seen })
   keepTabs()
-  return seen !== undefined
+  return true
 }
 
 /** The one to its left comes in its place. */
