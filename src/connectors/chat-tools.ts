@@ -16,6 +16,7 @@ import { readOrRecall } from '#connectors/reads/last-answers'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import type { OperationSpec } from '#connectors/registry'
 import { copyOf, isReadable } from '#connectors/saved-copy'
+import { isSame } from '#core/copy-and-compare'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -164,15 +165,19 @@ export async function readFromService(given: Record<string, unknown>, run: ToolC
 /** Most services find only what holds all the words, and a model would take "none found" for "there is none". */
 async function inFewerWords(read: Read, given: Record<string, unknown>, run: ToolCallRun): Promise<ToolOutcome | null> {
   const { params = {}, result } = read
-  const words = textOf(params.q ?? params.query).trim()
+  const { q, query, ...besides } = params
+  const words = textOf(q ?? query).trim()
   if (result === undefined || entriesIn(result).length > 0 || !/\s/.test(words)) return null
   const [service, op] = [textOf(given.service).trim(), textOf(given.op).trim().toLowerCase()]
   const row = readsNamed(service)
     .map((id) => generalReads[id]!)
     .find((row) => row.op.toLowerCase() === op)
   if (!row?.searches?.(words, run.question).length) return null
-  const ask: Ask = (op, inputs, other = service) =>
-    readOnce({ ...given, service: other, op, params: op === row.op ? { ...params, ...inputs } : inputs }, run)
+  const ask: Ask = async (op, inputs, other = service) => {
+    const asked = op === row.op ? { ...besides, ...inputs } : inputs
+    // The first search is often the one that has just found nothing.
+    return isSame(params, asked) ? read : readOnce({ ...given, service: other, op, params: asked }, run)
+  }
   return foundIn([await lookFor({ ...row, list: undefined }, words, run.question, ask)])
 }
 

@@ -173,6 +173,12 @@ test('where no mail holds the words, a model sees what came last: the parcel may
   expect(await look('Gmail', 'Paket Ankunft')).toMatch(
     /Nothing there holds “Paket Ankunft”[\s\S]*Sie kommt am Dienstag/,
   )
+  // Also one that has searched itself, and no search is made twice for it.
+  services = { 'outlook-mail.searchMessages': ({ q }) => (q ? { messages: [] } : latest) }
+  asked.length = 0
+  const search = { service: 'outlook-mail', op: 'searchMessages', params: { q: 'Paket Ankunft' } }
+  expect(await readBy(search, 'Wann kommt mein Paket?')).toContain('Sie kommt am Dienstag')
+  expect(asked).toEqual([...new Set(asked)])
 })
 
 test('of a hundred tasks the one that is asked for comes first', async () => {
