@@ -69,9 +69,8 @@ export async function readInto(tab: ReadTab, url: string, place = -1): Promise<B
     const { title, text, walls, url } = snapshot
     const pageState = walls.captcha ? 'blocked' : pageState88(text)
     if (shot) picture(tab, shot)
-    arrive(tab, { url, title, state: pageState }, place)
     bp95.status = `${lvHost102(url)} · open in the browser`
-    bp95.paint()
+    arrive(tab, { url, title, state: pageState }, place)
     // Small enough to be kept with the answer.
     const small = shot && (await smallPicture(shot).catch(() => ''))
     return { url, title, text, pageState, ...(small && { shot: small }) }
