@@ -2,13 +2,10 @@ import { postAssistant20 } from '#chats/post'
 import { connStatus74 } from '#connectors/accounts'
 import { askServer, type ConnectorAnswer, connectorCall, type Extras, type Parameters } from '#connectors/ask-service'
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { runWrite } from '#connectors/changes/ask-and-change'
 import { signIn } from '#connectors/connect'
-import { generalReads } from '#connectors/general-reads'
 import { connSignout64, permitReads } from '#connectors/grants'
 import { saveKey } from '#connectors/keys'
 import { errLine113 } from '#connectors/lines'
-import { lookFor } from '#connectors/look-for'
 import { permissionValue } from '#connectors/may-do'
 import { infoTile, legsOfTile } from '#connectors/modules'
 import { openOperations } from '#connectors/operations/leg'
@@ -16,6 +13,7 @@ import { connectorRecord, isUsable } from '#connectors/records'
 import { connFind76 } from '#connectors/service-names'
 import { signInPage } from '#connectors/sign-in'
 import { newId } from '#core/ids'
+import { onFirstCall } from '#core/late'
 import { genEnd81, genStart } from '#core/running'
 import { openChat, state } from '#core/state'
 import { confirmDlg132 } from '#kit/dialogs'
@@ -23,6 +21,10 @@ import { addressIn } from '#operations/services/own-models'
 import { isRecord, recordOf } from '#rules/record'
 
 /** The user's accounts at other services, for callers that know these names. All of it is done by the connectors. */
+
+// Every page loads this file, and hardly any calls it.
+const { runWrite } = onFirstCall(() => import('#connectors/changes/ask-and-change'), 'runWrite')
+const { lookFor } = onFirstCall(() => import('#connectors/look-for'), 'lookFor')
 
 interface Service {
   service: string
@@ -191,6 +193,7 @@ const unsaid = { step: '', output: '', row: { input: '', outcome: '' } }
 
 /** Looks for words in what a service holds. */
 async function queryVaultApi118(ref: string, words: string): Promise<Good> {
+  const { generalReads } = await import('#connectors/general-reads')
   if (!Object.hasOwn(generalReads, ref)) throw refused('unknown_op')
   let data: unknown
   await lookFor(generalReads[ref]!, words, words, async (op, given, service = ref) => {

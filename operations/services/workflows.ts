@@ -4,12 +4,12 @@ import {
   checkpointLoad116,
   checkpointSave116,
 } from '#builder/delivery/checkpoints'
-import { publishHosted75 } from '#builder/delivery/hosted-page'
 import { emptyJob } from '#builder/job-record'
 import { newJobId20 } from '#builder/job-status'
 import { isBuilding } from '#builder/lock'
-import { buildRunPass } from '#builder/run-build'
 import { reachIn } from '#chats/known-addresses'
+import { guard } from '#core/guard'
+import { late, onFirstCall } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -18,7 +18,10 @@ import { pause } from '#relay/deadline'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
 import { isRecord, recordOf } from '#rules/record'
 import { messageOf, textOf } from '#rules/text'
-import { runInSandbox } from '#tools/exec/run'
+
+// Every page loads this file, and hardly any runs a step.
+const { publishHosted75 } = onFirstCall(() => import('#builder/delivery/hosted-page'), 'publishHosted75')
+const { runInSandbox } = onFirstCall(() => import('#tools/exec/run'), 'runInSandbox')
 
 const kinds = ['build', 'publish', 'shell', 'wait', 'checkpoint'] as const
 export type StepKind = (typeof kinds)[number]
@@ -129,7 +132,7 @@ function runnersOf(chat: Chat): Runners {
       }
       chat.build = true
       save(chat)
-      void buildRunPass(chat.id)
+      void guard('Running a build', async () => late.buildRunPass?.(chat.id), undefined)
       return { ok: true, note: 'Build started from the workflow step.' }
     },
     publish: async () => {
