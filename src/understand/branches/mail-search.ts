@@ -125,7 +125,8 @@ export async function searchInFewerWords(
   queries: readonly string[],
   ...how: [account?: string, isBackground?: boolean, includeDrafts?: boolean]
 ): Promise<Found & { about?: string }> {
-  const [first, ...others] = queries.flatMap(fewerInMail)
+  // A model mostly names the words of the message once more.
+  const [first, ...others] = new Map(queries.flatMap(fewerInMail).map((one) => [one.q, one])).values()
   const whole = await searchAllOnce125(first!.q, ...how)
   if (!whole.ok || whole.messages.length > 0) return whole
   for (const { about, q } of others.slice(0, mostTried)) {

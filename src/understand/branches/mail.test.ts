@@ -125,6 +125,9 @@ test.each([
   expect(searches().length).toBeGreaterThan(1)
   says['gmail/search'] = () => ({ ok: true, messages: [] })
   expect(await say('Show me the mails about the sauna towel')).toBe('No mail about the sauna towel.')
+  asked = []
+  await say('Show me the mails about the sauna towel', { action: 'search', query: 'sauna towel' })
+  expect(searches()).toEqual(['sauna towel', 'sauna', 'towel'])
 })
 
 test('a mail of the list is read by its place, without another model', async () => {
