@@ -4,7 +4,7 @@ import type { MailRef, MailWish } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { outlookMail } from '#connectors/operations/outlook'
 import { readOrRecall } from '#connectors/reads/last-answers'
-import { connectorRecord, connState76 } from '#connectors/records'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { recordOf } from '#rules/record'
 import { type Mail, mailsIn } from '#rules/records/mails'
 import { oneLine, textOf } from '#rules/text'
@@ -17,13 +17,15 @@ const [, reading] = outlookMail.ops.searchMessages
 const mostAsked = 25
 
 /** Where it may be read without a question. */
-export const looksInOutlook = (): boolean =>
-  connState76('outlook') === 'connected' && permissionValue(connectorRecord('outlook'), reading) === 'allow'
+export const looksInOutlook = (isBackground: boolean = false): boolean =>
+  connState76('outlook') === 'connected' &&
+  permissionValue(connectorRecord('outlook'), reading) === 'allow' &&
+  (!isBackground || connBgSyncAllowed74('outlook'))
 
 /** What Outlook has for a search that is written as Gmail takes it. */
-export async function searchOutlook(query: string): Promise<Mail[]> {
+export async function searchOutlook(query: string, isBackground: boolean = false): Promise<Mail[]> {
   const params = asOutlookSearches(query)
-  if (!looksInOutlook() || !params) return []
+  if (!looksInOutlook(isBackground) || !params) return []
   const { ok, result } = await readOrRecall(
     'outlook-mail',
     'searchMessages',
@@ -71,7 +73,7 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, body } = wish
   const named = [wish.to ?? []].flat().join(', ') || message
-  const answered = source ?? (wish.action === 'reply' && named ? (await searchOutlook(named))[0] : undefined)
+  const answered = source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
   const args = answered
     ? { to: answered.from, subject: answerTo(answered.subject), replyTo: answered.messageId, cc, bcc, body }
     : { to: named, cc, bcc, subject: wish.subject, body }

@@ -7,7 +7,7 @@ import type { MailRef } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { gmail } from '#connectors/operations/gmail'
 import { orRecall } from '#connectors/reads/last-answers'
-import { connectorRecord, connState76 } from '#connectors/records'
+import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -38,6 +38,7 @@ export const countedList = (lists: readonly MailRef[][]): MailRef[] | undefined 
 
 export async function theMail(mail: MailRef, isBackground: boolean): Promise<Found> {
   const { messageId, account, mailbox } = mail
+  if (mailbox && isBackground && !connBgSyncAllowed74('outlook')) return { ok: false, error: 'bg_sync_denied' }
   if (mailbox) return { ok: true, messages: await mailInOutlook(mail) }
   const id = messageId.replace(/[<>\s]/g, '')
   // Some mails have none, and Gmail would give whatever came last.
@@ -81,7 +82,7 @@ export async function searchAllOnce125(
 ): Promise<Found> {
   const [found, others] = await Promise.all([
     isOutlookAlone() ? nothing : searchGmail(query, account, isBackground, includeDrafts),
-    account ? [] : searchOutlook(query),
+    account ? [] : searchOutlook(query, isBackground),
   ])
   if (others.length === 0) return found
   const messages = [...(found.ok ? found.messages : []), ...others].sort((one, other) => other.at - one.at)

@@ -172,6 +172,14 @@ test('nothing is looked up in the background where the user has turned that off'
   expect(asked).toEqual([])
 })
 
+test('in the background Outlook is left alone where the user has turned that off there', async () => {
+  changeConnector('outlook', { state: 'connected', bgSync: 'deny' })
+  isBackground = true
+  expect(await say('Show me my unread mail')).toContain('**The trip**')
+  await say('How many unread emails do I have?')
+  expect(asked.filter(({ body }) => body.service === 'outlook-mail')).toEqual([])
+})
+
 test('drafts are searched only after a question, where the user wants it so', async () => {
   state.connectors76.gmail!.draftsTier = 'ask'
   await say('Find the mails about the trip', undefined, 'yes')

@@ -32,11 +32,11 @@ import { type UnderstandSays, understandSays } from '#understand/says'
 
 /** The user's mail, through the Gmail account that they have connected. No model reads or sends any of it. */
 export async function tendMail(asked: Asked): Promise<Outcome> {
-  const { chat, understanding } = asked
+  const { chat, understanding, background } = asked
   const wish: MailWish = understanding.mail ?? {}
   if (wish.action === 'auto_reply') return (await import('#understand/branches/auto-reply')).setAutoReply(asked, wish)
   const isToSend = wish.action === 'send' || wish.action === 'reply'
-  const isRead = !isToSend && looksInOutlook()
+  const isRead = !isToSend && looksInOutlook(background)
   if (connState76('gmail') !== 'connected' && !isRead) return withoutGmail(asked, isToSend)
   if (isToSend) {
     const { holdMail, sendMail } = await import('#understand/branches/mail-send')
@@ -73,7 +73,7 @@ async function showMail(asked: Asked, wish: MailWish): Promise<Dispatch> {
   if (refusal) return say(chat, refusal)
   const [now, zone] = [Date.now(), userZone()]
   const own = withoutGreeting(intentTextOf(text))
-  if (countsUnread(own)) return say(chat, await unreadLine(said))
+  if (countsUnread(own)) return say(chat, await unreadLine(said, background))
   const shown = shownFrom(chat, own, says)
   // Another of them may be asked for next.
   if (typeof shown === 'string') return say(chat, shown, { mails: listedMails(chat).at(-1), nextMails: [] })
@@ -120,9 +120,9 @@ function shownFrom(chat: Chat, text: string, says: UnderstandSays): readonly Mai
 }
 
 /** Of all accounts together, and without newsletters and the like. */
-async function unreadLine(said: string): Promise<string> {
+async function unreadLine(said: string, isBackground: boolean): Promise<string> {
   const says = understandSays(said)
-  const there = looksInOutlook() ? await connectorCall('outlook-mail', 'countUnread') : { ok: false }
+  const there = looksInOutlook(isBackground) ? await connectorCall('outlook-mail', 'countUnread') : { ok: false }
   const inOutlook = there.ok ? says('mail.unreadInOutlook', { count: Number(recordOf(there.result).count) || 0 }) : ''
   if (inOutlook && connState76('gmail') !== 'connected') return inOutlook
   const accounts = await connAccounts74('gmail')

@@ -236,8 +236,7 @@ export async function watchService(asked: Asked, given: Watched): Promise<Dispat
 /** People write to whichever address they have. */
 function inOtherMailbox(watch: ServiceWatch): ServiceWatch[] {
   const isMail = watch.service === 'gmail' && watch.op === 'searchMessages'
-  const params =
-    isMail && looksInOutlook() && connBgSyncAllowed74('outlook') && asOutlookSearches(textOf(watch.params.q))
+  const params = isMail && looksInOutlook(true) && asOutlookSearches(textOf(watch.params.q))
   return params ? [{ ...watch, service: 'outlook-mail', params }] : []
 }
 
