@@ -17,6 +17,11 @@ test.each([
     '| A | B |\n|---|---|\n| x | 2 |\n| y | =B2*3 |\n\n```\n| =SUM(1) |\n```\n\n| A | B |\n|---|---|\n| z | =1+1 |',
     ['6', '2'],
   ],
+  [
+    'signs and formulas that are explained',
+    '| Sign | Meaning |\n|---|---|\n| = | equals |\n| == | is the same |\n| `=SUM(B2:B9)` | adds up |\n\n| A | B |\n|---|---|\n| x | =2*3 |',
+    ['6'],
+  ],
 ])('of %s each formula gives way to what it works out', (_, markdown, results) => {
   const { text, left } = withResults(markdown)
   expect(left).toEqual([])

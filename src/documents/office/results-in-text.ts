@@ -2,10 +2,9 @@ import { type Formed, isOwn, shownText } from '#documents/office/cell-forms'
 import { cellRef116 } from '#documents/office/cell-names'
 import { recalcWorkbook116 } from '#documents/office/formulas'
 import { workbookFrom } from '#documents/office/from-markdown'
-import { formulaInCell } from '#documents/office/rows-of-text'
 import { usualNotation } from '#documents/office/usual-notation'
 import { printedNumber } from '#files/office/number-format'
-import { outsideCode } from '#render/outside-code'
+import { stretches } from '#rules/answers/fences'
 
 /** A cell that could not be worked out: "E9", and what its reader calls it, "Total". */
 export interface LeftCell {
@@ -15,6 +14,10 @@ export interface LeftCell {
 
 /** A line to write on, in Word as well as in a PDF. */
 const toFillIn = '____'
+/** A cell of a table that begins as a formula does, be it bold or code. */
+const cellOfFormula = /(\|\s*[*_`]*)=([^|\n]*?)(?=[*_`]*\s*\|)/g
+/** "=" and "==" are signs that a text explains, and so is a formula that stands there as code. */
+const isSpokenOf = (before: string, formula: string) => before.includes('`') || !/^(?![=>]).*[\d(]/.test(formula)
 
 /**
  * What the tables of a text work out, in place of their formulas: nobody would do that in a letter or an invoice. `left` are
@@ -30,24 +33,27 @@ export function withResults(markdown: string, hasGaps: boolean = false): { text:
     rows.flatMap((cells, row) =>
       cells.flatMap((cell, column) => {
         if (typeof cell === 'string' || !cell.f) return []
-        const value = values[name]?.[row]?.[column]
-        if (value === undefined || value === null) {
-          const at = cellRef116(column, row)
-          left.push({ at, name: labelOf(cells) || textOf(rows[0]?.[column]) || at })
-          return hasGaps ? toFillIn : null
-        }
+        const value = values[name]?.[row]?.[column] ?? null
         const number = typeof value === 'number' && printedNumber(value, cell.format ?? '#,##0.##', language)
-        return number || shownText(value, cell)
+        const at = cellRef116(column, row)
+        return {
+          cell: { at, name: labelOf(cells) || textOf(rows[0]?.[column]) || at },
+          result: value === null ? undefined : number || shownText(value, cell),
+        }
       }),
     ),
   )
-  const text = outsideCode(markdown, (prose) =>
-    prose.replace(formulaInCell, (whole, before: string) => {
-      const result = results.shift()
-      return typeof result === 'string' ? `${before}${result}` : whole
-    }),
-  )
-  return { text, left }
+  const text = stretches(markdown).map((stretch) => {
+    if (stretch.fenced) return stretch.text
+    return stretch.text.replace(cellOfFormula, (whole, before: string, formula: string) => {
+      const found = results.shift()
+      if (!found || isSpokenOf(before, formula)) return whole
+      if (found.result === undefined) left.push(found.cell)
+      const result = found.result ?? (hasGaps && toFillIn)
+      return result === false ? whole : `${before}${result}`
+    })
+  })
+  return { text: text.join(''), left }
 }
 
 type Cells = (Formed | string)[]

@@ -2,7 +2,7 @@ import { type Fate, fatesOf, type LineEdit } from '#files/changes/line-edits'
 import { Lost, Shift, shiftedFormula } from '#files/office/shift'
 
 /** A cell of a table that is a formula, be it bold or not: what stands before it, and the formula itself. */
-export const formulaInCell: RegExp = /(\|\s*[*_]*)=([^|\n]*?)(?=[*_]*\s*\|)/g
+const formulaInCell = /(\|\s*[*_]*)=([^|\n]*?)(?=[*_]*\s*\|)/g
 
 /** What a workbook says, too, where a cell is gone that was to be read: nothing can be worked out of it. */
 const gone = '#REF!'
