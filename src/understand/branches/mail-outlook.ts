@@ -73,7 +73,8 @@ export async function mailInOutlook({ messageId: id, from, subject }: MailRef): 
 export async function sendByOutlook(asked: Asked, wish: MailWish, source?: Mail): Promise<Dispatch> {
   const { message, cc, bcc, body } = wish
   const named = [wish.to ?? []].flat().join(', ') || message
-  const answered = source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
+  const answered =
+    source ?? (wish.action === 'reply' && named ? (await searchOutlook(named, asked.background))[0] : undefined)
   const args = answered
     ? { to: answered.from, subject: answerTo(answered.subject), replyTo: answered.messageId, cc, bcc, body }
     : { to: named, cc, bcc, subject: wish.subject, body }
