@@ -165,6 +165,7 @@ test('ordinary commands are at most asked about', () => {
     rm -r build`
   const files = [
     "cat > a.js <<'EOF'\nconst all = Object.keys(table)\nEOF",
+    'cat > todo.txt <<EOF\nreboot',
     'cat > README.md <<EOF\nInstall it:\nsudo apt install ffmpeg\nEOF',
     'git commit -m "Drop a step\n\nsudo is no longer needed"',
   ]

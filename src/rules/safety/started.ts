@@ -31,7 +31,8 @@ function withoutQuotes(command: string): string {
     const runsInside = /`|\$\(/.test(inside.replace(/\\./gs, ''))
     return (runsInside ? inside : asText(inside)).replaceAll('\\', '')
   })
-  return read + asText(text)
+  // The blank before it keeps a text of a single word from reading like a program's name.
+  return text ? read + blank + asText(text) : read
 }
 
 function asText(quotedText: string): string {
