@@ -1,6 +1,7 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { begunLarge, withoutAccents } from '#rules/text'
 import { dayOf, weekdayOf } from '#rules/time/calendar'
+import { parts } from '#rules/time/time-words'
 import type { Listener } from '#rules/time/when-words'
 import type { Located } from '#tools/live/places'
 import type { WeatherKind } from '#tools/live/weather'
@@ -174,9 +175,12 @@ function hoursAsked(question: string, { days, hours }: Pick<Weather, 'days' | 'h
   const around = clock ? 0 : 3
   const asked = daysAsked(question, days)
   const { date } = (asked.length < days.length && asked[0]) || days[0]!
-  return hours.filter((one) => {
+  const there = hours.filter((one) => {
     return one.time.startsWith(date) && Math.abs(Number(one.time.slice(11, 13)) - hour) <= around
   })
+  // Who asks about this evening at eleven wants to know how it goes on.
+  const isLate = there.length === 0 && part !== undefined && part >= parts.evening && hours[0]?.time.startsWith(date)
+  return isLate ? hours.slice(0, 3) : there
 }
 
 const joined = (parts: readonly (string | false | undefined)[]) => parts.filter(Boolean).join(', ')
