@@ -267,9 +267,9 @@ export function openScales({
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }
 
-  /** Nobody has pressed anything here, but a page before has kept it for this one. */
+  /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
   function keeperOf(it: Sending): Cause | null {
-    const found = press || it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
+    const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
     return found ? { ...found.cause, isKept: true } : null
   }
 
@@ -304,7 +304,8 @@ export function openScales({
     const content = contentOf(it)
     const same = held.find((one) => one.content === content)
     if (same) return void same.waiting.push(waiting)
-    const cause = causeOf(it) ?? keeperOf(it)
+    const latest = causeOf(it)
+    const cause = latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest)
     const isByItself = !cause && !(isRecent(usedAt) && (isPressing || it.way === 'page'))
     const mayDiffer = (name: string) => isByItself || habits.vary(it, name)
     const no = refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(it, content) : undefined)
