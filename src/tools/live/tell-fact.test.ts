@@ -27,6 +27,12 @@ test.each([
     now: { place: 'Wien', temperature: 3, sky: 'Overcast' },
     ...{ days, hours: hoursFrom('2026-06-10', hour) },
   } as unknown as Weather
-  const told = tellFact(fact, { tongue: 'de', locale: 'de-AT', zone: 'Europe/Vienna', question })
+  const told = tellFact(fact, {
+    tongue: 'de',
+    locale: 'de-AT',
+    zone: 'Europe/Vienna',
+    now: Date.UTC(2026, 5, 10, 21),
+    question,
+  })
   expect(/\d\d:00–\d\d:59/.exec(told)?.[0] ?? '').toBe(hours)
 })
