@@ -27,11 +27,11 @@ import { recordOf } from '#rules/record'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { putRight, spokenOf } from '#schedule/correct-last-reminder'
-import { dayOfList, spanOfList } from '#schedule/day-of-list'
+import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { folded, is, said, says } from '#wishes/said'
@@ -202,7 +202,7 @@ const changes: Readonly<Record<string, string>> = {
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
-  ...{ resume: 'resume', run: 'run' },
+  ...{ resume: 'resume', run: 'run', skip: 'skip' },
 }
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */
@@ -240,10 +240,26 @@ const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
   !all &&
   (/(?:s|en)$/i.test(planned) || (/^promemoria$/i.test(planned) && !/(?<!\p{L})(?:il|quel|questo) /iu.test(clause)))
 
+/** "Skip tomorrow's", "skip the news on Friday": once, where it comes again and again. */
+function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
+  const time = timeIn(what)
+  const rest = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
+  const isIt = said(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
+  const when = time ? what.slice(time.start, time.end) : ''
+  const day = dayOfList(when)
+  const isThen = ({ rule }: Reminder) => isOnce(rule) === false && (!day || comesOn(day, rule) !== null)
+  const series = waiting().filter(isThen).map(titled)
+  const named = isIt ? series.filter(({ id }) => id === last?.localId) : remindersCalled(nameIn(rest))
+  // "Skip Friday" may be said of a training plan.
+  const [only, ...others] = isIt && named.length === 0 && says(rest, 'planned') ? series : named
+  return only && others.length === 0 ? { wants: 'skip', task: only.id, ...(when && { when }) } : null
+}
+
 /** What is to become of something that is planned. Null where nothing of that name is. */
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
   if (all) return { wants: 'clear' }
+  if (found.skip) return skipped(what, spokenOf(chat))
   const change = move ? moved(what, move) : later ? moved(`${what} ${later}`) : null
   if ((move || later) && !change) return null
   const wants =
@@ -256,7 +272,12 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   // "Done" after a reminder says that it was heeded, and ends no series.
   if (!task || (wants === 'done' && !name && last?.kind !== 'commitment')) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
-  return { wants, task, ...(wants === 'change' && { when: change?.when ?? time }) }
+  return {
+    wants,
+    task,
+    ...(wants === 'change' && { when: change?.when ?? time }),
+    ...(wants === 'skip' && time && { when: time }),
+  }
 }
 
 /** Orders that are answered in words: given for each day, they make a routine. */
@@ -320,8 +341,8 @@ export const wishes: Wish[] = [
     name: 'planned',
     told: {
       what: 'which reminder',
-      way: 'show, move, reword, done, pause, resume, run or delete',
-      time: 'new time, or new words',
+      way: 'show, move, reword, skip once, done, pause, resume, run or delete',
+      time: 'new time, the day to skip, or new words',
     },
     reads: ({ way }) => way === 'show',
     // "Is a reminder the same as an alarm?" asks for none of them.
@@ -336,6 +357,7 @@ export const wishes: Wish[] = [
       'planned drop',
       'planned move',
       'planned stop',
+      'planned skip',
       'planned asks',
       'watch asks',
     ],
@@ -355,6 +377,8 @@ export const wishes: Wish[] = [
       ...[
         'done what?',
         'what done',
+        'skip it',
+        'skip what',
         'stop it',
         'stop what planned?',
         'stop planned what',

@@ -3,7 +3,20 @@ import { is, type Mark, type Piece, said } from '#wishes/said'
 /** Verbs that tell the app to do something. In all languages the lists hold them as they are said to somebody. */
 export const verbs: readonly Mark[] = [
   ...(['remind', 'alarm', 'sets', 'put', 'take', 'keep', 'know', 'drop', 'count', 'ticks', 'move', 'turn'] as const),
-  ...(['again', 'stop', 'resume', 'quit', 'retry', 'undo', 'start', 'finish', 'watch', 'search', 'open'] as const),
+  ...([
+    'again',
+    'stop',
+    'skip',
+    'resume',
+    'quit',
+    'retry',
+    'undo',
+    'start',
+    'finish',
+    'watch',
+    'search',
+    'open',
+  ] as const),
   ...([
     'picture',
     'draw',

@@ -2,7 +2,9 @@ import { cut, safely, textOf } from '#rules/text'
 import {
   addDays,
   type Day,
+  dayOf,
   daysInMonth,
+  dayText,
   instantIn,
   partsIn,
   twoDigits,
@@ -15,10 +17,15 @@ import { isOnStep, readStep, type Step } from '#rules/time/every-other'
 export type ScheduleRule =
   | { kind: 'once'; at: WallTime }
   /** Monday is 1; ascending. */
-  | { kind: 'weekly'; time: string; days: number[]; step?: Step; place?: number }
-  | { kind: 'monthly'; monthly_day: number; time: string; step?: Step }
+  | ({ kind: 'weekly'; time: string; days: number[]; step?: Step; place?: number } & Skipping)
+  | ({ kind: 'monthly'; monthly_day: number; time: string; step?: Step } & Skipping)
   /** `between` is a window of each day. One that ends before it starts runs on into the next day. */
-  | { kind: 'interval'; every_minutes: number; between: [string, string] | null }
+  | ({ kind: 'interval'; every_minutes: number; between: [string, string] | null } & Skipping)
+
+interface Skipping {
+  /** The days on which it doesn't come, as "2026-12-28". */
+  skips?: string[]
+}
 
 /** A rule as it was stored, perhaps long ago: its fields tell what it is when its kind does not. */
 export interface StoredRule extends Partial<WallTime> {
@@ -32,6 +39,7 @@ export interface StoredRule extends Partial<WallTime> {
   step?: Step | null
   /** Only the first of these weekdays in each month, or the second; -1 is the last. */
   place?: number | null
+  skips?: string[] | null
   /** Of what comes at no hour: "startup" when the app opens, "idle" when the user has been quiet for so long. */
   after_minutes?: number | null
   at_most_every_minutes?: number | null
@@ -40,7 +48,17 @@ export interface StoredRule extends Partial<WallTime> {
 /** What a model read out of the user's words, unchecked. */
 export type RuleArguments = Partial<
   Record<
-    'every_minutes' | 'between' | 'monthly_day' | 'time' | 'days' | 'step' | 'place' | 'at' | 'on' | 'after_minutes',
+    | 'every_minutes'
+    | 'between'
+    | 'monthly_day'
+    | 'time'
+    | 'days'
+    | 'step'
+    | 'place'
+    | 'at'
+    | 'on'
+    | 'after_minutes'
+    | 'skips',
     unknown
   >
 >
@@ -75,7 +93,8 @@ export { partsIn as _tzParts } from '#rules/time/calendar'
 export function nextFire(rule: StoredRule | null | undefined, now: number, zone: string): number | null {
   if (!rule || typeof rule !== 'object') return null
   for (const moment of formOf(rule)?.moments(rule, now, zone) ?? []) {
-    if (moment > now) return moment
+    if (moment <= now) continue
+    return rule.skips?.includes(dayText(partsIn(moment, zone))) ? nextFire(rule, moment, zone) : moment
   }
   return null
 }
@@ -170,6 +189,12 @@ function isGiven(value: unknown): boolean {
 
 /** Everything is checked here: a rule that is stored can fire. */
 export function ruleFromArgs(args: RuleArguments | null | undefined): ScheduleRule {
+  const rule = withoutSkips(args)
+  const skips = Array.isArray(args?.skips) ? args.skips.filter((day) => dayOf(textOf(day))) : []
+  return rule.kind === 'once' || skips.length === 0 ? rule : { ...rule, skips }
+}
+
+function withoutSkips(args: RuleArguments | null | undefined): ScheduleRule {
   const { every_minutes, between, monthly_day, time, days, at } = args ?? {}
   const step = readStep(args?.step)
   if (isGiven(every_minutes)) {

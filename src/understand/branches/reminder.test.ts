@@ -555,3 +555,20 @@ test('the hours of something that comes again and again are kept', async () => {
   const each = { schedule: { kind: 'say', text: 'Drink', args: { at: 'every 2 hours' } } }
   expect(await say('Remind me to drink every 2 hours between 9 and 18', each)).toContain('from 9:00 to 18:00')
 })
+
+test('what comes again and again is skipped once, without any model', async () => {
+  await say('Every weekday at 7:30 tell me the weather in Graz')
+  await say('Remind me tomorrow at 9 to call Ann')
+  expect(await say("Skip tomorrow's weather")).toBe(
+    'Skipped tomorrow: Tell me the weather in Graz. After that it comes as before, next on Friday at 7:30.',
+  )
+  expect(times()).toContain('Tell me the weather in Graz: 12 7:30')
+  expect(await say('Skip it on Friday')).toContain('next on Monday at 7:30')
+  expect(await say('Undo')).toContain('Tell me the weather')
+  expect(times()).toContain('Tell me the weather in Graz: 12 7:30')
+  // In another chat nothing was said of it, and it is the only routine.
+  chat = newChat('Garden')
+  state.chats[chat.id] = chat
+  expect(await say('Sáltate la rutina del viernes')).toContain('la próxima vez')
+  expect(times()).toContain('Tell me the weather in Graz: 15 7:30')
+})

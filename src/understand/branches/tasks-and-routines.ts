@@ -2,7 +2,7 @@ import { calendars } from '#connectors/changes/service-meant'
 import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
 import { state } from '#core/state'
-import { momentOf, whenOf } from '#core/when'
+import { dayWordsOf, momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
@@ -16,7 +16,7 @@ import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rul
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
-import { type DayOfList, spanOfList } from '#schedule/day-of-list'
+import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
 import { isWork } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
@@ -357,9 +357,49 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
 }
 
+/** Once, on the day that was named or else the next one. What comes but once doesn't come at all then. */
+const skip: Act = async (asked, task, { when = '' }) => {
+  const { chat, said } = asked
+  const tell = scheduleSays(said)
+  const { title, copy, nextTs } = task
+  if (isOnce(copy?.rule)) return drop(asked, task, {})
+  const day = when ? dayOfList(when) : null
+  const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
+  if (when && !day) return say(chat, tell('unclearTime', { said: when }))
+  const from = day?.from ?? (Number.isFinite(next) ? next : (nextTs ?? Date.now()))
+  const skipped = dayText(partsIn(from, userZone()))
+  const span = day ?? dayOfList(skipped)
+  const those = wholeOf(task).filter((one) => span && comesOn(span, one.copy?.rule) !== null)
+  if (those.length === 0) return say(chat, tell('noneThen'))
+  const former = those.flatMap(({ copy }) =>
+    copy?.rule ? [{ id: copy.localId, rule: copy.rule as ScheduleRule }] : [],
+  )
+  const today = dayText(partsIn(Date.now(), userZone()))
+  const give = (rule: ScheduleRule, skips: readonly string[]) => ({
+    ...rule,
+    skips: skips.filter((one) => one >= today),
+  })
+  const skipsOf = (rule: ScheduleRule) => (rule.kind === 'once' ? [] : (rule.skips ?? []))
+  const set = async (isSkipped: boolean) => {
+    const done = former.map(({ id, rule }) => {
+      const same = taskOfCopy(id)
+      return same && moveTask(same, isSkipped ? give(rule, [...skipsOf(rule), skipped]) : rule)
+    })
+    return !(await Promise.all(done)).includes(false)
+  }
+  if (!(await set(true))) {
+    await set(false)
+    return say(chat, tell('away', { now: 'time', title }))
+  }
+  offerUndo(tell('notice.changed', { title }), () => set(false), { back: tell('again', { title }), said })
+  const after = former.flatMap(({ id }) => taskOfCopy(id)?.nextTs ?? [])
+  const words = { when: dayWordsOf(from, said), title, next: momentOf(Math.min(...after), said) }
+  return say(chat, tell('skipped', words), copy ? { reminderId: copy.localId } : {})
+}
+
 /** These were ordered in so many words. */
 const orders: Partial<Record<string, Act>> = {
-  ...{ remove: drop, change, reword, done: finish, run },
+  ...{ remove: drop, change, reword, done: finish, run, skip },
   pause: (asked, task) => enable(asked, task, false),
   resume: (asked, task) => enable(asked, task, true),
 }

@@ -44,6 +44,7 @@ export const it = {
   again: `ancora, di nuovo, un'altra volta`,
   later: `più tardi, prima`,
   stop: `basta, smetti, smettila, fermati, pausa`,
+  skip: `salta, saltare`,
   resume: `riprendi, riattiva, continua`,
   goal: `obiettivo, obiettivi, nuovo obiettivo`,
   aim: `voglio, vorrei`,

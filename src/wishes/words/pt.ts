@@ -44,6 +44,7 @@ export const pt = {
   again: `outra vez, de novo, novamente`,
   later: `mais tarde, mais cedo`,
   stop: `para, pare, pausa, chega, deixa de, já chega`,
+  skip: `pula, pule, salta`,
   resume: `retoma, retome, continua, reativa`,
   goal: `meta, metas, objetivo, objetivos, nova meta, novo objetivo`,
   aim: `quero, queria, gostaria`,
