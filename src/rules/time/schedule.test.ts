@@ -296,7 +296,8 @@ test.each([
 
 test('what is skipped comes the next time after it', () => {
   const now = Date.UTC(2026, 11, 27, 12)
-  const next = (args: Parameters<typeof ruleFromArgs>[0]) => new Date(nextFire(ruleFromArgs(args), now, 'UTC')!).toISOString().slice(0, 16)
+  const next = (args: Parameters<typeof ruleFromArgs>[0]) =>
+    new Date(nextFire(ruleFromArgs(args), now, 'UTC')!).toISOString().slice(0, 16)
   const skips = ['2026-12-28', '2026-12-29']
   expect(next({ time: '07:30', days: [1, 2, 3], skips })).toBe('2026-12-30T07:30')
   expect(next({ time: '07:30', days: [1], skips })).toBe('2027-01-04T07:30')
