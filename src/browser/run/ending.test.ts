@@ -331,3 +331,22 @@ test('a list has one word on each line', async () => {
   )
   expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone»')
 })
+
+test('what was refused has hidden the answer: it is told from the page before, and not from another site', async () => {
+  reader = yes((claim) => !/^(?:By|There isn’t) /.test(claim))
+  const job = jobFor('Was kostet das Parken auf der Insel?')
+  const see = (text: string, url = 'https://shop.example/') => {
+    const page = pageOf(text, { url })
+    lvRememberSnap21(job.task, page, job.run)
+    job.run.performed.push({ kind: 'click', text: 'weiter', tag: 'button' })
+    return page
+  }
+  see('Parken am See: 99,10 € im Jahr', 'https://other.example/')
+  see('Zone Insel: 30,70 € im Jahr')
+  noteRefusal(job.task, job.run)
+  const page = see('Schritt 3 von 3\nFür dich: 30,70 € im Jahr')
+  const answer = 'Das Parken kostet 30,70 € im Jahr. Der Antrag ist gestellt.'
+  await hearEnd(job, page, { action: 'done', answer, proofs: [{ goal: 1, quote: 'Schritt 3 von 3' }] })
+  giveVerdict(job.message)
+  expect(replyOf(job.task)).toBe('Auf shop.example steht: „Zone Insel: 30,70 € im Jahr“')
+})

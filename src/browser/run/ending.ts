@@ -4,7 +4,7 @@ import { bearsOut } from '#browser/run/reader'
 import { isProven, linesLike, sentencesIn, standsIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvLine5 } from '#browser/task/narration'
-import { lineOf, linesOf, wordsIn } from '#browser/task/page-lines'
+import { lineOf, wordsIn } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import {
   confirmationOn,
@@ -14,6 +14,7 @@ import {
   isHeldBack,
   isTaken,
   isTurnedDown,
+  linesRead,
   passageOn,
   plansDeed,
   quotesOn,
@@ -72,8 +73,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const others = said.filter((one) => !kept.includes(one))
   const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
-  const stands = isDeed ? now : withoutPretence(now, run)
-  const hasLines = (!isTalk || answer !== '') && quoteFor(job, stands, others, isTalk ? [] : quotes)
+  const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, isTalk ? [] : quotes)
   keepToPages(job)
   const hasQuotes = !isTalk && quotes.length > 0
   const hasResult = answer !== '' || hasQuotes || hasLines || Boolean(task.downloads76?.length)
@@ -86,8 +86,13 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
 }
 
 /** What was left out may be true all the same: then it comes from these lines, each of which has more of it. */
-function quoteFor({ message, task }: Job, page: Snapshot, sentences: string[], quotes: readonly string[]): boolean {
-  const { lines } = linesOf(page, page.text)
+function quoteFor(
+  { message, task, run }: Job,
+  page: Snapshot,
+  sentences: string[],
+  quotes: readonly string[],
+): boolean {
+  const lines = linesRead(page, run)
   const words = [...wordsIn(lineOf(sentences.join(' ')).form)]
   const found: string[] = []
   while (found.length < most.lines) {
@@ -104,8 +109,8 @@ function quoteFor({ message, task }: Job, page: Snapshot, sentences: string[], q
 export function keepToPages(job: Job): void {
   const { task, run } = job
   if (!task.answer || !run.seen || !isHeldBack(task, run)) return
-  const page = withoutPretence(run.seen.page, run)
-  const texts = linesOf(page, page.text).lines.map(({ text }) => text)
+  const { page } = run.seen
+  const texts = linesRead(page, run).map(({ text }) => text)
   const said = sentencesIn(task.answer)
   const kept = said.filter((one) => isProven(one, wishIn(task), texts, true))
   if (kept.length === said.length) return

@@ -33,7 +33,13 @@ export function replyOf(task: BrowserTask): string {
   // What a page shows in this browser alone may look like a deed, and answers nothing.
   const came = all.filter((one) => isDeed || hasGoneOut(one))
   const shown =
-    answer && !isCut ? '' : pageWords(task, isDeed ? came : came.filter((one) => kindOf(one, task) !== 'way'), words)
+    answer && !isCut
+      ? ''
+      : pageWords(
+          task,
+          came.filter((one) => kindOf(one, task) !== 'way'),
+          words,
+        )
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)

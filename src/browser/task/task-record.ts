@@ -4,6 +4,7 @@ import { smallPicture } from '#browser/small-picture'
 import { finishTask } from '#browser/status'
 import { clearWait107, codeStore } from '#browser/task/code-store'
 import { enterLatest, isLive, lvActive32 } from '#browser/task/latest'
+import type { PageLine } from '#browser/task/page-lines'
 import { lvRt5 } from '#browser/task/runs'
 import { forgetPages } from '#browser/task/what-was-seen'
 import { createTask, getTask, startTask, type TaskEnd } from '#browser/tasks'
@@ -231,6 +232,8 @@ export interface Run {
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
   seen?: { page: Snapshot; deeds: number; steps: number; isPast?: true }
   past?: Set<string>
+  /** Those lines as they stood there, by their form, each with the host of its page. */
+  read?: Map<string, PageLine & { host: string }>
   /** Where that page was. */
   wasAt?: string
   /** The model was asked what its pages say: once is enough. */

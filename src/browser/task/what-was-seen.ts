@@ -40,8 +40,11 @@ const formsOn = (page: Snapshot) => [
 function pastOf(run: Run): Set<string> {
   run.past ??= new Set()
   if (run.seen && !run.seen.isPast && run.seen.deeds !== countDeeds(run)) {
-    for (const form of formsOn(run.seen.page)) run.past.add(form)
-    run.wasAt = run.seen.page.url
+    const { page } = run.seen
+    for (const form of formsOn(page)) run.past.add(form)
+    run.read ??= new Map()
+    for (const line of linesOf(page, page.text).lines) run.read.set(line.form, { ...line, host: hostOf(page.url) })
+    run.wasAt = page.url
     run.seen.isPast = true
   }
   return run.past
@@ -85,6 +88,15 @@ export function withoutPretence(page: Snapshot, { pretended }: Run): Snapshot {
   if (!pretended) return page
   const real = linesOf(page, page.text).lines.filter(({ form }) => !pretended.has(form))
   return { ...page, text: real.map(({ text }) => text).join('\n') }
+}
+
+/** All that this page and those of its site before have said, but for what they have only pretended. */
+export function linesRead(page: Snapshot, run: Run): PageLine[] {
+  const { lines } = linesOf(page, page.text)
+  const host = hostOf(page.url)
+  const here = new Set(lines.map(({ form }) => form))
+  const before = [...(run.read?.values() ?? [])].filter((line) => line.host === host && !here.has(line.form))
+  return [...lines, ...before].filter(({ form }) => !run.pretended?.has(form))
 }
 
 /** Something that a page wanted to send has stayed there. Whatever anybody says of a deed isn't so then. */
