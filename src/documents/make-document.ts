@@ -2,6 +2,7 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { writePdf } from '#documents/make-pdf'
+import { chartLine } from '#documents/office/chart-line'
 import type { PaperKind, Refused } from '#documents/office/of-answer'
 import type { LeftCell } from '#documents/office/results-in-text'
 import { slideLevel, withoutSlideNumber } from '#documents/office/slide-level'
@@ -88,10 +89,11 @@ export async function makePaper(
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
   const { text: written, images, missing } = await picturesFor(markdown, chat, isOurs)
-  const { text: shown, left } = await atDesk('withResults', [written, isOurs])
+  const { text: readable, left } = await atDesk('withResults', [written, isOurs])
   // A workbook works it out by itself, and says what it can't.
   const isLive = kind === 'sheet'
-  const text = isLive ? written : shown
+  const text = isLive ? written : readable
+  const shown = isLive ? withoutChartLines(readable) : readable
   const paper = { text: written, shown, left: isLive ? [] : left, missing }
   if (kind === 'pdf') {
     // What was printed before has its head already.
@@ -110,6 +112,14 @@ export async function makePaper(
   if ('error' in made) return made
   return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), ...paper }
 }
+
+/** They are meant for whoever draws the chart. */
+const withoutChartLines = (text: string) =>
+  text
+    .split('\n')
+    .filter((line) => !chartLine.test(line))
+    .join('\n')
+    .trimEnd()
 
 export function titleOf(markdown: string): string {
   const [, title = ''] = /^\s*#{1,3} +(.{2,}?)\s*#*$/m.exec(markdown) ?? []

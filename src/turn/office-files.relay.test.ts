@@ -48,7 +48,7 @@ test.each([
   const change = 'The visits cost 200 euros together, change that'
   around.models.when(({ messages }) => String(messages.at(-1)?.content).includes(change), '```rework\nthe price\n```')
   const changed = await around.say(change, openChat()!.id)
-  expect(changed.content).toMatch(/\+ \| VAT 19% \| €38\.00 \|[\s\S]*\+ \| Total \| €238\.00 \|/)
+  expect(changed.content).toMatch(/\+ VAT 19% · €38\.00\n[\s\S]*\+ Total · €238\.00\n/)
 })
 
 test.each([

@@ -2,6 +2,7 @@ import { cellOf, type Formed, formatOfFormula, isOwn, shownText, usualFormat } f
 import { letterToCol116 } from '#documents/office/cell-names'
 import { formulaAt, withSheets } from '#documents/office/cells-of-text'
 import type { Chart } from '#documents/office/chart'
+import { chartLine } from '#documents/office/chart-line'
 import { constantOf, recalcWorkbook116 } from '#documents/office/formulas'
 import { pagesOf } from '#documents/office/slide'
 import { hasSlideNumber, slideLevel, withoutSlideNumber } from '#documents/office/slide-level'
@@ -122,7 +123,6 @@ const imagined = new RegExp(
   `^${gap}(?:${anyOf('image, image suggestion, picture, visual, visuals, visual suggestion, graphic, photo, bild, grafik, imagen, visuel', 'i').source}|图片|配图)${gap}[:：]`,
   'iu',
 )
-const chartKind = /^\W*chart\s*[:：]\s*(bar|line|pie)\b/i
 
 /** One that goes on with the slide before it has no heading of its own in the text. */
 type Page = Slide & { isMore?: true }
@@ -173,7 +173,7 @@ export function slideStarts(markdown: string): number[] {
 
 function addWords(slide: Draft, block: Text): void {
   const text = marked(block.spans).trim()
-  const type = chartKind.exec(plain(block.spans))?.[1]
+  const type = chartLine.exec(plain(block.spans))?.[1]
   if (type && slide.chart) slide.chart.type = type.toLowerCase()
   if (!text || type || imagined.test(text)) return
   if (block.isQuote || spoken.test(text)) {
@@ -232,7 +232,7 @@ export function workbookFrom(markdown: string, title: string): WorkbookSpec {
   let between: Block[] = []
   for (const block of blocks) {
     if (block.kind === 'text' && block.level) heading = plain(block.spans)
-    const type = block.kind === 'text' && chartKind.exec(plain(block.spans))?.[1]
+    const type = block.kind === 'text' && chartLine.exec(plain(block.spans))?.[1]
     const last = sheets.at(-1)
     if (type && last) last.charts.push({ type: type.toLowerCase(), title: heading || title })
     else if (block.kind !== 'table') between.push(block)

@@ -34,7 +34,7 @@ import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
 import { createOptions104 } from '#render/options'
 import { nameInPrompt } from '#rules/safety/paths'
-import { cut, shorten } from '#rules/text'
+import { cut, shorten, withoutMarks } from '#rules/text'
 
 /** In characters. A longer text would take minutes to compare with what has become of it. */
 const longest = 5_000_000
@@ -246,12 +246,25 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
   const words = filesSays(order.chat)
-  // What a table works out changes along with it.
-  const seen = (await atDesk('withResults', [manuscript])).text
-  const report = reportOf(seen.split('\n'), made.shown.split('\n'), words)
+  const was = (await atDesk('withResults', [manuscript])).text
+  const seen = reportOf(linesRead(was), linesRead(made.shown), words)
+  const report = seen.text ? seen : reportOf(before, now, words)
   const left = made.left.length > 0 && words('gaps', { shown: made.left.map((cell) => cell.name) })
   return { blob: made.blob, name, line: [whole(order, report), left].filter(Boolean).join('\n\n'), bareText: made.text }
 }
+
+/** As its reader sees them, with what tables work out: that changes along with an amount. */
+const linesRead = (markdown: string): string[] =>
+  withoutMarks(markdown)
+    .split('\n')
+    .map((line) =>
+      /^\s*\|/.test(line)
+        ? line
+            .split('|')
+            .flatMap((cell) => cell.trim() || [])
+            .join(' · ')
+        : line,
+    )
 
 /** Word and PowerPoint keep their look: only the words that differ are written anew. */
 async function changeDocument(target: Candidate, order: EditOrder): Promise<Made> {
