@@ -10,7 +10,7 @@ import {
   type WallTime,
   weekdayOf,
 } from '#rules/time/calendar'
-import type { RuleArguments } from '#rules/time/schedule'
+import { isPlaced, type RuleArguments } from '#rules/time/schedule'
 import type { Said, SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 
@@ -52,9 +52,10 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
     const hour = hourOf(said) ?? { h: parts.morning, mi: 0 }
     const time = clockText(hour)
     const isTodayLeft = instantIn({ ...today, ...hour }, zone) > now
-    if (said.place) return { time, days: said.weekdays, place: said.place }
+    if (said.places) return { time, days: said.weekdays, place: oneOrAll(said.places) }
+    if (said.dates) return { monthly_day: oneOrAll(said.dates.map(ofEachMonth)), time }
     if (said.step) return stepped(said, said.step, isTodayLeft ? today : addDays(today, 1), time)
-    if (said.every === 'month') return said.date?.d ? { monthly_day: said.date.d, time } : null
+    if (said.every === 'month') return said.date?.d ? { monthly_day: ofEachMonth(said.date.d), time } : null
     return { time, days: said.weekdays ?? everyDay }
   }
   const date = dateOf(said, today)
@@ -75,12 +76,17 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
 }
 
 const everyDay = [1, 2, 3, 4, 5, 6, 7]
+const oneOrAll = (all: readonly number[]) => (all.length > 1 ? all : all[0])
+/** In a shorter month the 31st is its last day. */
+const ofEachMonth = (day: number) => (day < 0 ? 31 : day)
 
 /** "Every other Tuesday" begins with the coming one, and "every two weeks" on the first day that is left. */
 function stepped({ every, weekdays, date }: Said, count: number, next: Day, time: string): RuleArguments | null {
   if (every === 'month') {
     const from = date ? dateOf({ date }, next) : next
-    return from ? { monthly_day: from.d, time, step: { count, of: every, from: dayText(from) } } : null
+    return from
+      ? { monthly_day: date?.d ? ofEachMonth(date.d) : from.d, time, step: { count, of: every, from: dayText(from) } }
+      : null
   }
   const days = weekdays ?? (every === 'week' ? [weekdayOf(next)] : everyDay)
   const from = everyDay.map((more) => addDays(next, more - 1)).find((day) => days.includes(weekdayOf(day)))
@@ -130,15 +136,17 @@ function hourOf({ clock, part }: Said): Pick<WallTime, 'h' | 'mi'> | null {
 
 /** Undefined when no day was named, null when there is no such day. */
 export function dateOf(
-  { plusDays, plusMonths, weekdays, isNext, isNextWeek, date }: Said,
+  { plusDays, plusMonths, weekdays, places, isNext, isNextWeek, date }: Said,
   today: Day,
 ): Day | null | undefined {
   if (plusDays !== undefined) return addDays(today, plusDays)
   if (plusMonths) return monthsLater(today, plusMonths)
+  if (weekdays && places) return nextPlaced(weekdays, places[0]!, today)
   if (weekdays && isNextWeek) return addDays(today, 7 - weekdayOf(today) + weekdays[0]!)
   if (weekdays) return addDays(today, (weekdays[0]! - weekdayOf(today) + 7) % 7 || (isNext ? 7 : 0))
   if (!date) return undefined
   const { d = 1 } = date
+  if (d < 0) return lastDayOf(date, today)
   if (!date.mo) {
     const mo = d >= today.d ? today.mo : today.mo + 1
     return d <= daysInMonth(today.y, mo) ? addDays({ y: today.y, mo, d }, 0) : null
@@ -148,6 +156,22 @@ export function dateOf(
     ? inYear(date.y)
     : [today.y, today.y + 1].map(inYear).find((day) => dayText(day) >= dayText(today))
   return found && isRealDay(found) ? found : null
+}
+
+/** "On the last day of May", or of this month. */
+function lastDayOf({ y, mo: named }: Partial<Day>, today: Day): Day {
+  const mo = named ?? today.mo
+  const year = y || (mo < today.mo ? today.y + 1 : today.y)
+  return { y: year, mo, d: daysInMonth(year, mo) }
+}
+
+/** "The last Friday of the month" may be over: then it's that of the next one. */
+function nextPlaced(weekdays: readonly number[], place: number, today: Day): Day | null {
+  for (let days = 0; days < 70; days += 1) {
+    const day = addDays(today, days)
+    if (weekdays.includes(weekdayOf(day)) && isPlaced(day, place)) return day
+  }
+  return null
 }
 
 /** A month after the 31st is the last day of a shorter one. */

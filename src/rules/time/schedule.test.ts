@@ -10,6 +10,7 @@ import {
   parseHhmm,
   routineRow,
   ruleFromArgs,
+  rulesFromArgs,
   taskBudgetClamps,
   validateQuietHours106,
 } from '#rules/time/schedule'
@@ -52,6 +53,45 @@ test.each([
   for (const _ of days) fires.push(nextFire(ruleFromArgs(args), fires.at(-1)!, NAIROBI))
   expect(fires.slice(1).map((one) => shown(one)!.slice(5, 10))).toEqual(days)
 })
+
+test.each([
+  [
+    { time: '09:00', monthly_day: [1, 31] },
+    '2026-12-15 09:00',
+    '12-31 09 01-01 09 01-31 09 02-01 09 02-28 09 03-01 09',
+  ],
+  [
+    { time: '18:00', days: [2], place: [1, 3] },
+    '2026-12-10 09:00',
+    '12-15 18 01-05 18 01-19 18 02-02 18 02-16 18 03-02 18',
+  ],
+  // No clock shows half past two on 28 March, and on 31 October it does so twice.
+  [
+    { time: '02:30', days: [7], place: -1 },
+    '2026-12-28 09:00',
+    '01-31 02 02-28 02 03-28 03 04-25 02 05-30 02 06-27 02',
+  ],
+  [
+    { time: '02:30', days: [7], place: -1 },
+    '2027-09-27 09:00',
+    '10-31 02 11-28 02 12-26 02 01-30 02 02-27 02 03-26 03',
+  ],
+])(
+  '%j after %s comes at the right hours, over the end of a year, in short months and when the clock changes',
+  (args, from, wanted) => {
+    const zone = 'Europe/Berlin'
+    const rules = rulesFromArgs(args)
+    const fires = [at(from, zone)]
+    for (let count = 0; count < 6; count += 1)
+      fires.push(Math.min(...rules.map((rule) => nextFire(rule, fires.at(-1)!, zone)!)))
+    expect(
+      fires
+        .slice(1)
+        .map((one) => shown(one, zone)!.slice(5, 13))
+        .join(' '),
+    ).toBe(wanted)
+  },
+)
 
 test.each([
   ['7:30', { h: 7, m: 30 }],

@@ -179,7 +179,7 @@ function* weeklyMoments(rule: StoredRule, now: number, zone: string): Generator<
 /** Null for anything else. */
 const placeIn = (value: unknown) => [1, 2, 3, 4, -1].find((place) => place === Number(value)) ?? null
 
-const isPlaced = ({ y, mo, d }: Day, place: number) =>
+export const isPlaced = ({ y, mo, d }: Day, place: number): boolean =>
   place > 0 ? Math.ceil(d / 7) === place : d > daysInMonth(y, mo) - 7
 
 /** Models fill fields that they have no use for with an empty text. */
@@ -234,11 +234,11 @@ const shortest = 5
 export const slowed = (args: RuleArguments): RuleArguments =>
   Number(args.every_minutes || shortest) < shortest ? { ...args, every_minutes: shortest } : args
 
-/** Several times of one thing are several rules: a list of hours or moments stands for as many. */
+/** Several times of one thing are several rules: a list of hours, moments or days of the month stands for as many. */
 export function rulesFromArgs(args: RuleArguments): ScheduleRule[] {
-  const several = (['time', 'at'] as const).find((name) => Array.isArray(args[name]))
+  const several = (['time', 'at', 'monthly_day', 'place'] as const).find((name) => Array.isArray(args[name]))
   if (!several) return [ruleFromArgs(args)]
-  return (args[several] as unknown[]).map((one) => ruleFromArgs({ ...args, [several]: one }))
+  return (args[several] as unknown[]).flatMap((one) => rulesFromArgs({ ...args, [several]: one }))
 }
 
 function timeText(time: unknown): string {

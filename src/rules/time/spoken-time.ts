@@ -47,7 +47,9 @@ export interface Said {
   /** Only each so many of these days, weeks or months. */
   step?: number
   /** Which of these weekdays of the month, from the end where it's below zero. */
-  place?: number
+  places?: number[]
+  /** Days of each month, where there are several. */
+  dates?: number[]
 }
 
 /** A time that a text names, and where. */
@@ -113,7 +115,7 @@ function numberAt(rest: string): { length: number; piece: Partial<Piece> } | nul
   const slashed = /^(\d{1,2})\/(\d{1,2})\/(\d{4})(?!\d)/.exec(rest)
   const clock = /^(\d{1,2})(?:[:.]|\s?h\s?)(\d{2})(?![\d%])/.exec(rest)
   const half = /^\d{1,2}[.,]\d(?=\s?\p{L})/u.exec(rest)?.[0]
-  const plain = /^(\d{1,4})(st|nd|rd|th|º|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
+  const plain = /^(\d{1,4})(st|nd|rd|th|º|°|er|号|號|日|\.(?=\s\p{L}))?(?!\d|[.,:/-]\d|[%€$£])/u.exec(rest)
   const date = iso ? dayOf(iso) : null
   if (date) return { length: iso!.length, piece: { date } }
   if (written) {
@@ -267,7 +269,8 @@ const again: Step = (reader) => {
     Object.assign(reader.said, { every: 'day', perDay })
     return true
   }
-  if (!reader.said.every && !reader.said.everyMinutes && (ofMonth(reader) || stepped(reader))) return true
+  const isOpen = !reader.said.every && !reader.said.everyMinutes
+  if (isOpen && (ofMonth(reader) || datesOfMonth(reader) || stepped(reader))) return true
   const every = reader.take('every')
   // "Three times daily" says the day twice.
   if (every === 1440 && reader.said.perDay) return true
@@ -287,35 +290,82 @@ const again: Step = (reader) => {
   return true
 }
 
-/** "Every first Monday", "every second Tuesday of the month", "the first Sunday of every month" */
+const skipOn = (reader: Reader) => {
+  while (reader.take('on') !== null);
+}
+const isEachMonth = (reader: Reader) => reader.look('every') === month && reader.take('every') !== null
+const nth: (reader: Reader) => number | null = (reader) =>
+  reader.take('nth') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
+
+/** "First, third and last", "the 1st and the 15th" */
+function listed(reader: Reader, first: number | null, read: (reader: Reader) => number | null): number[] {
+  const found = first === null ? [] : [first]
+  for (let next = first; next !== null; ) {
+    const before = reader.at
+    const isAfterComma = reader.pieces[reader.at]?.isAfterComma
+    const isJoined = reader.take('and') !== null || isAfterComma
+    skipOn(reader)
+    next = isJoined ? (reader.take('place') ?? reader.take('step') ?? read(reader)) : null
+    if (next === null) reader.at = before
+    else found.push(next)
+  }
+  return found
+}
+
+/** "Every first Monday", "every second and fourth Tuesday", "the first Sunday of every month", "every last day of the month" */
 function ofMonth(reader: Reader): boolean {
   const before = reader.at
-  const skip = () => {
-    while (reader.take('on') !== null);
-  }
-  const isEachMonth = () => reader.look('every') === month && reader.take('every') !== null
-  skip()
-  const isLed = isEachMonth()
-  if (isLed) skip()
+  skipOn(reader)
+  const isLed = isEachMonth(reader)
+  if (isLed) skipOn(reader)
   const each = isLed ? null : reader.take('place')
   const other = each === null && !isLed ? reader.take('step') : null
-  const place = each ?? other ?? reader.take('ordinal') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
-  const days = place === null ? [] : weekdays(reader)
+  const isAny = !isLed && each === null && other === null && reader.look('every') === 0 && reader.take('every') !== null
+  const first = each ?? other ?? nth(reader)
+  const places = listed(reader, first, nth)
+  const days = first === null ? [] : weekdays(reader)
+  const isDay = days.length === 0 && reader.take('unit') === 1440
+  skipOn(reader)
   const isOfMonth = reader.take('ofMonth') !== null
   const { at } = reader
-  if (!isOfMonth && !isLed) skip()
-  const isEach = isLed || each !== null || (other !== null && isOfMonth) || isEachMonth()
+  if (!isOfMonth && !isLed) skipOn(reader)
+  const isEvery =
+    isLed || each !== null || ((other !== null || isAny) && (isOfMonth || places.length > 1)) || isEachMonth(reader)
   if (!isOfMonth && each !== null) reader.at = at
-  if (place !== null && place <= 4 && isEach && days.length > 0)
-    Object.assign(reader.said, { every: 'month', place, weekdays: days })
+  const isPlaced = days.length > 0 && places.every((place) => place <= 4)
+  if (isPlaced && isEvery) Object.assign(reader.said, { every: 'month', places, weekdays: days })
+  // "On the last Friday of the month"
+  else if (isPlaced && isOfMonth && places.length === 1) Object.assign(reader.said, { places, weekdays: days })
   // "Every first of the month"
-  else if (each === 1 && isOfMonth) Object.assign(reader.said, { every: 'month', date: { d: 1 } })
+  else if (first !== null && days.length === 0 && isEvery && isOfMonth && (isDay || each === 1))
+    Object.assign(reader.said, { every: 'month', date: { d: first } })
+  else reader.at = before
+  return reader.at > before
+}
+
+/** "On the 1st and 15th of every month", "jeden Monat am 1. und 15.", "los días 1 y 15 de cada mes" */
+function datesOfMonth(reader: Reader): boolean {
+  const before = reader.at
+  skipOn(reader)
+  const isLed = isEachMonth(reader)
+  if (isLed) skipOn(reader)
+  const isEvery = !isLed && reader.look('every') === 0 && reader.take('every') !== null
+  const { at, pieces } = reader
+  const isOn = at > before && pieces[at - 1]!.words.some(({ sense }) => sense === 'on')
+  const date = () => reader.take('ordinal') ?? number(reader)
+  const dates = listed(reader, isOn || pieces[at]?.isOrdinal || reader.look('ordinal') !== null ? date() : null, date)
+  const isWhole = dates.length > 1 && dates.every((one) => one <= 31) && reader.look('month') === null
+  skipOn(reader)
+  const isOfMonth = reader.take('ofMonth') !== null
+  if (isWhole && (isLed || isEachMonth(reader) || (isEvery && (isOfMonth || pieces[at]?.isOrdinal))))
+    Object.assign(reader.said, { every: 'month', dates })
   else reader.at = before
   return reader.at > before
 }
 
 /** "Every other Tuesday", "alle 14 Tage", "every three months", "every year" */
 function stepped(reader: Reader): boolean {
+  if (oneOfSeveral(reader) || eachYear(reader)) return true
   if (reader.take('weekends') !== null) {
     Object.assign(reader.said, { every: 'week', weekdays: [6, 7], step: 2 })
     return true
@@ -337,6 +387,29 @@ function stepped(reader: Reader): boolean {
   if (found && reader.look('ofMonth') === null) Object.assign(reader.said, found)
   else reader.at = before
   return reader.at > before
+}
+
+/** "Every 5 May", "jeden 24. Dezember", "every May 5th" */
+function eachYear(reader: Reader): boolean {
+  const before = reader.at
+  const isEvery = reader.look('every') === 0 && reader.take('every') !== null
+  const first = isEvery ? reader.take('month') : null
+  const d = isEvery ? number(reader) : null
+  if (d !== null && first === null) skipOn(reader)
+  const mo = first ?? (d === null ? null : reader.take('month'))
+  if (d === null || mo === null || d > 31) reader.at = before
+  else Object.assign(reader.said, { every: 'month', step: 12, date: { d, mo } })
+  return reader.at > before
+}
+
+/** "Un mardi sur deux", "un martes sí y otro no" */
+function oneOfSeveral(reader: Reader): boolean {
+  const before = reader.at
+  const days = reader.take('number') === 1 ? weekdays(reader) : []
+  const step = days.length > 0 ? reader.take('oneOf') : null
+  if (step === null) reader.at = before
+  else Object.assign(reader.said, { every: 'week', weekdays: days, step })
+  return step !== null
 }
 
 const [week, twoWeeks, month] = [10_080, 20_160, 43_200]
@@ -485,7 +558,9 @@ const day: Step = (reader) => {
   if (ordinal !== null) {
     while (reader.take('on') !== null);
     const mo = reader.take('month')
-    if (mo === null && reader.look('every') !== 43_200) return false
+    const isMonthly = reader.look('every') === month || said.every === 'month'
+    const isOfMonth = mo === null && !isMonthly && reader.take('ofMonth') !== null
+    if (mo === null && !isMonthly && !isOfMonth) return false
     said.date = { d: ordinal, ...(mo && { mo }) }
     return true
   }

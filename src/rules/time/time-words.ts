@@ -34,8 +34,12 @@ export type Sense =
   | 'day'
   /** Days with a name, as month and day: 1224. Below zero they need no word before them. */
   | 'feast'
-  /** "On the first of every month" */
+  /** "On the first of every month", and -1 for its last day. */
   | 'ordinal'
+  /** Which of the weekdays of a month, behind "the": -1 is the last. */
+  | 'nth'
+  /** "Un mardi sur deux" */
+  | 'oneOf'
   | 'ofMonth'
   | 'weekday'
   /** "Mondays": the day comes again each week. */
@@ -197,11 +201,11 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'eachWeekday',
     {
-      1: 'mondays, montags, los lunes, lundis, toda segunda, todas as segundas',
-      2: 'tuesdays, dienstags, los martes, mardis, toda terça, todas as terças',
-      3: 'wednesdays, mittwochs, los miércoles, mercredis, toda quarta, todas as quartas',
-      4: 'thursdays, donnerstags, los jueves, jeudis, toda quinta, todas as quintas',
-      5: 'fridays, freitags, los viernes, vendredis, toda sexta, todas as sextas',
+      1: 'mondays, montags, los lunes, lundis, toda segunda, todas as segundas, segundas, às segundas',
+      2: 'tuesdays, dienstags, los martes, mardis, toda terça, todas as terças, terças, às terças',
+      3: 'wednesdays, mittwochs, los miércoles, mercredis, toda quarta, todas as quartas, quartas, às quartas',
+      4: 'thursdays, donnerstags, los jueves, jeudis, toda quinta, todas as quintas, quintas, às quintas',
+      5: 'fridays, freitags, los viernes, vendredis, toda sexta, todas as sextas, sextas, às sextas',
       6: 'saturdays, samstags, sonnabends, los sábados, sábados, samedis, todo sábado',
       7: 'sundays, sonntags, los domingos, domingos, dimanches, todo domingo',
     },
@@ -241,7 +245,25 @@ const rows: readonly [Sense, Record<number, string>][] = [
       1231: "new year's eve, silvester, nochevieja, fin de año, saint-sylvestre",
     },
   ],
-  ['ordinal', { 1: 'first, ersten, primero, premier, primo, primeiro' }],
+  [
+    'ordinal',
+    {
+      1: 'first, ersten, primero, premier, primo, primeiro',
+      [-1]: `last day, very last day, at the end, letzten tag, letzter tag, monatsende, am ende, último día, a fin, a final, al final, a finales, dernier jour, à la fin, ultimo giorno,
+      l'ultimo giorno, alla fine, último dia, no fim, no final, 最后一天, 月底, 月末`,
+    },
+  ],
+  [
+    'nth',
+    {
+      1: 'first, ersten, erste, erster, primer, primero, primera, premier, première, primo, prima, primeiro, primeira, 第一个',
+      2: 'second, zweiten, zweite, zweiter, segundo, segunda, deuxième, secondo, seconda, 第二个',
+      3: 'third, dritten, dritte, dritter, tercer, tercero, tercera, troisième, terzo, terza, terceiro, terceira, 第三个',
+      4: 'fourth, vierten, vierte, vierter, cuarto, cuarta, quatrième, quarto, quarta, 第四个',
+      [-1]: "last, letzten, letzte, letzter, último, última, dernier, dernière, ultimo, l'ultimo, ultima, l'ultima, 最后一个",
+    },
+  ],
+  ['oneOf', { 2: 'sur deux, su due, sí y otro no, sim e outra não, sim outra não', 3: 'sur trois, su tre' }],
   ['ofMonth', { 0: 'of the month, im monat, des monats, del mes, du mois, del mese, do mês' }],
   [
     'perDay',
@@ -259,7 +281,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     {
       0: 'every, each, jeden, jede, jedes, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, todos os, todas as, 每, 每个',
       43200: `every month, each month, monthly, jeden monat, jedes monats, jeden monats, eines jeden monats, monatlich, cada mes, todos los meses, tous les mois,
-      chaque mois, ogni mese, tutti i mesi, todo mês, todo mes, todos os meses, 每月, 每个月`,
+      chaque mois, ogni mese, di ogni mese, tutti i mesi, cada mês, todo mês, todo mes, todos os meses, 每月, 每个月`,
       2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, ogni fine settimana, todo fim de semana, 每个周末, 每周末',
       5: `every weekday, each weekday, on weekdays, weekdays, every workday, every working day, each working day, on workdays, every business day, werktags,
       an werktagen, jeden werktag, an jedem werktag, jeden arbeitstag, wochentags, jeden wochentag, entre semana, cada día laborable,
@@ -274,7 +296,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'step',
     {
       2: `every other, each other, every second, jeden zweiten, jede zweite, jedes zweite, jeden 2., jede 2., cada segundo, cada segunda, chaque deuxième,
-      ogni secondo, ogni due, a cada segunda`,
+      ogni secondo, ogni due, a cada segunda, 每隔一个`,
       3: 'every third, jeden dritten, jede dritte, jeden 3., jede 3., cada tercer, cada tercera, chaque troisième, ogni terzo, ogni terza',
       4: 'every fourth, jeden vierten, jede vierte, jeden 4., jede 4., cada cuarto, cada cuarta, chaque quatrième, ogni quarto, ogni quarta',
     },
@@ -284,7 +306,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
     {
       1: `every first, each first, jeden ersten, jeder erste, jede erste, cada primer, cada primero, cada primera, chaque premier, chaque première, ogni primo,
       ogni prima, toda primeira, todo primeiro, cada primeira, 每月第一个, 每个月第一个, 每个月的第一个`,
-      [-1]: `every last, each last, jeden letzten, jede letzte, cada último, cada última, chaque dernier, chaque dernière, ogni ultimo, ogni ultima, toda última,
+      [-1]: `every last, each last, jeden letzten, jede letzte, cada último, cada última, chaque dernier, tous les derniers, chaque dernière, ogni ultimo, ogni ultima, toda última,
       todo último, 每月最后一个, 每个月最后一个, 每个月的最后一个`,
     },
   ],
@@ -318,7 +340,12 @@ const rows: readonly [Sense, Record<number, string>][] = [
       0: 'this, diesen, diese, este, esta, ce, cette, questo, questa, 这, 这个, 本',
     },
   ],
-  ['on', { 0: 'on, on the, the, am, den, dem, der, de, del, el, el día, le, la, of, des, il, dia, no dia' }],
+  [
+    'on',
+    {
+      0: 'on, on the, the, am, den, dem, der, de, del, el, el día, le, la, of, des, il, dia, no dia, na, no, los días, les, i giorni, nos dias, 的',
+    },
+  ],
   ['and', { 0: 'and, und, y, et, e, 和' }],
 ]
 

@@ -12,6 +12,8 @@ const once = (text: string): StoredRule => {
 }
 const at = (time: string, days = [1, 2, 3, 4, 5, 6, 7]): StoredRule => ({ kind: 'weekly', time, days })
 
+const monthly = (...days: number[]): StoredRule[] =>
+  days.map((day) => ({ kind: 'monthly', monthly_day: day, time: '09:00' }))
 const every = (time: string, count: number, of: Step['of'], days?: number[]): StoredRule => ({
   ...at(time, days),
   step: { count, of, from: '2026-06-11' },
@@ -27,7 +29,15 @@ test.each<[StoredRule[], string, string]>([
   [[at('20:00'), at('08:00'), at('14:00')], 'en-GB', 'every day at 8:00, 14:00 and 20:00'],
   [[at('09:00', [1, 5])], 'en-GB', 'every Monday and Friday at 9:00'],
   [[at('09:00', [1, 2, 3, 4, 5])], 'en-GB', 'every weekday at 9:00'],
-  [[{ kind: 'monthly', monthly_day: 31, time: '18:00' }], 'en-GB', 'on day 31 of every month at 18:00'],
+  [[{ kind: 'monthly', monthly_day: 31, time: '18:00' }], 'en-GB', 'on the last day of every month at 18:00'],
+  [monthly(1, 15), 'en-GB', 'on days 1 and 15 of every month at 9:00'],
+  [monthly(1, 15), 'de', 'jeden Monat am 1. und 15. um 9:00'],
+  [monthly(5), 'zh', '每月5日9:00'],
+  [
+    [1, 3].map((place) => ({ ...at('18:00', [2]), place })),
+    'de',
+    'jeden ersten und dritten Dienstag im Monat um 18:00',
+  ],
   [
     [{ kind: 'interval', every_minutes: 120, between: ['09:00', '17:00'] }],
     'en-GB',

@@ -20,7 +20,10 @@ interface Tongue {
   workdays: string
   /** Before days of the week that come again. */
   every: string
-  monthly: (day: number) => string
+  monthly: (days: string, isMany: boolean) => string
+  /** A day of the month within such a list. */
+  dated?: (day: number) => string
+  lastDay: string
   /** Of the month: the first, second, third, fourth and last, and how it is said with the day of the week. */
   places: readonly string[]
   placed: (which: string, day: string) => string
@@ -41,7 +44,8 @@ interface Tongue {
 const english: Tongue = {
   ...{ at: ' at ', on: 'on ', onDate: 'on ' },
   ...{ everyDay: 'every day', workdays: 'every weekday', every: 'every ' },
-  monthly: (day) => `on day ${day} of every month`,
+  monthly: (days, isMany) => `on day${isMany ? 's' : ''} ${days} of every month`,
+  lastDay: 'on the last day of every month',
   places: ['first', 'second', 'third', 'fourth', 'last'],
   placed: (which, day) => `every ${which} ${day} of the month`,
   yearly: 'every year',
@@ -60,7 +64,9 @@ const tongues: Readonly<Record<string, Tongue>> = {
   de: {
     ...{ at: ' um ', on: 'am ', onDate: 'am ' },
     ...{ everyDay: 'jeden Tag', workdays: 'jeden Werktag', every: 'jeden ' },
-    monthly: (day) => `jeden Monat am ${day}.`,
+    monthly: (days) => `jeden Monat am ${days}`,
+    dated: (day) => `${day}.`,
+    lastDay: 'am letzten Tag jedes Monats',
     places: ['ersten', 'zweiten', 'dritten', 'vierten', 'letzten'],
     placed: (which, day) => `jeden ${which} ${day} im Monat`,
     yearly: 'jedes Jahr',
@@ -76,7 +82,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
   es: {
     ...{ at: ' a las ', on: 'el ', onDate: 'el ' },
     ...{ everyDay: 'todos los días', workdays: 'de lunes a viernes', every: 'cada ' },
-    monthly: (day) => `el día ${day} de cada mes`,
+    monthly: (days, isMany) => `${isMany ? 'los días' : 'el día'} ${days} de cada mes`,
+    lastDay: 'el último día de cada mes',
     places: ['primer', 'segundo', 'tercer', 'cuarto', 'último'],
     placed: (which, day) => `el ${which} ${day} de cada mes`,
     yearly: 'cada año',
@@ -92,7 +99,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
   fr: {
     ...{ at: ' à ', on: '', onDate: 'le ' },
     ...{ everyDay: 'tous les jours', workdays: 'du lundi au vendredi', every: 'chaque ' },
-    monthly: (day) => `le ${day} de chaque mois`,
+    monthly: (days) => `le ${days} de chaque mois`,
+    lastDay: 'le dernier jour de chaque mois',
     places: ['premier', 'deuxième', 'troisième', 'quatrième', 'dernier'],
     placed: (which, day) => `le ${which} ${day} de chaque mois`,
     yearly: 'tous les ans',
@@ -108,7 +116,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
   it: {
     ...{ at: ' alle ', on: '', onDate: 'il ' },
     ...{ everyDay: 'ogni giorno', workdays: 'dal lunedì al venerdì', every: 'ogni ' },
-    monthly: (day) => `il ${day} di ogni mese`,
+    monthly: (days) => `il ${days} di ogni mese`,
+    lastDay: "l'ultimo giorno di ogni mese",
     places: ['1º', '2º', '3º', '4º', 'ultimo'],
     placed: (which, day) => `ogni ${which} ${day} del mese`,
     yearly: 'ogni anno',
@@ -124,7 +133,8 @@ const tongues: Readonly<Record<string, Tongue>> = {
   pt: {
     ...{ at: ' às ', on: '', onDate: 'em ' },
     ...{ everyDay: 'todos os dias', workdays: 'de segunda a sexta-feira', every: 'cada ' },
-    monthly: (day) => `no dia ${day} de cada mês`,
+    monthly: (days, isMany) => `${isMany ? 'nos dias' : 'no dia'} ${days} de cada mês`,
+    lastDay: 'no último dia de cada mês',
     places: ['1.º', '2.º', '3.º', '4.º', 'último'],
     placed: (which, day) => `${day} (${which} do mês)`,
     yearly: 'todos os anos',
@@ -140,7 +150,9 @@ const tongues: Readonly<Record<string, Tongue>> = {
   zh: {
     ...{ at: '', on: '', onDate: '' },
     ...{ everyDay: '每天', workdays: '每个工作日', every: '每个' },
-    monthly: (day) => `每月${day}日`,
+    monthly: (days) => `每月${days}`,
+    dated: (day) => `${day}日`,
+    lastDay: '每月最后一天',
     places: ['第一个', '第二个', '第三个', '第四个', '最后一个'],
     placed: (which, day) => `每月${which}${day}`,
     yearly: '每年',
@@ -173,8 +185,14 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], l
   const moments = rules.filter(isOnce).map((rule) => instantIn(rule.at ?? (rule as WallTime), listener.zone))
   for (const at of moments.sort((one, other) => one - other)) add(dayInWords(at, listener), hourOf(at, listener))
   const series = rules.filter((rule) => !isOnce(rule))
+  const together = new Map<string, StoredRule[]>()
   for (const rule of series.sort((one, other) => minuteOf(one) - minuteOf(other))) {
-    const [day, time, next] = repeated(rule, listener)
+    const { monthly_day: day, place, ...same } = rule
+    const key = JSON.stringify([Boolean(day), Boolean(place), same])
+    together.set(key, [...(together.get(key) ?? []), rule])
+  }
+  for (const rules of together.values()) {
+    const [day, time, next] = repeated(rules, listener)
     if (day) add(day, time, next)
   }
   const { at } = of(listener.locale)
@@ -229,7 +247,10 @@ function minuteOf({ time }: StoredRule): number {
   return h * 60 + m
 }
 
-function repeated(rule: StoredRule, listener: Listener): [days: string, time?: string, next?: string] {
+/** Rules that differ in nothing but their day of the month: "on the 1st and 15th", "every first and third Tuesday". */
+function repeated(rules: readonly StoredRule[], listener: Listener): [days: string, time?: string, next?: string] {
+  const rule = rules[0]!
+  const list = (names: readonly string[]) => new Intl.ListFormat(namesOf(listener.locale)).format(names)
   const tongue = of(listener.locale)
   const { kind, every_minutes: minutes, between, monthly_day: day, time } = rule
   if (kind === 'startup') return [tongue.start]
@@ -242,11 +263,17 @@ function repeated(rule: StoredRule, listener: Listener): [days: string, time?: s
   const at = clockTime(time, listener)
   const step = readStep(rule.step)
   if (step) return [everyFew(rule, step, listener), at, step.count === 12 ? '' : nextIn(rule, listener)]
-  if (day) return [tongue.monthly(Number(day)), at]
+  if (day) {
+    const each = rules.map(({ monthly_day }) => Number(monthly_day))
+    const isLast = each.every((one) => one === 31)
+    return [isLast ? tongue.lastDay : tongue.monthly(list(each.map(tongue.dated ?? String)), each.length > 1), at]
+  }
   if (!time) return ['']
   const days = parseDays(rule.days)
-  if (rule.place)
-    return [tongue.placed(tongue.places.at(rule.place > 0 ? rule.place - 1 : -1)!, weekdayNames(days, listener)), at]
+  if (rule.place) {
+    const places = rules.map(({ place }) => tongue.places.at(place! > 0 ? place! - 1 : -1)!)
+    return [tongue.placed(list(places), weekdayNames(days, listener)), at]
+  }
   if (days.length === 7) return [tongue.everyDay, at]
   if (days.join() === '1,2,3,4,5') return [tongue.workdays, at]
   return [`${tongue.every}${weekdayNames(days, listener)}`, at]
