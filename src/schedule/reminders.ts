@@ -33,6 +33,8 @@ export interface NewReminder {
   extra?: ReminderExtra
   /** The part of a message that has asked for it. Sent once more, it asks for the same, not for another one. */
   askedBy?: string
+  /** The user orders it anew, and may have forgotten that it is there. */
+  isOrdered?: true
 }
 
 /** Makes the copy on this device, and answers its id here. */
@@ -66,21 +68,49 @@ export interface Saved {
   isKept: boolean
   /** The relay has it too. Otherwise it is told by this device alone, and sent again as soon as the relay answers. */
   isOnServer: boolean
+  /** The same was planned before, and there is no second one. */
+  isThere: boolean
 }
 
 /** Keeps something for its time: here first, then on the relay. `serverKind` is what the relay calls it, if not the same. */
 export async function keepReminder(given: NewReminder, serverKind: string = given.kind ?? 'reminder'): Promise<Saved> {
   const watched = watchedBy(given)
-  const isSame = (entry: Reminder) =>
-    (given.askedBy && entry.askedBy === given.askedBy) || (watched && !isPaused(entry) && watchedBy(entry) === watched)
-  const former = schedulerMirrorRead20().find((entry) => !entry.done && !entry.delivered && isSame(entry))
+  const isAskedAgain = (entry: Reminder) => Boolean(given.askedBy) && entry.askedBy === given.askedBy
+  const isPlanned = (entry: Reminder) =>
+    !isPaused(entry) && (watched ? watchedBy(entry) === watched : isSameThing(entry, given))
+  const open = schedulerMirrorRead20().filter((entry) => !entry.done && !entry.delivered)
+  const former = open.find(isAskedAgain) ?? open.find(isPlanned)
   if (former && watched) lookAsOften(former, given)
   const localId = former?.localId ?? schedulerMirrorAdd20(given)
   const isKept = reminderNamed(localId) !== undefined
   const [isOnServer] = await Promise.all([sendToRelay(localId, serverKind), onDisk()])
   repaint()
-  return { localId, isKept, isOnServer }
+  return { localId, isKept, isOnServer, isThere: former !== undefined && !isAskedAgain(former) }
 }
+
+/** Told twice at the same time, in the same words, it would only disturb twice. */
+function isSameThing(entry: Reminder, given: NewReminder): boolean {
+  const thingOf = ({ kind = 'reminder', text = '', goalId, trackedId104, extra = {} }: NewReminder) =>
+    JSON.stringify([
+      kind,
+      wordsOf(text),
+      goalId || '',
+      trackedId104 || '',
+      extra.quietHours ?? '',
+      extra.speak ?? false,
+    ])
+  // "Every other Tuesday" is counted from the day on which it was said.
+  const timeOf = ({ rule }: NewReminder, tz: string) =>
+    rule ? JSON.stringify([{ ...rule, step: { ...rule.step, from: '' } }, nextFire(rule, Date.now(), tz)]) : ''
+  const isTold =
+    Boolean(given.isOrdered && wordsOf(given.text)) &&
+    ['reminder', 'commitment', 'task'].includes(given.kind ?? 'reminder')
+  return (
+    isTold && thingOf(entry) === thingOf(given) && timeOf(entry, entry.tz ?? userZone()) === timeOf(given, userZone())
+  )
+}
+
+const wordsOf = (text = '') => (text.toLowerCase().match(/[\p{L}\p{M}\p{N}]+/gu) ?? []).join(' ')
 
 /** What a watch looks at, whatever it was called and whoever ordered it: two of the same would tell all news twice. */
 function watchedBy({ kind, extra = {} }: Pick<Reminder, 'kind' | 'extra'>): string {

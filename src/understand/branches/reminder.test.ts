@@ -100,8 +100,8 @@ test('a reminder on two days is set for both, and “forget it” takes back bot
   expect(times()).toEqual(['Run: 15 7:00', 'Run: 17 7:00'])
   expect(await say('make it Tuesday and Friday')).toContain('could not pin down')
   vi.setSystemTime(Date.now() + 60_000)
-  await say(order)
-  expect(await say('Forget it')).toBe('Taken back — “Run” is not planned any more.')
+  await say(order.replace('run', 'swim'))
+  expect(await say('Forget it')).toBe('Taken back — “Swim” is not planned any more.')
   expect(times()).toEqual(['Run: 15 7:00', 'Run: 17 7:00'])
   await say('Remind me every Monday at 8 to swim')
   expect(await say('make it Tuesday and Friday at 9')).toContain('every Tuesday and Friday at 9:00')
@@ -530,6 +530,27 @@ test('a reminder may be named by its day alone, and never stands in for another 
   expect(times()).toHaveLength(2)
 })
 
+test.each([
+  ['Remind me every Monday at 9 to water the cactus', 'remind me to water the cactus, every Monday at 9:00', 1],
+  ['Remind me every other Tuesday to put the bins out', 'Remind me every other Tuesday to put the bins out', 1],
+  ['Remind me every day at 8 and 20 to take the pills', 'Remind me every day at 8 and 20 to take the pills.', 2],
+  ['Every morning at 7 tell me the news', 'Every morning at 7 tell me the news', 1],
+  ['Erinnere mich jeden Montag um 9 an den Kaktus', 'Bitte erinnere mich jeden Montag um 9 an den Kaktus', 1],
+])('“%s” and “%s” plan one thing, and the second time says so', async (first, second, count) => {
+  await say(first)
+  const there = schedulerMirrorRead20()
+  vi.setSystemTime(Date.now() + 5 * 60_000)
+  expect(await say(second)).toMatch(/planned already|schon geplant/)
+  expect([there.length, schedulerMirrorRead20()]).toEqual([count, there])
+})
+
+test('the same thing at another time is planned as well, also where one of its times is there', async () => {
+  await say('Remind me every day at 8 to take the pills')
+  await say('Remind me every day at 8 and 20 to take the pills')
+  await say('Remind me every Monday at 9 to take the pills')
+  expect(schedulerMirrorRead20().map(({ rule }) => rule?.time)).toEqual(['08:00', '20:00', '09:00'])
+})
+
 test('what is only to be kept in mind is no reminder', async () => {
   const schedule = { kind: 'say', text: 'Keinen Knoblauch', args: {} }
   await say('Denk dran, dass ich keinen Knoblauch vertrage, nicht vergessen', { schedule })
@@ -543,7 +564,7 @@ test('an hour of another place is told and kept by the user’s own clock, or as
     'Done — I will remind you tomorrow at 15:00 (EST: 9:00): Call Ken.',
   )
   // This one has been reckoned already.
-  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain('at 15:00: Call')
+  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain('tomorrow at 15:00')
   isAway = true
   expect(await say('Remind me tomorrow at 9 Tokyo time to call Ken', call('2026-06-11 09:00'))).toContain(
     'what time it is in Tokyo',

@@ -96,14 +96,20 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     (rules.length > 0 ? rules : [null]).map((rule) => ({
       ...{ text: reminder, chatId: place.chat.id, extra, rule, kind },
       askedBy: nameOfOrder(asked, ownTime),
+      isOrdered: true as const,
     })),
     kind === 'commitment' ? kind : how,
   )
   const { localId } = saved[0]!
   const isOnServer = saved.every((one) => one.isOnServer)
   if (!saved.every(({ isKept }) => isKept)) return say(chat, tell('noRoom'))
+  // A second one is planned for nobody, and what was there before the message isn't to be taken back with it.
+  const isKeptAs = (one?: Reminder) => saved.some((other) => other.localId === one?.localId)
+  const isThere = saved.every((one) => one.isThere) && (!former || isKeptAs(former))
+  if (isThere)
+    return say(chat, tell('there', { when: whenOf(rules, said), text: ended(reminder) }), { reminderId: localId })
   if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
-  const goBack = former && (await putInPlaceOf(former, localId))
+  const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
   offerToTakeBack(localId, reminder, said, goBack)
   const isTimed = !rules.some(isEvent)
