@@ -6,7 +6,7 @@ import { RELAY65 } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
-import { detectRunIntent, isRealCommandToken20 } from '#tools/code-to-command'
+import { CMDS23, detectRunIntent, isRealCommandToken20 } from '#tools/code-to-command'
 import { whyNoCommands } from '#tools/exec/place'
 import type { Situation } from '#understand/prompt'
 import { saysYes } from '#wishes/answers'
@@ -80,10 +80,10 @@ export function quotedCommand(text: string): string | null {
 }
 
 const alone = listed(
-  'ls, pwd, whoami, uname, df, printenv, ps, env, hostname, uptime, htop, ifconfig, netstat, lsblk, lscpu',
+  'ls, pwd, whoami, uname, df, printenv, ps, env, hostname, uptime, htop, ifconfig, netstat, lsblk, lscpu, make',
 )
 /** These are words as well, so they are commands only where the talk is one with a shell. */
-const aloneInShell = listed('top, free, date, id, groups, who, history, mount, tree, make')
+const aloneInShell = listed('top, free, date, id, groups, who, history, mount, tree')
 /** What stands behind these in a command, and seldom in a sentence. */
 const usual: Readonly<Record<string, RegExp>> = {
   git: /^(?:status|log|diff|init|clone|branch|remote|pull|fetch|stash|add|push|checkout|tag|commit|show|reset|merge)$/,
@@ -104,31 +104,36 @@ const usual: Readonly<Record<string, RegExp>> = {
   tar: /^[cxtvzjf]+$/,
   seq: /^\d+$/,
   ip: /^(?:a|addr|link|route)$/,
+  make: /^(?:all|build|check|clean|dev|dist|install|lint|run|test)$/,
+  ssh: /^(?:[\w.-]+@)?[\w.-]+$/,
+  chmod: /^[augo]*[+=-][rwxst]+$/i,
   brew: /^(?:install|list|update|upgrade)$/,
   shutdown: /^now$/,
   // Refused, and it's better to hear why than to be told of it by a model.
   sudo: /^[\w./-]+$/,
   ...Object.fromEntries(['mkdir', 'rmdir', 'rm', 'ls'].map((name) => [name, /^[\w-]+$/])),
 }
-/** None of these is a word of English. */
-const programs = listed(
-  `ls, grep, sed, awk, curl, wget, node, npx, npm, yarn, pnpm, python, python3, pip, pip3, git, mkdir, rmdir, cp, mv, rm, tar, unzip,
-  uname, ps, df, du, cargo, java, php, bash, sh, gcc, jq, wc, sqlite3, echo, sudo, pwd, whoami, apt, apt-get, docker, kubectl, systemctl,
-  journalctl, netstat, lsof, ln, ffmpeg, crontab, printf, export, hostname, xargs, dd, seq, ip, brew, shutdown, nslookup, traceroute, rustc, chown`,
-)
-/** These are, so all that stands behind them has to belong to a command. */
+/** These are words of English as well, so all that stands behind them has to belong to a command. */
 const english = listed(
-  'cat, head, tail, touch, sleep, chmod, diff, sort, tree, free, date, kill, top, less, cd, find, go, ss',
+  'cat, head, tail, touch, sleep, chmod, diff, sort, tree, free, date, kill, top, less, more, cd, find, go, ss, make, cut, tee, file, stat, mount',
 )
-/** An option, a quotation, a variable, an address, a path or a file. */
-const argument = /^(?:--?[a-z\d]|["'$]|https?:\/\/|[\w.~*-]*\/|[\w-]+\.\w|\.{1,2}$|\+%)/i
+/** Of these nobody can tell it: "ping example.com", "which node.js", "host a.example" */
+const unclear = listed('ping, which, host, true, false, id, groups')
+/** All other programs that the app knows, and a few that only stand here. */
+const programs = [
+  ...CMDS23,
+  ...listed('rmdir, yarn, pnpm, apt-get, printf, dd, seq, brew, shutdown, traceroute, rustc, chown'),
+].filter((name) => !english.includes(name) && !unclear.includes(name))
+/** An option, a quotation, a variable, an address, a path or a file. "Python 3.12" is none. */
+const argument =
+  /^(?:--?[a-z\d]|["'$]|https?:\/\/|[\w.~*-]*\/|(?!\d+(?:\.\d+)+$)[\w-]+\.\w|\.{1,2}$|\+%|(?:Makefile|Dockerfile|README|LICENSE)$)/i
 const number = /^\d+[smhd]?;?$/
 /** "echo hello > hello.txt && cat hello.txt" */
 const joined = /\s(?:&&|\|\|?|>>?)\s|;\s/
 const loop = /^(?:for|while|until|if)\s.*;\s*(?:do|then)\s.*;\s*(?:done|fi)$/
 const prose = anyOf(
   `is, are, a, an, the, and, or, to, my, of, with, vs, versus, not, why, how, what, question, help, error, command, commands, befehl, comando,
-  commande, example, examples, tutorial, explained, fails, works, on, for, in, hangs`,
+  commande, example, examples, tutorial, explained, fails, works, on, for, in, into, hangs, key, keys, tunnel, config, agent`,
   'i',
 )
 const isProse = (command: string) => {
@@ -136,7 +141,10 @@ const isProse = (command: string) => {
   return told.some((word) => prose.exec(word)?.[0] === word)
 }
 
-/** "git status", "run node -v" and "ls -la src", but neither "git is hard" nor "run more tests". */
+/**
+ * One rule for whatever is typed alone, such as "git status", "vim a.txt" and "ls -la src": it begins with a known program, and
+ * what stands behind that belongs to a command. "Git is hard" and "run more tests" don't.
+ */
 function plainCommand(text: string, chat: Chat): string | null {
   const command = withoutCourtesy(text.trim().replace(order, '').trim())
   const [program = '', ...given] = command.split(/\s+/)
@@ -146,7 +154,10 @@ function plainCommand(text: string, chat: Chat): string | null {
   if (english.includes(program)) {
     // "Find example.com" wants a page.
     const isPlace = !['find', 'go'].includes(program) || /^(?:[-.~/]|\w+\/)/.test(given[0] ?? '')
-    const isMeant = given.length > 0 && isPlace && given.every((one) => argument.test(one) || number.test(one))
+    const isMeant =
+      given.length > 0 &&
+      isPlace &&
+      given.every((one) => argument.test(one) || number.test(one) || usual[program]?.test(one))
     return isMeant || (joined.test(command) && (number.test(given[0] ?? '') || argument.test(given[0] ?? '')))
       ? command
       : null

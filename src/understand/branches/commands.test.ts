@@ -251,6 +251,10 @@ test.each<[message: string, command: string | null]>([
   ['uname -a', 'uname -a'],
   ['mkdir test', 'mkdir test'],
   ['find . -name "*.log"', 'find . -name "*.log"'],
+  ...`make|make test|make clean install|make -j4|vim a.txt|nano notes.md|vim Makefile|ssh host|ssh ann@lake.example|ssh host uptime
+    scp a.txt host:/tmp|file photo.png|ruby main.rb|perl -v|zip -r site.zip site|dig lake.example|chmod +x run.sh|mysql -u root`
+    .split(/[|\n]/)
+    .map((text): [string, string] => [text.trim(), text.trim()]),
   ['free -h', 'free -h'],
   ['docker ps', 'docker ps'],
   ['cd .. && ls', 'cd .. && ls'],
@@ -259,7 +263,8 @@ test.each<[message: string, command: string | null]>([
   ['kill -9 1234', 'kill -9 1234'],
   ...`Top|Top!|top of the morning|top 10 songs|free|date|date night ideas|free pizza|find example.com|find flights to rome|kill the lights
     go home|go to example.com|less sugar please|cd player|mkdir fails|rm command|docker vs podman|docker compose explained|docker question
-    make it faster|make a cake|history of rome|who|id|tree|echo dot|echo dot price|python snake game|node question|java developer salary
+    make it faster|make a cake|make dinner|make test questions|make me laugh|ssh keys|ssh tunnel|ssh into my server|vim shortcuts|vim or nano
+    python 3.12 new features|php 8.3|ruby on rails|ruby red shoes|zip code of graz|perl harbor|which node.js|file a complaint|more coffee|history of rome|who|id|tree|echo dot|echo dot price|python snake game|node question|java developer salary
     ip address|ip rating 67|mv meaning|ls is slow|ps5 price|ps: bring milk|ps call me|brew coffee|brew a beer|shutdown my pc|export to pdf
     printf debugging|tar pit|apt description|apt|for a while; do nothing|while i sleep|if it rains, do we go|sh, quiet|touch wood|cat food
     top notch|sort by date|watch example.com|ping me at 6|ping example.com when it is back`
