@@ -1,6 +1,8 @@
+import { connectorsSays } from '#connectors/says'
+import type { Told } from '#core/says'
 import { isOf } from '#rules/asks/order-words'
 import { peopleIn } from '#rules/records/mails'
-import { shortenTitle } from '#rules/text'
+import { oneLine, shortenTitle } from '#rules/text'
 import { saysNo, saysSend, statesMore } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { folded, type Mark, type Piece, said } from '#wishes/said'
@@ -57,16 +59,26 @@ export function completed({ mail, needs, of = '' }: Unsent, text: string): MailW
 export const ordersMail = (text: string): boolean =>
   (said(text).marks.has('write') || /^\W*(?:e-?)?mail\s/i.test(text)) && statesMore(text)
 
+const longest = 40
+
 /**
- * For a mail that nobody has given a subject: the beginning of its first sentence, in its own words. "Take it", for "We take
- * it", would be an order.
+ * What a mail is called: as the user or a model has named it, or by the beginning of its first sentence, in its own words.
+ * "Take it", for "We take it", would be an order. A text of one short line would only stand there twice.
  */
-export function subjectFor(body: string): string {
+export function subjectFor(body: string, told: Told, given = ''): string {
+  const name = oneLine(given)
   const lines = body.split('\n').map((line) => line.trim())
   // A greeting ends in a comma.
-  const first = lines.find((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line)) ?? ''
-  return shortenTitle(first.split(/(?<=[.?!。？！])/)[0]!.replace(/[.。!！]+$/, ''), 40)
+  const [first = '', ...others] = lines.filter((line) => line && !/^[^.?!]{1,40}[,，:：]$/.test(line))
+  const [sentence = '', ...more] = first.split(/(?<=[.?!。？！])/)
+  const plain = (text: string) => text.replace(/[.。!！\s]+$/, '')
+  const isAll = sentence.length <= longest && !more.join('').trim() && others.every(isSignature)
+  if (name && !(isAll && folded(plain(name)) === folded(plain(sentence)))) return name
+  return isAll && sentence ? connectorsSays(told)('mailShort') : shortenTitle(plain(sentence), longest)
 }
+
+/** "Ben", "Liebe Grüße" */
+const isSignature = (line: string) => !/[.?!。？！]$/.test(line) && line.split(/\s+/).length <= 3
 
 const neighbour = isOf(
   `next, previous, before, davor, vorige, vorherige, nachste, anterior, siguiente, proximo, proxima, prima, precedente, prossima, successiva, avant,

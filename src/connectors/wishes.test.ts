@@ -79,11 +79,21 @@ test.each([
 })
 
 test.each([
-  ['We take it.', 'We take it'],
-  ['Hello Ben,\nI am ill today.\nAnn', 'I am ill today'],
+  ['We take it.', 'A short message'],
+  ['Hello Ben,\nI am ill today.\nAnn', 'A short message'],
+  ['I am ill today. Can we meet on Friday?', 'I am ill today'],
+  ['Hi Ben,\nI am ill today.\nCan we meet on Friday?\nAnn', 'I am ill today'],
   ['Das Angebot für den Drucker ist gut, und wir nehmen ihn gerne.', 'Das Angebot für den Drucker ist gut…'],
 ])('a mail without a subject that says “%s” is called “%s”', (body, subject) => {
-  expect(subjectFor(body)).toBe(subject)
+  expect(subjectFor(body, 'Write Ben')).toBe(subject)
+})
+
+test.each([
+  ["I'm late.", "I'm late", 'A short message'],
+  ["I'm late.", 'Our meeting', 'Our meeting'],
+  ['Komme später!', 'Komme später', 'Kurze Nachricht'],
+])('the subject of “%s” that was called “%s” is “%s”', (body, given, subject) => {
+  expect(subjectFor(body, body.includes('Komme') ? { tongue: 'de' } : 'Write Ben', given)).toBe(subject)
 })
 
 test.each([

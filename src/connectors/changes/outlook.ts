@@ -26,10 +26,10 @@ export const outlookMail: Changes = {
     },
   },
   prepare(write) {
-    const { values } = write
+    const { values, chat } = write
     // Clocks differ.
     write.before = Date.now() - 60_000
-    values.subject ||= subjectFor(textOf(values.body))
+    values.subject = subjectFor(textOf(values.body), chat, textOf(values.subject))
     return findAddress(write)
   },
   target: ({ values }) =>

@@ -15,7 +15,7 @@ import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { listed } from '#rules/phrases'
 import { type Mail, nameOf, type Person, peopleIn, quoteReply126, schedSendRefused126 } from '#rules/records/mails'
-import { cut, oneLine, textOf } from '#rules/text'
+import { cut, textOf } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -131,7 +131,7 @@ async function drafted(chat: Chat, wish: MailWish, source: Mail | undefined): Pr
   const subject = source
     ? answerTo(source.subject)
     : // Without one, people see whom a mail is from and nothing of why.
-      oneLine(wish.subject ?? '') || subjectFor(body)
+      subjectFor(body, chat, wish.subject)
   return { ...people, subject, body: body.trim(), ...(source && { source }), ...(account && { account }) }
 }
 

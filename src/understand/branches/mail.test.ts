@@ -224,9 +224,13 @@ test('a mail goes out as it was shown and corrected, to the address of the conta
   )
   const card = chat.messages.at(-2)!
   expect(card.content).toBe('Send this mail?\n\n**To:** Anna Lee (anna@lake.example)')
-  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['I am late', wish.body])
+  expect(card.confirm74?.editable?.map(({ value }) => value)).toEqual(['A short message', wish.body])
   expect(sent()).toEqual([
-    expect.objectContaining({ to: '"Anna Lee" <anna@lake.example>', subject: 'I am late', body: 'I am very late.' }),
+    expect.objectContaining({
+      to: '"Anna Lee" <anna@lake.example>',
+      subject: 'A short message',
+      body: 'I am very late.',
+    }),
   ])
 })
 
@@ -342,7 +346,7 @@ test('what is missing is asked for, and the next message completes the mail with
   expect(sent()).toEqual([
     expect.objectContaining({
       to: '"my boss" <boss@lake.example>',
-      subject: 'I am ill today',
+      subject: 'A short message',
       body: 'I am ill today.',
     }),
   ])
@@ -423,7 +427,7 @@ test('nothing is sent twice, and nobody is told that a mail went out when nobody
 
 test('a mail whose answer was lost is looked for under Sent, at once and before the same order sends it again', async () => {
   const wish = { action: 'send', to: 'ben@lake.example', body: 'The offer is fine.' } as const
-  const out = mail('9', 'me@lake.example', 'The offer is fine', { body: 'The offer is fine.\r\n' })
+  const out = mail('9', 'me@lake.example', 'A short message', { body: 'The offer is fine.\r\n' })
   let isListed = false
   says['gmail/send'] = () => ({ ok: false, error: 'timeout' })
   says['gmail/search'] = ({ q = '' }) => ({
