@@ -8,7 +8,7 @@ import { productAsk } from '#rules/pages/product-pages'
 import { extractUrls, normalizeUrl } from '#rules/pages/urls'
 import { docsWishes } from '#tools/docs-wishes'
 import { whyNoCommands } from '#tools/exec/place'
-import { kindOfWeather, namesCurrencies, pricesIn, projectIn, shareIn } from '#tools/live/asked'
+import { kindOfWeather, namesTraded, pricesIn, projectIn, shareIn } from '#tools/live/asked'
 import { madeWishes } from '#tools/made-wishes'
 import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
@@ -330,8 +330,8 @@ export const wishes: Wish[] = [
   {
     name: 'price',
     told: { what: 'amounts and currencies, a coin, an index or a share' },
-    isNear: (_, message) => namesCurrencies(message),
-    signs: ['price', 'share'],
+    isNear: (_, message) => namesTraded(message),
+    signs: ['share', 'stocks price', 'stocks when'],
     isMeant: ({ what = '' }, message) =>
       pricesIn(what).length > 0 ||
       says(message, 'share', 'amount') ||
@@ -347,7 +347,10 @@ export const wishes: Wish[] = [
       const share = nextShare(next, chat)
       if (share) return question(clause, [share])
       const found = [pricesIn(clause), pricesIn(what)].find(({ length }) => length > 0)
-      return question(clause, found ?? [shareIn(clause) ?? { type: 'share', q: what }])
+      const isTraded = says(clause, 'share', 'stocks') || said(clause).known < 0.5
+      const named = shareIn(clause) ?? (isTraded ? ({ type: 'share', q: what } as const) : null)
+      // "What does a haircut cost?" stands on the web alone.
+      return question(clause, found ?? (named ? [named] : undefined))
     },
   },
   {
@@ -382,7 +385,6 @@ export const wishes: Wish[] = [
     name: 'search',
     told: { what: 'what to look up on the web' },
     isCommon: true,
-    // Of a console or of diesel, no exchange knows the price.
     signs: ['fresh', 'search', 'price'],
     isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,
     sure: ['search what', '*'],

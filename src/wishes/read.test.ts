@@ -47,6 +47,26 @@ test.each([
   expect(read(text).sure).toEqual([])
 })
 
+test.each([
+  ['how much is a ps5', 'search'],
+  ['diesel price today', 'search'],
+  ['what does a haircut cost in Berlin', 'search'],
+  ['was kostet eine PS5', 'search'],
+  ['cuánto cuesta una ps5', 'search'],
+  ["prix du diesel aujourd'hui", 'search'],
+  ['quanto custa um ps5', 'search'],
+  ['ps5多少钱', 'search'],
+  ['how much is Apple stock', 'price, search'],
+  ['cuánto valen las acciones de Apple', 'price, search'],
+  ['苹果股票多少钱', 'price, search'],
+])('a model is reminded with “%s” of: %s', (text, names) => {
+  expect(
+    read(text)
+      .likely.map(({ name }) => name)
+      .join(', '),
+  ).toBe(names)
+})
+
 test('many orders need no model', () => {
   expect(messages.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(50)
   expect(fresh.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(25)

@@ -103,6 +103,11 @@ function amountBefore(text: string, end: number): number | null {
 
 /** "500 quid in yen" may be asked among other things. */
 export const namesCurrencies = (text: string): boolean => currenciesIn(text) > 1
+/** "500 quid in yen" and "is bitcoin up" may be asked among other things. Of diesel and haircuts, no exchange knows the price. */
+export const namesTraded = (text: string): boolean =>
+  namesCurrencies(text) ||
+  coins.some(([name]) => name.test(text)) ||
+  marketNames.some(({ pattern }) => text.search(pattern) >= 0)
 const currenciesIn = (text: string) => currencies.filter(({ pattern }) => text.search(pattern) >= 0).length
 
 /** "Tesla", of "Tesla share price" and "Tesla-Aktie" */

@@ -60,6 +60,7 @@ export const it = {
   near: `vicino a me, qui vicino, in zona, nei dintorni, nella mia città`,
   price: `prezzo, prezzi, vale, costa, costano, costato, cambio, quotazione, quanto fa, quanto fanno`,
   share: `azione di, azioni di, quotazione di`,
+  stocks: `azione, azioni, borsa`,
   clock: `ora, ore, che ore sono, che ora è, l'ora`,
   media: `testo di, il testo di, video, video di, video su, foto di, immagini di, wikipedia, film`,
   joke: `barzelletta, barzellette, fammi ridere`,

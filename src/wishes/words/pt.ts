@@ -60,6 +60,7 @@ export const pt = {
   near: `perto de mim, aqui perto, por aqui, na minha cidade`,
   price: `preço, preços, vale, custa, custam, custou, câmbio, cotação, quanto é, quanto dá`,
   share: `ação da, ações da, cotação da`,
+  stocks: `ação, ações, bolsa`,
   clock: `horas, que horas são, a hora`,
   media: `letra de, a letra de, vídeo, vídeos, vídeos de, vídeos sobre, fotos de, imagens de, wikipédia, filme`,
   joke: `piada, piadas, faz-me rir, me faz rir`,
