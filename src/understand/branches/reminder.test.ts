@@ -564,7 +564,9 @@ test('an hour of another place is told and kept by the user’s own clock, or as
     'Done — I will remind you tomorrow at 15:00 (EST: 9:00): Call Ken.',
   )
   // This one has been reckoned already.
-  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain('tomorrow at 15:00')
+  expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain(
+    'tomorrow at 15:00',
+  )
   isAway = true
   expect(await say('Remind me tomorrow at 9 Tokyo time to call Ken', call('2026-06-11 09:00'))).toContain(
     'what time it is in Tokyo',
