@@ -330,6 +330,8 @@ test('a list has one word on each line', async () => {
     'Ci sono lasagne e minestrone per Marco.',
   )
   expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone»')
+  const [hours] = await told('Wann ist frei?', 'Do 18.\n8:30\n11:30\n17:00', 'Do 18.', 'Um 17:00, 11:30 und 8:30.')
+  expect(hours).toContain('„8:30“ „11:30“ „17:00“')
 })
 
 test('what was refused has hidden the answer: it is told from the page before, and not from another site', async () => {

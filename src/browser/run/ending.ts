@@ -97,11 +97,15 @@ function quoteFor(
   const found: string[] = []
   while (found.length < most.lines) {
     const known = lineOf([wishIn(task), ...quotes, ...found].join(' ')).form
-    const [line] = linesLike(words.filter((word) => !known.includes(word)).join(' '), lines, 1)
+    const figures = wordsIn(known)
+    const isNew = (word: string) => !(/\d/.test(word) ? figures.has(word) : known.includes(word))
+    const [line] = linesLike(words.filter(isNew).join(' '), lines, 1)
     if (!line) break
     found.push(line)
-    lvLine5(message, `Found: ${line}`)
   }
+  // Hours and seats read best in their order.
+  const placeOf = (one: string) => lines.findIndex(({ text }) => text.startsWith(one.slice(0, 80)))
+  for (const line of found.sort((one, other) => placeOf(one) - placeOf(other))) lvLine5(message, `Found: ${line}`)
   return found.length > 0
 }
 
