@@ -65,6 +65,7 @@ test('a node goes on with its answer while the page is closed', async ({ page, n
   await page.goto('/')
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+  expect(nodes.flatMap(({ asked }) => asked).filter((request) => request.startsWith('POST'))).not.toEqual([])
   expect(models.asked.filter(isQuestion)).toHaveLength(1)
 })
 

@@ -2,6 +2,16 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { state } from '#core/state'
 import { scripted } from '#operations/kit/double.fixture'
 import { UiCoreR16 } from '#operations/ui-r16/library'
+import type { ThemeControl } from '#operations/ui-r16/theme-control'
+
+/** What each component gives, and what one that holds a value gives besides. */
+interface Shown {
+  element: HTMLElement
+}
+interface Choice<Value> extends Shown {
+  getValue(): Value
+  setValue(value: Value): void
+}
 
 beforeEach(() => {
   document.body.innerHTML = ''
@@ -13,11 +23,14 @@ test.each([
   [{ totalItems: 90, pageSize: 10, page: 99 }, 'Previous 1 2 3 4 5 6 7 8 (9) [Next]'],
   [{}, '[Previous] (1) [Next]'],
 ])('the pages of %j', (options, wanted) => {
-  const { element } = UiCoreR16.createPaginationR16(options) as any
-  const shown = Array.from(element.children as HTMLButtonElement[], ({ ariaCurrent, disabled, textContent }) => {
-    if (ariaCurrent) return `(${textContent})`
-    return disabled ? `[${textContent}]` : textContent
-  })
+  const { element } = UiCoreR16.createPaginationR16(options) as Shown
+  const shown = Array.from(
+    element.children as unknown as HTMLButtonElement[],
+    ({ ariaCurrent, disabled, textContent }) => {
+      if (ariaCurrent) return `(${textContent})`
+      return disabled ? `[${textContent}]` : textContent
+    },
+  )
   expect(shown.join(' ')).toBe(wanted)
 })
 
@@ -44,14 +57,15 @@ test('toasts leave by themselves, and the newest are seen', () => {
 })
 
 test('tags are told one by one', () => {
+  type Tags = Choice<string[]> & { add(tag: string): boolean }
   const told: string[][] = []
   const value = ['Art', 'art', ' ', 'Food']
-  const tags = UiCoreR16.createTagInputR16({ value, onChange: (now: string[]) => told.push(now) }) as any
+  const tags = UiCoreR16.createTagInputR16({ value, onChange: (now: string[]) => told.push(now) }) as Tags
   expect(told).toEqual([['Art'], ['Art', 'Food']])
   tags.setValue(['a', 'b'])
   expect([told.length, tags.getValue(), tags.add('A')]).toEqual([5, ['a', 'b'], false])
   const count = (maxTags: unknown) => {
-    const many = UiCoreR16.createTagInputR16({ maxTags, value: Array.from({ length: 200 }, (_, tag) => tag) }) as any
+    const many = UiCoreR16.createTagInputR16({ maxTags, value: Array.from({ length: 200 }, (_, tag) => tag) }) as Tags
     return many.getValue().length
   }
   expect([0, 500, 1].map(count)).toEqual([30, 100, 1])
@@ -59,8 +73,8 @@ test('tags are told one by one', () => {
 
 test('a choice that is off can’t be made', () => {
   const options = ['a', { value: 'b', disabled: true }, { label: 'none' }]
-  const choice = UiCoreR16.createSegmentedControlR16({ options, value: 'x' }) as any
-  const places = () => Array.from(choice.element.children as HTMLButtonElement[], ({ tabIndex }) => tabIndex)
+  const choice = UiCoreR16.createSegmentedControlR16({ options, value: 'x' }) as Choice<string>
+  const places = () => Array.from(choice.element.children as unknown as HTMLButtonElement[], ({ tabIndex }) => tabIndex)
   expect([places(), choice.element.querySelector('[aria-pressed="true"]')]).toEqual([[0, -1], null])
   choice.setValue('b')
   expect(choice.getValue()).toBe('x')
@@ -111,12 +125,15 @@ test('an accent is applied as it was last shown', async () => {
     verifyThemePreview: { ok: true },
     applyThemeTokenOverrides: 'applied',
   })
-  const control = UiCoreR16.createThemeAccentRadiusControlR16(adapters, { accent: '#abc', radius: 30 }) as any
+  const control = UiCoreR16.createThemeAccentRadiusControlR16(adapters, {
+    accent: '#abc',
+    radius: 30,
+  }) as ThemeControl
   expect(control.getValue()).toEqual({ accent: '#0077cc', radius: 24 })
   const denied = { message: 'Preview the theme before applying it.' }
   expect(control.apply(true)).toMatchObject(denied)
   const first = control.preview()
-  const [colour] = control.element.querySelectorAll('input')
+  const colour = control.element.querySelector('input')!
   colour.value = '#112233'
   const second = control.preview()
   answers[1]!(previews[1]!)
@@ -139,12 +156,14 @@ test('a dialog gives the focus back', () => {
   const onClose = vi.fn()
   const content = document.createElement('form')
   content.innerHTML = '<div class="dialog-buttons"><button type="button">More</button></div>'
-  const modal = UiCoreR16.createFocusTrappedModalR16({ content, message: 'unseen', onClose }) as any
+  const modal = UiCoreR16.createFocusTrappedModalR16({ content, message: 'unseen', onClose }) as {
+    element: HTMLDialogElement
+  }
   expect([modal.element.contains(document.activeElement), modal.element.open]).toEqual([true, true])
   expect([content.isConnected, modal.element.querySelector('p')]).toEqual([true, null])
   const [more, close] = modal.element.querySelectorAll('button')
-  more.click()
+  more!.click()
   expect(modal.element.isConnected).toBe(true)
-  close.click()
+  close!.click()
   expect([document.activeElement, modal.element.isConnected, onClose.mock.calls.length]).toEqual([opener, false, 1])
 })

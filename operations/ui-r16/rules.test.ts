@@ -79,9 +79,9 @@ test.each([
   [`:root{--vexora-a:${'a'.repeat(65_536)}}`, 'Theme CSS must be no larger than 64 KiB.'],
 ])('the theme %s', (css, fault = '') => {
   const { adapters } = scripted({ previewThemeTokenOverrides: { previewId: 'p' } })
-  const answer = UiCoreR16.importCustomThemeR16(adapters, { theme: { name: 'Mine', css } }) as any
-  if (fault && fault !== css) expect(answer.message).toBe(fault)
-  else expect(answer.themes[0].css).toBe(css.replace('/* so */', ''))
+  const answer = UiCoreR16.importCustomThemeR16(adapters, { theme: { name: 'Mine', css } })
+  if (fault && fault !== css) expect(answer).toMatchObject({ message: fault })
+  else expect(answer).toMatchObject({ themes: [{ css: css.replace('/* so */', '') }] })
 })
 
 test.each(['/*'.repeat(32_000), '"\\'.repeat(32_000), 'url('.repeat(16_000), `url${' '.repeat(60_000)}`])(
@@ -227,9 +227,13 @@ test('what the machine does is followed until it is ended', () => {
   expect(view(begun)).toMatchObject({ message: /row opening/ })
   const live = { ...begun, jumpToMachineResource: (row: string) => row, updateMachineResourcesStatusPanel: 1 }
   expect(view({ ...live, subscribeMachineResourceUpdates: {} })).toMatchObject({ message: /stream/ })
-  const shown = view({ ...live, subscribeMachineResourceUpdates: { unsubscribe: () => 'ended' } }) as any
-  expect([shown.selectRow(' row-1 '), shown.selectRow('a b').status, shown.unsubscribe()]).toEqual([
-    ...[' row-1 ', 'INVALID'],
+  const shown = view({ ...live, subscribeMachineResourceUpdates: { unsubscribe: () => 'ended' } }) as {
+    selectRow(row: string): unknown
+    unsubscribe(): unknown
+  }
+  expect([shown.selectRow(' row-1 '), shown.selectRow('a b'), shown.unsubscribe()]).toEqual([
+    ' row-1 ',
+    expect.objectContaining({ status: 'INVALID' }),
     'ended',
   ])
 })

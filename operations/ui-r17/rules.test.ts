@@ -53,8 +53,10 @@ test.each([
   ['a{color:var(--vexora-accent, red);margin:0;gap:5%}', '', 0],
   ['a{padding:calc(1px + var(--vexora-space-1));width:4px;--x:#fff;margin:4px}', '', 0],
 ])('%j holds what should be a token', (css, property, line) => {
-  const { findings } = UiCoreR17.lintStylesAgainstDesignTokensR17(css) as any
-  expect(findings.map((one: any) => [one.property, one.line])).toEqual(property ? [[property, line]] : [])
+  const { findings } = UiCoreR17.lintStylesAgainstDesignTokensR17(css) as {
+    findings: { property: string; line: number }[]
+  }
+  expect(findings.map((one) => [one.property, one.line])).toEqual(property ? [[property, line]] : [])
 })
 
 test.each(['a'.repeat(300_000), 'a:'.repeat(150_000), 'a;'.repeat(150_000), 'var(--vexora-a,'.repeat(20_000)])(
@@ -68,7 +70,10 @@ test.each(['a'.repeat(300_000), 'a:'.repeat(150_000), 'a;'.repeat(150_000), 'var
 
 test('the first paint has all tokens, and pictures stay whole', () => {
   const image = 'url(data:image/png;base64,AA)'
-  const { css, tokenCount } = UiCoreR17.buildCriticalCssFromTokensR17({}, { '--vexora-a': image }) as any
+  const { css, tokenCount } = UiCoreR17.buildCriticalCssFromTokensR17({}, { '--vexora-a': image }) as {
+    css: string
+    tokenCount: number
+  }
   expect(css.startsWith(`:root{--vexora-a:${image};--vexora-accent:#0077cc;`)).toBe(true)
   expect([tokenCount, css.endsWith(':32px}')]).toEqual([35, true])
   const values = { accent: 1, '--vexora-b': 'javascript:a', '--vexora-space-1': '{', '--vexora-space-2': ' 9px ' }
@@ -106,7 +111,10 @@ test('fonts come from safe places only', async () => {
 
 test('what was not asked for the longest is forgotten', () => {
   const asked: string[] = []
-  const read = UiCoreR17.memoizeStringOnlyR17((key: string) => void asked.push(key), { maxEntries: 2 }) as any
+  const read = UiCoreR17.memoizeStringOnlyR17((key: string) => void asked.push(key), { maxEntries: 2 }) as {
+    (key: string): unknown
+    size(): number
+  }
   for (const key of ['a', 'b', 'a', 'c', 'a', 'b']) read(key)
   expect([asked.join(''), read.size()]).toEqual(['abcb', 2])
 })
@@ -282,10 +290,15 @@ test('strings leave for translation after a clear yes', () => {
 test('the account is shown in the language that is set', async () => {
   const session = { verified: true, profilePictureUrl: 'https://a.example/a.png', displayName: 'Ann' }
   const { adapters, calls } = scripted({ readVerifiedSignInSession: async () => session })
-  const show = (more: object) => UiCoreR17.buildLocalizedExistingSignInSurfaceR17(adapters, more) as Promise<any>
+  interface Surface {
+    profile: { element: HTMLImageElement }
+    disconnect(isConfirmed: unknown): unknown
+  }
+  const show = (more: object) => UiCoreR17.buildLocalizedExistingSignInSurfaceR17(adapters, more) as Promise<Surface>
   const surface = await show({ locale: 'he-IL', disconnectLabel: 'נתק' })
   expect(surface).toMatchObject({ direction: 'rtl', labels: { disconnect: 'נתק', disconnected: 'Disconnected' } })
-  expect([surface.profile.element.alt, surface.disconnect('yes').status, calls.length]).toEqual(['Ann', 'DENIED', 1])
+  expect(surface.disconnect('yes')).toMatchObject({ status: 'DENIED' })
+  expect([surface.profile.element.alt, calls.length]).toEqual(['Ann', 1])
   expect(await show({ locale: 'ar', direction: 'ltr' })).toMatchObject({ direction: 'ltr' })
 })
 
@@ -297,7 +310,13 @@ test('the app’s badge', () => {
 })
 
 test('one status line follows another', () => {
-  const lines = UiCoreR17.createRotatingStatusTextSwitcherR17(['a', ' ', 'b', 'c'], { index: 7 }) as any
+  type Line = { index: number; text: string }
+  const lines = UiCoreR17.createRotatingStatusTextSwitcherR17(['a', ' ', 'b', 'c'], { index: 7 }) as {
+    element: HTMLElement
+    current(): Line
+    set(index: number): Line
+    next(): Line
+  }
   expect([lines.current(), lines.set(4), lines.set(-1), lines.next()].map(({ index }) => index)).toEqual([2, 1, 2, 0])
   expect([lines.set(1.7).text, lines.element.textContent]).toEqual(['b', 'b'])
 })
@@ -338,7 +357,11 @@ test('items stay items after the keys have led past them', () => {
   panel.innerHTML =
     '<p tabindex="0">a</p><p tabindex="0" aria-hidden="true">x</p><button disabled></button><p tabindex="0">b</p><p tabindex="-1">no item</p><p tabindex="0">c</p>'
   document.body.append(panel)
-  const { keyHint, tree, dispose } = UiCoreR17.attachDirectionalFocusNavigationR17(panel, { showKeyHint: false }) as any
+  const { keyHint, tree, dispose } = UiCoreR17.attachDirectionalFocusNavigationR17(panel, { showKeyHint: false }) as {
+    keyHint: unknown
+    tree: unknown
+    dispose(): void
+  }
   const press = (key: string) => {
     panel.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
     return document.activeElement!.textContent
@@ -356,7 +379,11 @@ test('whoever asked hears when less motion is wanted', () => {
   const query = Object.assign(new EventTarget(), { matches: false })
   vi.stubGlobal('matchMedia', () => query)
   const told: boolean[] = []
-  const motion = UiCoreR17.usePrefersReducedMotionR17((isReduced: boolean) => told.push(isReduced)) as any
+  const motion = UiCoreR17.usePrefersReducedMotionR17((isReduced: boolean) => told.push(isReduced)) as {
+    accessibilityNode: HTMLElement
+    getSnapshot(): boolean
+    dispose(): void
+  }
   query.matches = true
   query.dispatchEvent(new Event('change'))
   motion.dispose()

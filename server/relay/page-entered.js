@@ -11,5 +11,6 @@
   const entries = JSON.parse(decodeURIComponent(given))
   localStorage.clear()
   for (const [name, text] of entries) localStorage.setItem(name, text)
+  // biome-ignore lint/suspicious/noDocumentCookie: over plain http, as at home, a browser offers no other way.
   document.cookie = `vexora-entered=${printOf(entries)}; max-age=34560000; samesite=strict`
 })()

@@ -11,9 +11,11 @@ beforeEach(() => void vi.useFakeTimers({ now: Date.parse('2026-06-10T12:00:30Z')
 afterEach(() => void vi.useRealTimers())
 
 /** Has the watch look, and waits until that is over: only then may anybody tell what came of it. */
-async function hasLooked(ask: (path: string, body?: object) => Promise<any>): Promise<void> {
-  const [{ id, firedAt }] = (await ask('tasks')).tasks
-  await vi.waitUntil(async () => (await ask(`tasks/${id}/claim`, { firedAt, holder: 'p' })).claim !== 'later')
+async function hasLooked(ask: (path: string, body?: object) => Promise<unknown>): Promise<void> {
+  const { tasks } = (await ask('tasks')) as { tasks: { id: string; firedAt: number }[] }
+  const { id, firedAt } = tasks[0]!
+  const isSettled = (answer: unknown) => (answer as { claim: string }).claim !== 'later'
+  await vi.waitUntil(async () => isSettled(await ask(`tasks/${id}/claim`, { firedAt, holder: 'p' })))
 }
 
 test('a page is watched while nobody is there, and the news waits for whoever comes', async () => {
