@@ -1,5 +1,8 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { useQuickFolder } from './scripts/quick-folder.mjs'
+
+useQuickFolder()
 
 // Rules and the server run as plain Node.js; everything else gets a page.
 const rules = ['{src,operations}/rules/**/*.test.ts', 'src/rooms.test.ts', 'scripts/**/*.test.ts']

@@ -1,8 +1,11 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { useQuickFolder } from './scripts/quick-folder.mjs'
 
 // `npm run bench` goes through the same app, one measure after another.
 const isMeasuring = Boolean(process.env.MEASURE)
+// What is measured waits for the disk, as it does for users.
+if (!isMeasuring) useQuickFolder()
 
 // Journeys through the running app in a real browser. Everything else is tested beside its code.
 export default defineConfig({

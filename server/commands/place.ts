@@ -23,9 +23,14 @@ export const user: { uid?: number; gid?: number } = isRoot ? { uid: nobody, gid:
 const prefix = 'vexora-commands-'
 
 /** Where files of commands lie. What root keeps in its own folders nobody else could reach, so they lie elsewhere then. */
-export function placeFor(dataDir: string): string {
+export function placeOf(dataDir: string): string {
   const name = createHash('sha256').update(dataDir).digest('hex').slice(0, 16)
-  const place = isRoot ? join(tmpdir(), prefix + name) : join(dataDir, 'commands')
+  return isRoot ? join(tmpdir(), prefix + name) : join(dataDir, 'commands')
+}
+
+/** The same, made ready for them. */
+export function placeFor(dataDir: string): string {
+  const place = placeOf(dataDir)
   mkdirSync(place, { recursive: true, mode: 0o711 })
   const { uid } = lstatSync(place)
   // Somebody else on this machine could have made it before us, to read along.

@@ -46,12 +46,18 @@ export interface Sandbox {
   open(start: Start): Room
 }
 
+/** What this machine has shown that it can do. Whoever opens a second server in this process doesn't try it again. */
+let proven: Strength | undefined
+
 /** Tries the real thing, since one that only seems to be there is worse than none. Otherwise says what is wrong. */
 export async function findSandbox(place: string): Promise<Sandbox | { trouble: string }> {
   let trouble = ''
-  for (const strength of strengths) {
-    const failure = await attempt(strength, place).catch(messageOf)
-    if (failure === null) return { open: (start) => open(strength, place, start) }
+  for (const strength of proven ? [proven] : strengths) {
+    const failure = proven ? null : await attempt(strength, place).catch(messageOf)
+    if (failure === null) {
+      proven = strength
+      return { open: (start) => open(strength, place, start) }
+    }
     trouble ||= failure
   }
   return { trouble }

@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
-import { join } from 'node:path'
+import { join, resolve } from 'node:path'
 import { type Browser, type BrowserContext, type BrowserContextOptions, chromium, type Page } from 'playwright-core'
 import { test as base, inject, type TestAPI } from 'vitest'
+import { placeOf } from '../../server/commands/place'
 import { fewerFeatures } from '../../server/live-view/features'
 import { type ScriptedModels, startModels } from './model-server'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
@@ -122,6 +123,7 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     await use(app)
     await app.kill()
     await remove(app.dataDir)
+    await remove(placeOf(app.dataDir))
   },
   // biome-ignore lint/correctness/noEmptyPattern: as above
   errors: async ({}, use) => {
@@ -181,9 +183,9 @@ async function remove(folder: string): Promise<void> {
   }
 }
 
-/** What each page looked like when its test failed. */
+/** What each page looked like when its test failed. Temporary files would be gone before anybody looks. */
 async function keepPicture(context: BrowserContext, name: string): Promise<void> {
-  const path = join(tmpdir(), 'vexora-failures', name.replace(/[^\w]+/g, '-'))
+  const path = resolve('dist/failures', name.replace(/[^\w]+/g, '-'))
   const pictures = context.pages().map(async (page, tab) => {
     await page.screenshot({ path: `${path}-${tab + 1}.png`, timeout: 5000 })
     console.log(`The page at that moment: ${path}-${tab + 1}.png`)

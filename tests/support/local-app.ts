@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { onTestFinished } from 'vitest'
 import { type App, createApp } from '../../server/app'
+import { placeOf } from '../../server/commands/place'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
 
@@ -33,7 +34,7 @@ export function localApp(settings: Record<string, string> = {}, builtPage?: stri
   const token = clientToken(dataDir)
   onTestFinished(async () => {
     await app.close()
-    rmSync(dataDir, { recursive: true, force: true })
+    for (const folder of [dataDir, placeOf(dataDir)]) rmSync(folder, { recursive: true, force: true, maxRetries: 5 })
   })
   return {
     ...app,
