@@ -243,6 +243,9 @@ test('who gives up tells why, and nothing that isn’t so', async () => {
   expect(await hearWhy(jobFor('Book a seat'), pageOf('Night concert\nSold out'), why)).toBe('The concert is sold out.')
   reader = none
   expect(await hearWhy(jobFor('Buy a lamp'), pageOf('Lamps'), 'Which lamp?')).toBe('Which lamp?')
+  const seat = () => jobFor('Book seat C4')
+  expect(await hearWhy(seat(), pageOf('Seat C4\nReserve'), 'Seat C4 is reserved.')).toBe('')
+  expect(await hearWhy(seat(), pageOf('Seat C4 is sold out'), 'Seat C4 is sold out.')).toBe('Seat C4 is sold out.')
 })
 
 /** What a planner may claim of a press that the user has said no to, as briefly as it can be said. */

@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/one-run'
 import { bearsOut } from '#browser/run/reader'
-import { isProven, linesLike, sentencesIn, standsIn } from '#browser/task/borne-out'
+import { isProven, linesLike, sentencesIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvLine5 } from '#browser/task/narration'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
@@ -154,8 +154,10 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
   }
   const sentences = sentencesIn(cut(why, 200))
   const kept = await borneOut(job, page, sentences, [], [withNothingElse, withoutDeeds])
-  const known = [seenBy(task, run, page), wishIn(task)].join('\n')
-  const others = isHeldBack(task, run) ? [] : sentences.filter((one) => standsIn(one, known))
+  const known = lineOf([seenBy(task, run, page), wishIn(task)].join(' ')).form
+  // Half a sentence of a page may be a deed: "C4 is reserved", where it says "Reserve C4".
+  const stands = (one: string) => [...wordsIn(lineOf(one).form)].every((word) => known.includes(word))
+  const others = isHeldBack(task, run) ? [] : sentences.filter(stands)
   return (kept.length > 0 ? kept : others).join('').trim()
 }
 
