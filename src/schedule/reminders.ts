@@ -7,7 +7,7 @@ import { save } from '#core/storage'
 import { userZone } from '#core/zone'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { nextFire, type StoredRule } from '#rules/time/schedule'
+import { describeRule, nextFire, type StoredRule } from '#rules/time/schedule'
 import type { FullTask } from '#rules/wire/task-routes'
 import { type Failed, schedulerCreate20, schedulerDelete20, schedulerPatch20 } from '#schedule/ask-relay'
 import { setClock } from '#schedule/clock'
@@ -99,9 +99,14 @@ function isSameThing(entry: Reminder, given: NewReminder): boolean {
       extra.quietHours ?? '',
       extra.speak ?? false,
     ])
-  // "Every other Tuesday" is counted from the day on which it was said.
-  const timeOf = ({ rule }: NewReminder, tz: string) =>
-    rule ? JSON.stringify([{ ...rule, step: { ...rule.step, from: '' } }, nextFire(rule, Date.now(), tz)]) : ''
+  const timeOf = ({ rule }: NewReminder, tz: string) => {
+    // "Every other Tuesday" is counted from the day on which it was said, and a day that is left out changes no routine.
+    const whole = rule && { ...rule, skips: null }
+    const { count, of } = rule?.step ?? {}
+    return whole
+      ? JSON.stringify([whole.kind, describeRule({ ...whole, step: null }), count, of, nextFire(whole, Date.now(), tz)])
+      : ''
+  }
   const isTold =
     Boolean(given.isOrdered && wordsOf(given.text)) &&
     ['reminder', 'commitment', 'task'].includes(given.kind ?? 'reminder')

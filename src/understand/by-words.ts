@@ -184,7 +184,9 @@ function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }
 /** "Remind me at 6 to call Ann, and tell me the capital of Peru": the one is done, and the other left for an answer. */
 function withQuestion(message: string, chat: Chat, generation: Generation): Reading | null {
   const { ordered = '', asked = '' } = inTwo(message) ?? {}
-  const [first, ...others] = ordered ? read(ordered, chat).sure.map((order) => deedOf(order, chat)) : []
+  // "How long do potatoes take? And remind me of it in ten minutes" means what was asked.
+  const withAsked = { ...chat, messages: [...chat.messages, { role: 'user' as const, content: asked, ts: Date.now() }] }
+  const [first, ...others] = ordered ? read(ordered, withAsked).sure.map((order) => deedOf(order, chat)) : []
   if (!first) return null
   generation.likely = read(asked, chat).likely
   return { understanding: first.understanding, deeds: [first, ...others, toAnswer(asked)], dropped: [] }

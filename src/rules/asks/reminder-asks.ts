@@ -136,7 +136,7 @@ export function reminderIn(said: string, now: number, zone: string, isMorning = 
 
 /** "Die Katze zu füttern" and "Anna anzurufen" are "Die Katze füttern" and "Anna anrufen" on a list. */
 const withZu =
-  /(?<=^|\s)(?:zu\s|(hinzu|ab|an|auf|aus|bei|ein|her|los|mit|nach|vor|weg|zurück|um|durch|fertig|frei|fest|weiter)zu)(\p{Ll}+e?n)$/u
+  /(?<=^|\s)(?:zu\s|(hinzu|ab|an|auf|aus|bei|ein|her|los|mit|nach|vor|weg|zurück|um|durch|fertig|frei|fest|weiter)zu)(\p{Ll}+e?n)(?=$|,|\s(?:und|oder)\s)/gu
 
 /** "At 8, 14 and 20 to …": numbers alone are no hours elsewhere. */
 const hourList =

@@ -76,6 +76,8 @@ test.each<[string, string | null]>([
   ['每月1号和15号', '1,15 09:00'],
   ['every two Tuesdays', 'each 2 weeks at 09:00 from 2026-06-16'],
   ['cada dos martes', 'each 2 weeks at 09:00 from 2026-06-16'],
+  ['tous les soirs à 21h', '21:00 1,2,3,4,5,6,7'],
+  ['tutte le mattine alle 7', '07:00 1,2,3,4,5,6,7'],
   ['un mardi sur deux', 'each 2 weeks at 09:00 from 2026-06-16'],
   ['ogni due martedì', 'each 2 weeks at 09:00 from 2026-06-16'],
   ['a cada duas terças', 'each 2 weeks at 09:00 from 2026-06-16'],

@@ -163,14 +163,14 @@ const rows: readonly [Sense, Record<number, string>][] = [
     'part',
     {
       [morning]: `in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
-      de la mañana, du matin, matin, le matin, di mattina, del mattino, mattina, stamattina, da manhã, de manhã, pela manhã, 早上, 上午, 早晨, 今早`,
+      de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早`,
       [noon]:
         'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, a mezzogiorno, mezzogiorno, ao meio-dia, meio-dia, 中午',
       [afternoon]: `in the afternoon, this afternoon, afternoon, nachmittag, am nachmittag, nachmittags, por la tarde, de la tarde,
       de l'après-midi, après-midi, l'après-midi, del pomeriggio, nel pomeriggio, pomeriggio, da tarde, à tarde, de tarde, 下午`,
-      [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, le soir, di sera, della sera, stasera, sera, 傍晚`,
+      [evening]: `in the evening, this evening, evening, abend, am abend, abends, du soir, soir, soirs, le soir, di sera, della sera, stasera, sera, sere, 傍晚`,
       [night]:
-        'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
+        'tonight, tonite, 2nite, heute nacht, esta noche, noche, noches, ce soir, stanotte, di notte, hoje à noite, esta noite, da noite, à noite, noites, 今晚, at night, night, nacht, in der nacht, nachts, por la noche, de la noche, 晚上, 夜里',
       [midnight]:
         'at midnight, midnight, um mitternacht, mitternacht, a medianoche, medianoche, à minuit, minuit, a mezzanotte, mezzanotte, à meia-noite, meia-noite, 午夜',
     },
@@ -279,7 +279,7 @@ const rows: readonly [Sense, Record<number, string>][] = [
   [
     'every',
     {
-      0: 'every, each, jeden, jede, jedes, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, todos os, todas as, 每, 每个',
+      0: 'every, each, jeden, jede, jedes, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, tutte le, todos os, todas as, 每, 每个',
       43200: `every month, each month, monthly, jeden monat, jedes monats, jeden monats, eines jeden monats, monatlich, cada mes, todos los meses, tous les mois,
       chaque mois, ogni mese, di ogni mese, tutti i mesi, cada mês, todo mês, todo mes, todos os meses, 每月, 每个月`,
       2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, ogni fine settimana, todo fim de semana, 每个周末, 每周末',

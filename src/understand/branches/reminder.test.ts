@@ -535,6 +535,7 @@ test.each([
   ['Remind me every other Tuesday to put the bins out', 'Remind me every other Tuesday to put the bins out', 1],
   ['Remind me every day at 8 and 20 to take the pills', 'Remind me every day at 8 and 20 to take the pills.', 2],
   ['Every morning at 7 tell me the news', 'Every morning at 7 tell me the news', 1],
+  ['When I open the app, remind me to stretch', 'When I open the app, remind me to stretch', 1],
   ['Erinnere mich jeden Montag um 9 an den Kaktus', 'Bitte erinnere mich jeden Montag um 9 an den Kaktus', 1],
 ])('“%s” and “%s” plan one thing, and the second time says so', async (first, second, count) => {
   await say(first)
