@@ -38,9 +38,13 @@ const mostPasses = 10
 
 /**
  * Works out all formulas, again and again until those are done that read others further down. One that only a spreadsheet can
- * work out has no value, and neither have those that read it.
+ * work out has no value, and neither have those that read it. To others, one that fails is an empty cell, or with `isStrict`
+ * it leaves them without a value, too: a total would lack an amount.
  */
-export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null }): Recalculation {
+export function recalcWorkbook116(
+  { sheets }: { sheets?: readonly Sheet[] | null },
+  isStrict: boolean = false,
+): Recalculation {
   const today = numberOfToday()
   const grids = new Map<string, Cell[][]>()
   const widths = new Map<string, number>()
@@ -65,7 +69,7 @@ export function recalcWorkbook116({ sheets }: { sheets?: readonly Sheet[] | null
   const errors: Recalculation['errors'] = []
   const fail = (sheet: string, row: number, column: number, error: ErrorValue) => {
     errors.push({ sheet, ref: cellRef116(column, row), error })
-    grids.get(sheet)![row]![column] = null
+    grids.get(sheet)![row]![column] = isStrict ? left : null
   }
   const readerOf = (own: string): CellReader =>
     Object.assign(

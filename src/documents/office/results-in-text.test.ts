@@ -44,6 +44,14 @@ test('what can’t be worked out is named, and a text without formulas stays as 
   expect(withResults(text)).toEqual({ text, left: [] })
 })
 
+test.each([
+  ['fails', '=B2/0', ['Tea', 'Total']],
+  ['is only a text', 'about 5 €', ['Total']],
+])('where an amount %s, no total is made up without it', (_, amount, left) => {
+  const made = withResults(`| What | Cost |\n|---|---|\n| Cup | 2 € |\n| Tea | ${amount} |\n| Total | =SUM(B2:B3) |`)
+  expect(made.left.map(({ name }) => name)).toEqual(left)
+})
+
 test('amounts add up as they are printed, to the cent', () => {
   const { text } = withResults(
     '| Posten | Betrag |\n|---|---:|\n| Tee | 10,05 € |\n| Rabatt 10 % | =-B2*10% |\n| Summe | =B2+B3 |',

@@ -1,6 +1,7 @@
 import { type Formed, isOwn, shownText } from '#documents/office/cell-forms'
 import { cellRef116 } from '#documents/office/cell-names'
-import { recalcWorkbook116 } from '#documents/office/formulas'
+import { isMissummed } from '#documents/office/cells-of-text'
+import { formulaOf, recalcWorkbook116 } from '#documents/office/formulas'
 import { workbookFrom } from '#documents/office/from-markdown'
 import { usualNotation } from '#documents/office/usual-notation'
 import { printedNumber } from '#files/office/number-format'
@@ -26,8 +27,8 @@ const isSpokenOf = (before: string, formula: string) => before.includes('`') || 
 export function withResults(markdown: string, hasGaps: boolean = false): { text: string; left: LeftCell[] } {
   const left: LeftCell[] = []
   if (!/\|\s*[*_]*=/.test(markdown)) return { text: markdown, left }
-  const sheets = (workbookFrom(markdown, '').sheets ?? []) as { name: string; rows: Cells[] }[]
-  const { values } = recalcWorkbook116({ sheets: toTheCent(sheets) })
+  const sheets = withoutWrongSums((workbookFrom(markdown, '').sheets ?? []) as Table[])
+  const { values } = recalcWorkbook116({ sheets: toTheCent(sheets) }, true)
   const language = usualNotation(markdown.split('|'), markdown) === 'comma' ? 'de' : 'en'
   const results = sheets.flatMap(({ name, rows }) =>
     rows.flatMap((cells, row) =>
@@ -57,13 +58,26 @@ export function withResults(markdown: string, hasGaps: boolean = false): { text:
 }
 
 type Cells = (Formed | string)[]
+interface Table {
+  name: string
+  rows: Cells[]
+}
 
 const textOf = (cell: Formed | string | undefined) => (typeof cell === 'string' ? cell.trim() : '')
 const labelOf = (cells: Cells) => cells.map(textOf).find((text) => /\p{L}/u.test(text)) ?? ''
 
+/** A sum that would pass over "about 50" comes to nothing. */
+const withoutWrongSums = (sheets: readonly Table[]): Table[] =>
+  sheets.map(({ name, rows }) => ({
+    name,
+    rows: rows.map((cells) =>
+      cells.map((cell) => (isMissummed(formulaOf(cell), rows) ? { ...(cell as Formed), f: '=#REF!' } : cell)),
+    ),
+  }))
+
 /** On paper, amounts add up as they are printed: half a cent that nobody sees would make a total look wrong. */
-function toTheCent(sheets: readonly { name: string; rows: Cells[] }[]): { name: string; rows: Cells[] }[] {
-  const { values } = recalcWorkbook116({ sheets })
+function toTheCent(sheets: readonly Table[]): Table[] {
+  const { values } = recalcWorkbook116({ sheets }, true)
   return sheets.map(({ name, rows }) => ({
     name,
     rows: rows.map((cells, row) =>
