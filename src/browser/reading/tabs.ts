@@ -84,6 +84,7 @@ export function openTab(chatId = state.currentChatId): ReadTab | null {
 
 /** Where a page is going to be shown: in the tab that has it, an empty one, a new one, or the one that was used first. */
 export function tabFor(url: string): ReadTab {
+  restoreTabs()
   const chatId = answeredChat()
   const tabs = tabsOf(chatId)
   const there = tabs.find((tab) => tab.url && sameAddress(tab.url, url))
@@ -189,7 +190,7 @@ export function keepTabs(): void {
 const readKept = shape(() => ({ tabs: [] as unknown[], activeUrl: '' }))
 const readTab = shape(() => ({ chatId: '', url: '', title: '', history: [] as unknown[], hIndex: -1 }))
 
-/** Once, before any is shown. */
+/** Once, before any is shown or opened. */
 export function restoreTabs(): void {
   if (bp95.tabs.length > 0) return
   const kept = readDevice(key, readKept)

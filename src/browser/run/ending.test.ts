@@ -328,11 +328,11 @@ test('a list has one word on each line', async () => {
   reader = none
   const [reply] = await told(
     'Cosa c’è?',
-    'Marco Bianchi\nLasagne\nMinestrone',
+    'Marco Bianchi\nLasagne\nMinestrone\nPane nero',
     'Lasagne',
-    'Ci sono lasagne e minestrone per Marco.',
+    'Ci sono lasagne, minestrone e pane nero per Marco.',
   )
-  expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone»')
+  expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone» «Pane nero»')
   const [hours] = await told('Wann ist frei?', 'Do 18.\n8:30\n11:30\n17:00', 'Do 18.', 'Um 17:00, 11:30 und 8:30.')
   expect(hours).toContain('„8:30“ „11:30“ „17:00“')
 })

@@ -76,16 +76,18 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
   )
 }
 
-/** The lines that share most with a text, the first of them first: it may come from there. In a list, one word is a line. */
+/** The lines that share most with a text, the first of them first: it may come from there. In a list, a word or two are a line. */
 export function linesLike(text: string, lines: readonly PageLine[], count: number): string[] {
-  const words = [...wordsIn(lineOf(text).form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
+  const said = wordsIn(lineOf(text).form)
+  const words = [...said].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
+  const isWhole = (form: string) => [...wordsIn(form)].every((word) => said.has(word))
   // "1 GB" has nothing to do with the number of a phone.
   const weightIn = (form: string, word: string) =>
     !form.includes(word) ? 0 : !/\d/.test(word) ? 1 : wordsIn(form).has(word) ? 2 : 0
   const shared = ({ form }: PageLine) => words.reduce((sum, word) => sum + weightIn(form, word), 0)
   return lines
     .map((line) => ({ ...line, score: shared(line) }))
-    .filter(({ score, form }) => score > 1 || words.includes(form))
+    .filter(({ score, form }) => score > 1 || (score > 0 && isWhole(form)))
     .sort((one, other) => other.score - one.score)
     .slice(0, count)
     .map((line) => cut(line.text, longestLine))
