@@ -2,9 +2,11 @@ import { carriesAnswer } from '#chats/row-parts'
 import type { Chat, Message } from '#core/records'
 import { composeFileAnswer65 } from '#files/around-answer'
 import { atDesk } from '#files/desk/call'
+import { filesSays } from '#files/says'
 import { noteFor } from '#files/tables/note-of-figures'
 import { constraints85 } from '#memory/wanted-form'
 import { isGreetingReply, isPlumbingReply } from '#models/reply-guards'
+import { literal } from '#rules/language/literal'
 import type { AnsweringTurn } from '#talk/turn-record'
 
 declare module '#core/records' {
@@ -18,7 +20,7 @@ declare module '#core/records' {
 
 /** An answer from files says what was read for it, and its figures are checked. One that was to have a form keeps it. */
 export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
-  const { answer, chat, text, readable, fileContext, generation, unseen } = turn
+  const { answer, chat, text, readable, failed, fileContext, generation, unseen } = turn
   const reply = answer.content
   const isPlain = !answer.failure && !carriesAnswer(answer, chat) && !isGreetingReply(reply) && !isPlumbingReply(reply)
   if (!reply || !isPlain || constraints85(text)) return
@@ -31,6 +33,9 @@ export async function composeFileReply(turn: AnsweringTurn): Promise<void> {
     answer.tellsReading = true
   } else if (told && !turn.answered) await remarkOnFigures(answer, told, chat)
   if (unseen) answer.content += `\n\n${(await import('#turn/look-at-pictures')).unseenLine(turn)}`
+  // No model knows of them, and would ask which file is meant.
+  for (const { name, isRefused } of failed)
+    answer.content += `\n\n${filesSays(chat)('sent.unreadable', { name: literal(name), isRefused })}`
   if (answer.content !== reply) answer.bareText = reply.trim()
 }
 

@@ -171,3 +171,10 @@ test('a model that only says that it has changed the file is not believed, and t
   around.models.when(({ messages }) => JSON.stringify(messages.at(-1)).includes('How many'), 'There are now 12 rows.')
   expect((await around.say('How many rows are there?', chatId)).content).toBe('There are now 12 rows.')
 })
+
+test('a file that could not be taken is named below the answer, since no model knows of it', async () => {
+  around.models.when(() => true, 'Welche Datei meinst du?')
+  const large = new File([new Uint8Array(27_000_000)], 'Bau.pdf', { type: 'application/pdf' })
+  const { content } = await around.say('Wie viele Seiten hat der Bericht?', undefined, [large])
+  expect(content).toMatch(/^Welche Datei meinst du\?\n\n\*\*Bau\.pdf\*\* konnte ich nicht lesen/)
+})
