@@ -335,6 +335,10 @@ test('a list has one word on each line', async () => {
   expect(reply).toBe('Su shop.example c’è scritto: «Lasagne» «Minestrone» «Pane nero»')
   const [hours] = await told('Wann ist frei?', 'Do 18.\n8:30\n11:30\n17:00', 'Do 18.', 'Um 17:00, 11:30 und 8:30.')
   expect(hours).toContain('„8:30“ „11:30“ „17:00“')
+  const courts = '17 18 19\nThursday 18\n17:00 1 £9.50\n19:00 2 £9.50\n20:00 2 £9.50\n21:00 3 £9.50\nHelp'
+  const all = 'On Thursday 17:00, 19:00, 20:00 and 21:00 are free.'
+  const [free] = await told('What is free on Thursday the 18th?', courts, 'Thursday 18', all)
+  expect(free).toBe('shop.example says: “Thursday 18” “17:00 1 £9.50” “19:00 2 £9.50” “20:00 2 £9.50” “21:00 3 £9.50”')
 })
 
 test('what was refused has hidden the answer: it is told from the page before, and not from another site', async () => {

@@ -1,7 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/one-run'
 import { bearsOut } from '#browser/run/reader'
-import { isProven, linesLike, sentencesIn } from '#browser/task/borne-out'
+import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvLine5 } from '#browser/task/narration'
 import { lineOf, wordsIn } from '#browser/task/page-lines'
@@ -93,13 +93,13 @@ function quoteFor(
   quotes: readonly string[],
 ): boolean {
   const lines = linesRead(page, run)
-  const words = [...wordsIn(lineOf(sentences.join(' ')).form)]
+  const words = [...tokensIn(lineOf(sentences.join(' ')).form)]
   const found: string[] = []
   while (found.length < most.lines) {
     const known = lineOf([wishIn(task), ...quotes, ...found].join(' ')).form
-    const figures = wordsIn(known)
+    const figures = tokensIn(known)
     const isNew = (word: string) => !(/\d/.test(word) ? figures.has(word) : known.includes(word))
-    const [line] = linesLike(words.filter(isNew).join(' '), lines, 1)
+    const [line] = linesLike(new Set(words.filter(isNew)), lines, 1)
     if (!line) break
     found.push(line)
   }
@@ -167,7 +167,7 @@ async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   return (await bearsOut(job, lines.join('\n'), [claim]))?.[0] === true
 }
 
-const most = { claims: 8, text: 3000, before: 12, lines: 3 }
+const most = { claims: 8, text: 3000, before: 12, lines: 6 }
 
 /** What the model is asked about a sentence. Whoever errs once doesn't say yes to two of them. */
 const asItIs = (sentence: string) => sentence

@@ -76,14 +76,19 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
   )
 }
 
+/** Its words, and "19:00" besides "19" and "00". */
+export function tokensIn(form: string): Set<string> {
+  return new Set([...wordsIn(form), ...(form.match(figure) ?? [])])
+}
+
 /** The lines that share most with a text, the first of them first: it may come from there. In a list, a word or two are a line. */
-export function linesLike(text: string, lines: readonly PageLine[], count: number): string[] {
-  const said = wordsIn(lineOf(text).form)
+export function linesLike(text: string | Set<string>, lines: readonly PageLine[], count: number): string[] {
+  const said = typeof text === 'string' ? tokensIn(lineOf(text).form) : text
   const words = [...said].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
   const isWhole = (form: string) => [...wordsIn(form)].every((word) => said.has(word))
   // "1 GB" has nothing to do with the number of a phone.
   const weightIn = (form: string, word: string) =>
-    !form.includes(word) ? 0 : !/\d/.test(word) ? 1 : wordsIn(form).has(word) ? 2 : 0
+    !form.includes(word) ? 0 : !/\d/.test(word) ? 1 : tokensIn(form).has(word) ? 2 : 0
   const shared = ({ form }: PageLine) => words.reduce((sum, word) => sum + weightIn(form, word), 0)
   return lines
     .map((line) => ({ ...line, score: shared(line) }))

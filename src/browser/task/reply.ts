@@ -146,7 +146,7 @@ function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string 
     '\n',
   )
   const isTold = (line: string) => said.includes(line) || (answer !== '' && standsIn(line, `${answer}\n${instruction}`))
-  const lines = [...new Set(found14)].filter((line) => !isTold(line)).slice(-4)
+  const lines = [...new Set(found14)].filter((line) => !isTold(line)).slice(-7)
   return lines.length > 0
     ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
     : ''
