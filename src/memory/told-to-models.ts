@@ -2,16 +2,18 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { coreMemory } from '#memory/memory'
+import { cut, oneLine } from '#rules/text'
 
 /** What a model is told of the user, all of it: which fact a question needs can't be seen from its words. */
 export interface Told {
   known: string[]
-  /** Learnt since the chat was first told. */
+  /** Learnt since the chat was first told, and what was said in other chats that is still to be learnt. */
   since: string[]
 }
 
 const firstTold = new WeakMap<Chat, string[]>()
 const mostSince = 10
+const mostOwed = 5
 
 /**
  * A model on the user's machine keeps what it has read, and reads the whole talk anew when something before it changes.
@@ -22,8 +24,14 @@ export function toldOf(chat: Chat | null): Told {
   const now = [...coreMemory().split('\n').slice(1), ...state.facts].filter((line) => !holdsSecret(line))
   const known = chat && firstTold.get(chat)
   if (known?.every((line) => now.includes(line)) && now.length - known.length <= mostSince) {
-    return { known, since: now.filter((line) => !known.includes(line)) }
+    return { known, since: [...now.filter((line) => !known.includes(line)), ...owedBy(chat)] }
   }
   if (chat) firstTold.set(chat, now)
-  return { known: now, since: [] }
+  return { known: now, since: owedBy(chat) }
+}
+
+/** A slow model may take minutes to learn what was said, and the user's next question stands in a new chat by then. */
+function owedBy(chat: Chat | null): string[] {
+  const others = state.pendingFacts87.filter(({ t, c }) => c !== chat?.id && !/[?？]\s*$/.test(t) && !holdsSecret(t))
+  return others.slice(-mostOwed).map(({ t }) => `The user has just said: “${cut(oneLine(t), 200)}”`)
 }

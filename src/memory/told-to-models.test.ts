@@ -1,0 +1,20 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { toldOf } from '#memory/told-to-models'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(freshState)
+
+test('what a slow model is still to learn is known in a new chat, and not repeated in its own', () => {
+  const [old, next] = [newChat('Old'), newChat('New')]
+  state.pendingFacts87 = [
+    { t: 'Vivo en Sevilla', n: 1, c: old.id },
+    { t: '¿Me ha escrito Carla?', n: 1, c: old.id },
+  ]
+  const said = ['The user has just said: “Vivo en Sevilla”']
+  expect([toldOf(next).since, toldOf(next).since, toldOf(old).since]).toEqual([said, said, []])
+  state.pendingFacts87 = []
+  state.facts = ['El usuario vive en Sevilla']
+  expect(toldOf(next).since).toEqual(state.facts)
+})
