@@ -10,17 +10,26 @@ export function whatIsKnown(question: string): string {
   const words = memorySays(question)
   const labels: Record<string, string> = { user: words('told'), file: words('fromFile') }
   const facts = listFacts76()
-  const summary = getSummary67().text
+  const told = pointsOf(getSummary67().text)
   const stated = Object.entries(readLongTerm()).flatMap(([name, text]) => {
     const label = name === 'identity' ? '' : `${begunLarge(name)}: `
     return text.trim() ? `- ${label}${text.trim()}` : []
   })
-  if (facts.length + stated.length === 0 && !summary) return words('nothing')
+  if (facts.length + stated.length + told.length === 0) return words('nothing')
   const lines = facts.map(({ text, date }) => {
     const when = date ? `— ${day.format(new Date(date))}` : ''
     return ['-', text, labels[factSource72(text)], when].filter(Boolean).join(' ')
   })
-  const ofChat = summary ? ['', words('ofChat'), summary] : []
+  const ofChat = told.length > 0 ? ['', words('ofChat'), ...told] : []
   const where = ['', words('where')]
   return [words('known'), ...stated, ...lines, ...ofChat, ...where].join('\n')
 }
+
+/** A summary is written for models, under headings that say "none" where there is nothing. */
+function pointsOf(summary: string): string[] {
+  const lines = summary.split('\n').map((line) => line.replace(heading, '').trim())
+  return lines
+    .filter((line) => line && !/^(?:[-*•]\s*)?none\.?$/i.test(line))
+    .map((line) => line.replace(/^(?:[-*•]\s*)?/, '- '))
+}
+const heading = /^[#*\s]*\p{Lu}[\p{Lu} &/]{4,}(?::|\*\*:?|$)\**/u
