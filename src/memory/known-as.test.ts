@@ -18,6 +18,7 @@ test.each([
   ['alles über nuts', [nuts]],
   ['all about the choir', [choir]],
   ['allergic to nuts', [nuts]],
+  ['what I told you about Ann', [wife]],
   ['allergies', [nuts]],
   ['关于北京的一切', [beijing]],
   ['everything about my boat', []],

@@ -34,10 +34,13 @@ export function knownAs(what: string): Known[] {
   const known = [...allKnown(), ...allOwed()]
   if (isEverything(what)) return known
   const wanted = wantedIn(what)
-  // "Forget my birthday" leaves that of Anna.
+  // "Forget my birthday" leaves that of Anna, and "what I said about Anna" is known of my sister Anna.
   const isOwn = says(what, 'own')
   const isNamedOwner = (owner: string) => wanted.some((word) => isOneWord(owner, word))
-  const isOther = (known: string) => isOwn && !telling(ownerIn(known)).every(isNamedOwner)
+  const isOther = (known: string) => {
+    const owner = telling(ownerIn(known))
+    return isOwn && owner.length > 0 && !owner.some(isNamedOwner)
+  }
   return wanted.length === 0 ? [] : known.filter(({ text }) => isNamed(text, wanted) && !isOther(text))
 }
 

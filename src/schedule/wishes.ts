@@ -202,7 +202,7 @@ const changes: Readonly<Record<string, string>> = {
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
-  ...{ resume: 'resume', run: 'run', skip: 'skip' },
+  ...{ resume: 'resume', run: 'run', skip: 'skip', 'skip once': 'skip' },
 }
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */
@@ -348,7 +348,7 @@ export const wishes: Wish[] = [
     // "Is a reminder the same as an alarm?" asks for none of them.
     isMeant: ({ way }, message) => way !== 'show' || says(message, 'own', 'show', 'time', 'when', 'agenda', 'there'),
     offer: ({ way = '' }) => changes[way] ?? 'Change the reminder',
-    names: () => waiting().map(({ text = '' }) => text),
+    names: () => Array.from(new Set(waiting().map(({ text = '' }) => text))),
     isThere,
     isNear: (chat) => spokenOf(chat) !== undefined,
     signs: [

@@ -596,3 +596,23 @@ test('what comes again and again is skipped once, without any model', async () =
   expect(await say('Sáltate la rutina del viernes')).toContain('la próxima vez')
   expect(times()).toContain('Tell me the weather in Graz: 15 7:30')
 })
+
+test('a model may have a whole week skipped, or just the next time', async () => {
+  await say('Remind me every day at 9 to stretch')
+  const skip = (when: string) => ({
+    intent: 'schedule_action' as const,
+    reminderOrder: { wants: 'skip' as const, task: 'stretch', when },
+  })
+  expect(await say('Skip the next one', skip('the next one'))).toContain('next on Friday at 9:00')
+  expect(await say('Skip it next week', skip('next week'))).toContain('Skipped on Monday')
+  expect(times()).toEqual(['Stretch: 12 9:00'])
+  expect(schedulerMirrorRead20()[0]!.rule!.skips).toHaveLength(8)
+})
+
+test('“next week” is all of it', async () => {
+  await say('Remind me on Tuesday at 9 to call Ann')
+  expect(await say('What reminders do I have next week?')).toContain('Call Ann')
+  await say('Recuérdame el 18 de junio a las 9 regar las plantas')
+  expect(await say('¿Qué recordatorios tengo la semana que viene?')).toMatch(/Call Ann[^]*Regar/)
+  expect(await say('What reminders do I have on Monday?')).not.toContain('Call Ann')
+})

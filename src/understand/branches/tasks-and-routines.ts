@@ -8,7 +8,7 @@ import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
-import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
+import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -357,33 +357,34 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
 }
 
-/** Once, on the day that was named or else the next one. What comes but once doesn't come at all then. */
+/** On the days that were named, or else the next time. What comes but once doesn't come at all then. */
 const skip: Act = async (asked, task, { when = '' }) => {
   const { chat, said } = asked
   const tell = scheduleSays(said)
-  const { title, copy, nextTs } = task
+  const { title, copy } = task
   if (isOnce(copy?.rule)) return drop(asked, task, {})
-  const day = when ? dayOfList(when) : null
+  const named = spanOfList(when)
+  if (!named && timesIn(when).length > 0) return say(chat, tell('unclearTime', { said: when }))
   const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
-  if (when && !day) return say(chat, tell('unclearTime', { said: when }))
-  const from = day?.from ?? (Number.isFinite(next) ? next : (nextTs ?? Date.now()))
-  const skipped = dayText(partsIn(from, userZone()))
-  const span = day ?? dayOfList(skipped)
-  const those = wholeOf(task).filter((one) => span && comesOn(span, one.copy?.rule) !== null)
+  const span = named ?? dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
+  const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
   if (those.length === 0) return say(chat, tell('noneThen'))
+  const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
+  const skipped: string[] = []
+  for (let at = span.from; at < span.to; at += 43_200_000) skipped.push(dayText(partsIn(at, userZone())))
   const former = those.flatMap(({ copy }) =>
     copy?.rule ? [{ id: copy.localId, rule: copy.rule as ScheduleRule }] : [],
   )
   const today = dayText(partsIn(Date.now(), userZone()))
   const give = (rule: ScheduleRule, skips: readonly string[]) => ({
     ...rule,
-    skips: skips.filter((one) => one >= today),
+    skips: Array.from(new Set(skips)).filter((one) => one >= today),
   })
   const skipsOf = (rule: ScheduleRule) => (rule.kind === 'once' ? [] : (rule.skips ?? []))
   const set = async (isSkipped: boolean) => {
     const done = former.map(({ id, rule }) => {
       const same = taskOfCopy(id)
-      return same && moveTask(same, isSkipped ? give(rule, [...skipsOf(rule), skipped]) : rule)
+      return same && moveTask(same, isSkipped ? give(rule, [...skipsOf(rule), ...skipped]) : rule)
     })
     return !(await Promise.all(done)).includes(false)
   }
