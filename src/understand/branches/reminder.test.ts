@@ -613,6 +613,6 @@ test('“next week” is all of it', async () => {
   await say('Remind me on Tuesday at 9 to call Ann')
   expect(await say('What reminders do I have next week?')).toContain('Call Ann')
   await say('Recuérdame el 18 de junio a las 9 regar las plantas')
-  expect(await say('¿Qué recordatorios tengo la semana que viene?')).toMatch(/Call Ann[^]*Regar/)
+  expect(await say('¿Qué recordatorios tengo la semana que viene?')).toMatch(/Call Ann[\s\S]*Regar/)
   expect(await say('What reminders do I have on Monday?')).not.toContain('Call Ann')
 })
