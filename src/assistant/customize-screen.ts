@@ -17,3 +17,4 @@ export function draw(): Markup[] {
 export const presses = { ...channel.presses, ...personas.presses, ...identity.presses }
 
 export const { opened } = channel
+export const { closed } = identity

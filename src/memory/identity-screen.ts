@@ -23,6 +23,9 @@ const names = ['memory', 'soul', 'identity'] as const
 /** What the fields were filled with: only what differs from it is the user's change. */
 let shown: IdentityFiles | null = null
 
+/** The fields hold a file that nobody has said yes to. */
+let isOffered = false
+
 export function draw(): Markup {
   if (!shown || !isWriting()) shown = readIdentityFiles103()
   const file = (name: (typeof names)[number], title: string, about: string, rows: number, placeholder = '') =>
@@ -50,6 +53,11 @@ export function draw(): Markup {
     </form>`
 }
 
+/** Whoever leaves has written it to be followed. The way back comes with it. */
+export function closed(): void {
+  if (isWriting() && !isOffered) presses.save()
+}
+
 const fields = () => Array.from(findId('identityForm103')?.querySelectorAll('textarea') ?? [])
 const isWriting = () => fields().some((field) => field.value !== field.defaultValue)
 
@@ -63,6 +71,7 @@ export const presses = {
     const saved = typed()
     const refusal = refusedFiles(saved)
     if (!shown || refusal) return void (refusal && notify20('action', refusal))
+    isOffered = false
     const diff = diffIdentityFiles103(shown, saved)
     let words = ''
     const isKept = change(
@@ -84,6 +93,7 @@ export const presses = {
     if (!file) return
     const found = importedIdentity(await file.text().catch(() => ''), typed())
     if (!found) return void notify20('action', 'That file has nothing for here. Choose one that was exported here.')
+    isOffered = true
     for (const field of fields()) field.value = found[field.name as (typeof names)[number]]
     notify20('action', 'Look it over, then press Save.')
   },
