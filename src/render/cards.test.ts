@@ -38,11 +38,14 @@ test.each([
   expect(card.querySelector('[data-dl76]') !== null).toBe(way === 'opens')
 })
 
-test('a message without a file of a kind has no card of it, and a text can be saved as a PDF', () => {
+test('a message without a file of a kind has no card of it, and a text can be saved as a PDF, but no page', () => {
   expect(fileCardHtml76(made({ zipName: 'a.zip' }), 'pdf')).toBeNull()
-  const textArtifact159 = { ext: 'md', name: 'a.md', text: 'x' }
-  const card = element(fileCardHtml76(made({ fileBlobUrl: 'blob:live', fileName: 'a.md', textArtifact159 }), 'file'))
-  expect(card.querySelector('[data-save-pdf159]')).not.toBeNull()
+  const canBePdf = (ext: string) => {
+    const textArtifact159 = { ext, name: `a.${ext}`, text: 'x' }
+    const message = made({ fileBlobUrl: 'blob:live', fileName: `a.${ext}`, textArtifact159 })
+    return element(fileCardHtml76(message, 'file')).querySelector('[data-save-pdf159]') !== null
+  }
+  expect(['md', 'html'].map(canBePdf)).toEqual([true, false])
 })
 
 test('a link’s card shows what is known of it, and leads to the web or nowhere', () => {

@@ -55,7 +55,8 @@ export function fileCardHtml76(message: Message, kind: FileKind, chat?: Chat): M
 
   const type = words(`button.kinds.${types.find(([ending]) => ending.test(card.name))?.[1] ?? kind}`)
   const about = [type, size && fmtBytes(size)].filter(Boolean).join(' · ')
-  const canBePdf = kind === 'file' && Boolean(address && text?.text)
+  // Of a page it would show the code.
+  const canBePdf = kind === 'file' && Boolean(text?.text) && !/^html?$/i.test(text!.ext)
   return fileCard({ ...card, about, address, download: 'ready', canBePdf })
 }
 
