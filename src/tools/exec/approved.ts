@@ -71,8 +71,9 @@ export async function runApprovedTerminal20(
   const result = await (inShell
     ? runInShell(chat, message, run, approved.files ?? [], generation)
     : runOnce(approved, run, generation))
-  const isLeft = inShell && 'stillRunning' in result && result.stillRunning && !generation?.stopped
-  if (isLeft) run.state = 'asks' in result && result.asks ? 'asking' : 'running'
+  // What was stopped may still have something to say, which would otherwise stand below the next command.
+  const isLeft = inShell && 'stillRunning' in result && result.stillRunning
+  if (isLeft) run.state = 'asks' in result && result.asks && !generation?.stopped ? 'asking' : 'running'
   else delete run.state
   const answer = answerFor(chat, command, result, generation)
   if (result.reached) chat.othersRead = true
