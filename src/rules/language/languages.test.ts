@@ -225,7 +225,13 @@ test('what could be of several languages goes on in that of the chat', () => {
   const messages = [user('Muda a cor de fundo, por favor'), user('ok'), user('Tentar de novo')]
   expect([latestTongue(messages), tongueOf(tellingOf('Mais de um', messages))]).toEqual(['pt', 'pt'])
   expect(latestTongue([...messages, user('What is that?')])).toBe('en')
+  expect(latestTongue([...messages, ...Array.from({ length: 9 }, () => user('Ok'))])).toBe('pt')
 })
+
+test.each(['Dimentica tutto di me', 'Mettila offline', 'Disegna un albero', 'Annulla', 'Elimina l’ultima immagine'])(
+  '“%s” alone is Italian',
+  (text) => expect(tongueOf(text)).toBe('it'),
+)
 
 test.each([
   ['Quiero una web para la boda', 'si', 'es'],

@@ -70,6 +70,8 @@ const understood = {
     voglio scrivi traduci spiega riassumi crea invia aggiungi cancella cambia togli grazie ciao sì bisogno ha stai della
     dello degli delle a idee ricetta avvisami smetti su quel quella fra tra metti imposta ricordami svegliami raccontami dimmi
     meteo cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
+    disegna dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
+    zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
     lunedì martedì mercoledì giovedì venerdì sabato domenica`,
   pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
@@ -171,13 +173,15 @@ interface Said {
 }
 
 const latest = 3
+/** In messages: "Call it Shopping" and "Undo" tell nothing, however many of them follow one another. */
+const farthest = 40
 
-/** What the user wrote last before a place among the messages, the latest first. */
+/** What the user wrote last before a place among the messages, as far as it tells a language, the latest first. */
 function saidBefore(messages: readonly Said[], end = messages.length): string[] {
   const said: string[] = []
-  for (let at = end - 1; at >= 0 && said.length < latest; at -= 1) {
+  for (let at = end - 1; at >= Math.max(0, end - farthest) && said.length < latest; at -= 1) {
     const { role, content = '' } = messages[at]!
-    if (role === 'user') said.push(content)
+    if (role === 'user' && tonguesOf(content).length > 0) said.push(content)
   }
   return said
 }
