@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { ttsStop20 } from '#voice/read-aloud/reading'
+import { voiceSays } from '#voice/says'
 import { says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -42,9 +43,9 @@ export const wishes: Wish[] = [
     told: { speech: 'what is read aloud, to be silent' },
     signs: ['finish voice', 'stop voice', 'finish aloud', 'stop aloud'],
     offer: 'Be silent',
-    act() {
+    act(_, chat) {
       ttsStop20()
-      return 'I’m silent. Answers are read aloud only when you ask for it, or press the loudspeaker below them.'
+      return voiceSays(chat)('silent')
     },
   },
   {
