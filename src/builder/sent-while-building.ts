@@ -4,6 +4,7 @@ import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
 import type { BuildJob } from '#builder/job-record'
+import { waitsToBegin } from '#builder/lock'
 import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -71,7 +72,7 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
   // Until these are back, the message would take the number of an older one.
   await flow?.inboxRehydrated132
   const { buildJob: job } = chat
-  if (!flow?.buildBusy || !job || !id20) return false
+  if (!flow || !job || !id20 || !(flow.buildBusy || waitsToBegin(job))) return false
   const replies = builderSays(chat)
   // It is being done already, and no model need be asked for it afterwards.
   if (saysYes(text)) {
@@ -153,9 +154,10 @@ export async function r6DrainInbox20(chatId: string, scope: Scope): Promise<Drai
 function whyNot(chatId: string, { buildBusy }: ChatFlow): Extract<Drained, { drained: false }>['reason'] | null {
   const chat = state.chats[chatId]
   if (!chat) return 'no-chat'
-  const { status = '', stop } = chat.buildJob ?? {}
+  const { buildJob: job } = chat
+  const { status = '', stop } = job ?? {}
   if (isTemporary(chat)) return 'temporary'
-  if (buildBusy || ['building', 'planning', 'verifying'].includes(status)) return 'build-running'
+  if (buildBusy || (job && waitsToBegin(job)) || ['building', 'planning', 'verifying'].includes(status)) return 'build-running'
   if (status === 'paused' || stop) return 'build-stopped'
   // One that was cut off is taken up first, and its end lets in the next.
   if (isAnswering(chatId) || chat.pendingGen57) return 'turn-running'

@@ -1,5 +1,5 @@
 import { ensureConversationState20 } from '#builder/conversation'
-import { isBuilding } from '#builder/lock'
+import { isAtWork } from '#builder/lock'
 import { lastRealAnswer177, lastSaid } from '#chats/latest-answer'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -64,7 +64,7 @@ export function openRequest(turn: PreparedTurn): PreparedTurn {
  */
 export async function waitForBuild(turn: PreparedTurn): Promise<PreparedTurn | 'ended'> {
   const { chat, text, message, order, readable: files, generation } = turn
-  if (!isBuilding(chat) || !order.fresh || isTemporary(chat) || generation.stopped) return turn
+  if (!isAtWork(chat) || !order.fresh || isTemporary(chat) || generation.stopped) return turn
   if (!message || !isOfUser(message)) return turn
   const keep = async () => {
     const reading = readAlone({ text, chat, files, messageId: message.id20 ?? '' }, generation)

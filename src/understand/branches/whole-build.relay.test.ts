@@ -82,6 +82,23 @@ test('what is said while it builds corrects the files to come, or is answered wh
   expect(openChat()!.buildJob!.status).toBe('done')
 })
 
+test('what is said right after the yes waits too, while the code for the build is still on its way', async () => {
+  const { given, give } = signal()
+  late.buildRunPass = async (...order) => {
+    await given
+    return buildRunPass(...order)
+  }
+  buildsProject(around.models, { files })
+  await around.say('Build me a to-do list')
+  const { id } = openChat()!
+  await around.say('yes', id)
+  around.models.reply('Because of the air.')
+  expect((await around.say('Why is the sky blue?', id)).content).toContain('This waits its turn')
+  give()
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'))
+  expect(openChat()!.buildJob!.status).toBe('done')
+})
+
 test('"stop" ends a build at once, without asking the model that is busy with it', async () => {
   const { id, goOn } = await building()
   const { length } = around.models.asked
