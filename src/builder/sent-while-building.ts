@@ -157,7 +157,8 @@ function whyNot(chatId: string, { buildBusy }: ChatFlow): Extract<Drained, { dra
   const { buildJob: job } = chat
   const { status = '', stop } = job ?? {}
   if (isTemporary(chat)) return 'temporary'
-  if (buildBusy || (job && waitsToBegin(job)) || ['building', 'planning', 'verifying'].includes(status)) return 'build-running'
+  if (buildBusy || (job && waitsToBegin(job)) || ['building', 'planning', 'verifying'].includes(status))
+    return 'build-running'
   if (status === 'paused' || stop) return 'build-stopped'
   // One that was cut off is taken up first, and its end lets in the next.
   if (isAnswering(chatId) || chat.pendingGen57) return 'turn-running'
