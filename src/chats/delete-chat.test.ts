@@ -128,3 +128,13 @@ test('what was deleted right before the page was closed is gone after the next s
   await finishDeletions()
   expect(Object.keys(state.chats)).toEqual(['B', 'C'])
 })
+
+test('closing the page ends the time in which it can come back, and what was said there since keeps it', async () => {
+  await deleteChat('A')
+  window.dispatchEvent(new Event('pagehide'))
+  expect(Object.keys(state.chats)).toEqual(['B', 'C'])
+  await deleteChat('B')
+  state.chats.B!.messages.push({ role: 'user', content: 'From another tab', ts: Date.now() + 1 })
+  isOver()
+  expect(savedChats().map(({ id }) => id)).toEqual(['B', 'C'])
+})

@@ -55,26 +55,40 @@ function putAside(chat: Chat, wasOpen: boolean): void {
   if (wasOpen) keepDraft(chat, composerField()?.value ?? '')
   Object.assign(chat, { archived: true, deletedAt: Date.now() })
   const bringBack = () => {
-    delete chat.deletedAt
-    chat.archived = archived ?? false
+    removeEventListener('pagehide', over, true)
+    keepAfterAll(chat, archived)
     save()
     if (wasOpen) switchChat(id)
   }
   const over = () => {
-    if (!chat.deletedAt) return
-    removeChat(id)
+    removeEventListener('pagehide', over, true)
+    finishDeletion(chat)
     save()
   }
+  // Before the state is written for the last time.
+  addEventListener('pagehide', over, true)
   offerUndo(`“${cut(chat.title || 'Chat', 40)}” deleted`, bringBack, { over })
 }
 
-/** The page was closed before they were gone for good. What another tab has just deleted may still come back there. */
+function keepAfterAll(chat: Chat, archived: boolean | undefined): void {
+  delete chat.deletedAt
+  chat.archived = archived ?? false
+}
+
+/** Who has written there since then, in another tab, wants it to stay. */
+function finishDeletion(chat: Chat): void {
+  if (!chat.deletedAt) return
+  if ((chat.messages.at(-1)?.ts ?? 0) > chat.deletedAt) keepAfterAll(chat, false)
+  else removeChat(chat.id)
+}
+
+/** The page has ended before they were gone for good. What another tab has just deleted may still come back there. */
 export async function finishDeletions(): Promise<void> {
-  const isOver = ({ deletedAt }: Chat) => deletedAt !== undefined && deletedAt < Date.now() - 60_000
+  const isOver = ({ deletedAt }: Chat) => deletedAt !== undefined && deletedAt < Date.now() - 15_000
   const gone = Object.values(state.chats).filter(isOver)
-  for (const { id } of gone) {
-    await wholeChat(id)
-    removeChat(id)
+  for (const chat of gone) {
+    await wholeChat(chat.id)
+    finishDeletion(chat)
   }
   if (gone.length > 0) save()
 }
