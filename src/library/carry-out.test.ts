@@ -135,6 +135,13 @@ test('a model may name an app in another language than the user, but not to dele
   expect(await wish.act!(found, chat)).toContain('No app here is called "weather station"')
 })
 
+test('who wants a picture deleted is led to it, and told that it is still there', async () => {
+  const { wish, found } = ordersIn('```library\npicture of the fox | delete |\n```').orders[0]!
+  expect(await wish.act!(found, chat)).toMatch(/fox”\. Nothing has been deleted yet/)
+  const shown = ordersIn('```library\npicture of the fox | show |\n```').orders[0]!
+  expect(await shown.wish.act!(shown.found, chat)).not.toContain('deleted')
+})
+
 test('a deleted build is gone from the list', async () => {
   expect(await say('delete the app Haushaltsbuch')).toContain('Deleted "Haushaltsbuch"')
   expect(state.jobShelf20.map(({ id }) => id)).toEqual(['quiz'])

@@ -27,7 +27,8 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
     return words('several', { what: literal(what), names: found.map((one) => literal(one.name)).join(', ') })
   if (!record && ids.length > 0) return notFinished(words, ids[0]!)
   if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
-  if (!record) return search(words, what)
+  // Which of them goes, only the user can say.
+  if (!record) return `${await search(words, what)}${way === 'delete' ? ` ${words('notDeleted')}` : ''}`
   return does(way, record, name, chat, words)
 }
 
