@@ -66,8 +66,28 @@ test.each<[what: string, markup: string, says: string]>([
   ],
   [
     'no word of the menu',
-    '<p><a href=#1>082 555 0199</a> | <a href=#2>Data</a> | <a href=#3>Help</a></p><h1>1 GB</h1><p>R85, lasts 30 days.</p><form><input type=submit id=it value=Next></form>',
-    '1 GB · R85, lasts 30 days.',
+    '<p><a href=#1>082 555 0199</a> | <a href=#2>Data</a> | <a href=#3>Help</a></p><h1>1 GB</h1><p>R85, lasts 30 days, comes off your airtime.</p><form><input type=submit id=it value=Next></form>',
+    '1 GB · R85, lasts 30 days, comes off your airtime.',
+  ],
+  [
+    'a day that lies among other things',
+    `<p><label><input type=radio name=e> Sofa</label> <label><input type=radio name=e checked> Chair</label></p>${['17 Wed', '18 Thu', '22 Mon'].map((day) => `<div style="display:inline-block;cursor:pointer${day === '18 Thu' ? ';background:gold' : ''}">${day}</div>`).join('')}<p><button id=it>Next</button></p>`,
+    'Chair · 18 Thu',
+  ],
+  [
+    'what is to go, though it is pressed as well',
+    '<ul><li><a href=#1>Report</a> <a href=#2>Preview</a> <a id=it href=#3>Delete</a></li></ul>',
+    'Report Preview',
+  ],
+  [
+    'what is to go, in a cell of its own',
+    '<table><tr><td><a href=#1>Report 5</a></td><td><a id=it href=#3>Delete</a></td></tr><tr><td><a href=#1>Plan 6</a></td><td><a href=#3>Delete</a></td></tr></table>',
+    'Report 5',
+  ],
+  [
+    'all that is ticked',
+    '<p>Tour</p><div><label><input type=checkbox checked> Lunch 5 €</label> <label><input type=checkbox> Bus 9 €</label> <label><input type=checkbox checked> Guide 8 €</label></div><button id=it>Go</button>',
+    'Tour · Lunch 5 € Guide 8 €',
   ],
   [
     'the thing, though it is a link',

@@ -16,28 +16,42 @@ export function around(control: Element): string {
   const [here, part] = ['\v', '\f']
   const isOrHas = (element: Element, what: string) => element.matches(what) || element.querySelector(what) !== null
 
-  /** Short things beside one another that can be pressed. */
-  const choicesIn = (box: Element): Element[] => {
-    const all = Array.from(box.children)
-    const isChoice = (one: Element) =>
-      one.localName === all[0]!.localName &&
-      (one.textContent ?? '').trim().length <= 40 &&
-      (isOrHas(one, pressed) || getComputedStyle(one).cursor === 'pointer')
-    return all.length > 1 && all.length < 100 && all.every(isChoice) ? all : []
-  }
   /** Each page marks it in its own way: if not by a state, it is the one that looks different. */
-  const chosenOf = (choices: Element[]): Element | undefined => {
-    const lookOf = (one: Element) => {
-      const part = one.querySelector(pressed) ?? one
-      const looks = [one, part].map((element) => getComputedStyle(element))
-      return looks.map((look) => [look.backgroundColor, look.color, look.borderBottomColor, look.fontWeight]).join()
-    }
+  const chosenOf = (choices: Element[]): Element[] => {
     const marked = choices.filter((one) => isOrHas(one, states))
-    if (marked.length > 0) return marked.length === 1 ? marked[0] : undefined
+    if (marked.length > 0) return marked
+    const lookOf = (one: Element) =>
+      [one, one.querySelector(pressed) ?? one]
+        .map((element) => getComputedStyle(element))
+        .map((look) => [look.backgroundColor, look.color, look.borderBottomColor, look.fontWeight])
+        .join()
     const open = choices.filter((one) => !isOrHas(one, ':disabled, [aria-disabled=true]'))
     const looks = open.map(lookOf)
-    const isOther = (look: string) => looks.filter((other) => other === look).length === 1
-    return new Set(looks).size === 2 && open.length > 2 ? open[looks.findIndex(isOther)] : undefined
+    const isOther = (_: Element, place: number) => looks.filter((look) => look === looks[place]).length === 1
+    return new Set(looks).size === 2 && open.length > 2 ? open.filter(isOther) : []
+  }
+  /** Of short things beside one another that can be pressed: those that are chosen, and those that say nothing. */
+  const choicesIn = (box: Element): { chosen: Element[]; others: Element[] } => {
+    const isChoice = (one: Element) =>
+      /^\s*\S[\s\S]{0,40}$/.test(one.textContent ?? '') &&
+      (isOrHas(one, pressed) || getComputedStyle(one).cursor === 'pointer')
+    const groups: Element[][] = []
+    let before: Element | null = null
+    for (const one of Array.from(box.children).slice(0, 100)) {
+      const isNext = isChoice(one)
+      if (isNext && before?.localName === one.localName) groups.at(-1)!.push(one)
+      else if (isNext) groups.push([one])
+      before = isNext ? one : null
+    }
+    const found = groups.flatMap((group) => {
+      const own = group.filter((one) => one.contains(control))
+      const chosen = own.length > 0 ? own : chosenOf(group)
+      // Days, hours and seats have numbers. Beside "Delete" stands what is to go.
+      const isOver = group.length > 1 && group.every((one) => /\d/.test(one.textContent ?? ''))
+      const isLeft = isOver || (group.length > 1 && own.length === 0 && chosen.length > 0)
+      return isLeft ? [{ chosen, others: group.filter((one) => !chosen.includes(one)) }] : []
+    })
+    return { chosen: found.flatMap((one) => one.chosen), others: found.flatMap((one) => one.others) }
   }
 
   /** Lines, cells and buttons are set apart, however close they stand in the page's source. */
@@ -45,14 +59,13 @@ export function around(control: Element): string {
     const { display, visibility } = getComputedStyle(element)
     if (display === 'none' || silent.test(element.localName)) return ' '
     if (element.localName === 'br') return '\n'
-    const choices = choicesIn(element)
-    const chosen = choices.find((one) => one.contains(control)) ?? chosenOf(choices)
+    const { chosen, others } = choicesIn(element)
     const parts = Array.from(element.childNodes, (node) => {
       if (node.nodeType === 3) return visibility === 'visible' ? (node as Text).data.replace(/\s+/g, ' ') : ''
       const inner = node as Element
       if (inner === control) return here
-      if (node.nodeType !== 1 || (choices.includes(inner) && inner !== chosen)) return ' '
-      if (inner === chosen && !inner.contains(control)) return write(inner, nothing)
+      if (node.nodeType !== 1 || others.includes(inner)) return ' '
+      if (chosen.includes(inner) && !inner.contains(control)) return write(inner, nothing)
       return inner.matches(without) ? ' ' : write(inner, without)
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
@@ -71,7 +84,7 @@ export function around(control: Element): string {
   const besides = (box: Element, without = buttons) => {
     const text = write(box, without)
     const whole = inOne(text)
-    if (whole.length <= 120) return whole
+    if (whole.length <= 60) return whole
     const [before = '', after = ''] = text.split(here)
     return inOne(`${before.slice(before.lastIndexOf(part) + 1)}\n${after.split(part)[0]}`) || whole
   }

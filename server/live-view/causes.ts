@@ -1,3 +1,4 @@
+import { sumIn } from '#rules/money'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { pricesIn, pricesShown } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
@@ -5,7 +6,7 @@ import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { isToken, plain, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
 import type { Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
@@ -45,7 +46,8 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const old = isSame ? headings.filter(isOld).reverse() : headings.filter(isOld)
   return {
     ...known,
-    before: isSame ? around : '',
+    // "3.8 m" says nothing without what it belongs to.
+    before: isSame && !onlyLeads(latest) && (isWord.test(around) || sumIn(around)) ? around : '',
     after: onlyGoesOn(label) ? after : label,
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
@@ -79,7 +81,7 @@ export const whatOf = ({ url }: Sending, { label, at }: Cause, { isDoubtful }: V
 })
 
 /** To another page, which it has nothing to say to. */
-export const onlyLeads = ({ kind, label, page }: Cause) => {
+export const onlyLeads = ({ kind, label, page }: Press) => {
   const isLink = (href = '') => /^https?:/.test(href) && placeOf(href) !== placeOf(page.url)
   return kind === 'open' || page.elements?.some(({ text, href }) => text === label && isLink(href)) === true
 }

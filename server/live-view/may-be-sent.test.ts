@@ -318,6 +318,14 @@ test.each<[presses: string[], chosen: string[]]>([
   expect(scales.held()[0]!.asked!.lines).toEqual(chosen)
 })
 
+test('a day that stands beside an hour is named once, however it is written', () => {
+  const at = (path: string, text: string) => ({ filled: [], page: { url: `https://a.example${path}`, text } })
+  begin('18 木', at('/#', '18 木'))
+  begin('14:30', { around: '2月18日(木) · 初診料 3,300円', ...at('/#18', '14:30') })
+  send('/x', 'id=5')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['2月18日(木) · 初診料 3,300円'])
+})
+
 test('what was chosen in another part of the site is no part of the question', () => {
   const at = (path: string) => ({ filled: [], page: { url: `https://a.example${path}`, text: '' } })
   for (const [label, path] of [

@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
+import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
@@ -47,9 +48,9 @@ export function tell(it: Sending, press: Press): Asked {
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
-  const rows = [...own, ...prices, ...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))].map(
-    oneLine,
-  )
+  const known = [...own, ...prices]
+  const onWay = [...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))]
+  const rows = [...known, ...onWay.filter((one) => !known.some((line) => isToldBy(line, one)))].map(oneLine)
   for (const line of rows)
     if (line && line !== oneLine(label) && ![...lines].flat().some((other) => isIn(other, line)))
       lines.set(line, shortRow(line))
@@ -76,7 +77,17 @@ const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !
 
 /** Whole words, however they are set apart. */
 export const isIn = (text: string, part: string): boolean => spaced(text).includes(spaced(part))
-const spaced = (text: string) => ` ${text.replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ').trim()} `
+const spaced = (text: string) =>
+  ` ${text
+    .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
+    .replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ')
+    .trim()} `
+/** "18 木" is told by "2月18日(木)". */
+const isToldBy = (text: string, one: string) =>
+  spaced(one)
+    .trim()
+    .split(' ')
+    .every((word) => isIn(text, word))
 
 /** However long a row is, what it is about and all its prices are in it. */
 function shortRow(line: string): string {
@@ -131,7 +142,9 @@ export function clueOf(it: Sending, press: Press): string {
   return [
     ...(page.headings ?? []).slice(0, most.headings).map((heading) => `Heading: ${heading}`),
     after && `Pressed before: ${after}`,
-    around ? `Beside it: ${around}` : standsBy(press),
+    around && `Beside it: ${around}`,
+    // A day or a seat is understood by those beside it.
+    !around || isChoice(plain(press.label)) ? standsBy(press) : '',
     `Sent: ${it.method} ${host}${pathname}`,
     ...said.map(([name, value]) => (name ? `${name}: ${shown(value)}` : shown(value))),
   ]
