@@ -215,6 +215,17 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     'This button deletes something at a.example. Shall I let it go out?\n- Gifts for Mia 🗑',
   ],
   [
+    'without the name of the site, which it tells anyhow',
+    ['POST', 'https://graetzlmarkt.example/x', 'id=4'],
+    {
+      label: 'Nehm ich',
+      filled: [],
+      around: 'Grätzlmarkt',
+      page: { url: 'https://www.graetzlmarkt.example/', text: '' },
+    },
+    '“Nehm ich” does something at graetzlmarkt.example. Shall I let it go out?',
+  ],
+  [
     'with what it costs, and where it goes',
     ['POST', 'https://pay.example/x', 'id=4'],
     { label: 'Done' },

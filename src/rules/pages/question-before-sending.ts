@@ -52,7 +52,12 @@ export function tell(it: Sending, press: Press): Asked {
   const onWay = [...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))]
   const rows = [...known, ...onWay.filter((one) => !known.some((line) => isToldBy(line, one)))].map(oneLine)
   for (const line of rows)
-    if (line && line !== oneLine(label) && ![...lines].flat().some((other) => isIn(other, line)))
+    if (
+      line &&
+      line !== oneLine(label) &&
+      !isSite(line, page.url) &&
+      ![...lines].flat().some((other) => isIn(other, line))
+    )
       lines.set(line, shortRow(line))
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
@@ -74,6 +79,14 @@ function isOfOtherForm([name, text]: Press['filled'][number], it: Sending, press
   return !holds(it, text) || press.page.elements?.some(isOwn) === true
 }
 const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !form || form === press.form
+
+/** "Grätzlmarkt" at graetzlmarkt.example: the question names it already. */
+function isSite(line: string, url: string): boolean {
+  const nameOf = (text: string) => letters(text).replace(/([aou])e/g, '$1')
+  return hostOf(url)
+    .split('.')
+    .some((part) => nameOf(part) === nameOf(line))
+}
 
 /** Whole words, however they are set apart. */
 export const isIn = (text: string, part: string): boolean => spaced(text).includes(spaced(part))
