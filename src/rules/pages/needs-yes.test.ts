@@ -145,8 +145,10 @@ test.each([
 test.each<[string, string, Partial<Press>, boolean]>([
   ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, true],
   ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
-  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, false],
-  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, false],
+  ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, true],
+  ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, true],
+  ['12A', 'OPEN /s?d=12a', { after: 'Termin buchen' }, false],
+  ['18:30', 'OPEN /s?h=1830', { page: { ...nowhere, headings: ['予約'] } }, false],
   ['10:30', 'OPEN /times/1030', { around: 'Book your hour' }, true],
   ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, false],
   ['Show times', 'POST /x', { around: 'Reserve your day' }, true],

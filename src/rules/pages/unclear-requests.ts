@@ -1,6 +1,15 @@
 import { sumIn } from '#rules/money'
 import { dayIn } from '#rules/pages/calendar-days'
-import { type Facts, has, isChoice, isToOne, mayDo, speaksOfDeed, speaksOfOrder } from '#rules/pages/deed-facts'
+import {
+  type Facts,
+  has,
+  isBesideDeed,
+  isChoice,
+  isToOne,
+  mayDo,
+  speaksOfDeed,
+  speaksOfOrder,
+} from '#rules/pages/deed-facts'
 import { isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
@@ -30,14 +39,13 @@ export function isOpenQuestion(f: Facts): boolean {
 }
 
 /**
- * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. What a day costs is told
- * before its hours are.
+ * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. A day is looked at before
+ * an hour of it is booked, so with a day only what stands right beside it counts, and not what it costs.
  */
-function isAmongDeeds({ press, label }: Facts): boolean {
-  const { around, before = '', after = '', page } = press
-  const speaks = dayIn(label) === null ? speaksOfDeed : speaksOfOrder
-  return [around, before, after, ...(page.headings ?? []).slice(0, 3)].some(speaks)
-}
+const isAmongDeeds = ({ press, label }: Facts) =>
+  dayIn(label) === null
+    ? isBesideDeed(press) || (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed)
+    : speaksOfOrder(press.around)
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
