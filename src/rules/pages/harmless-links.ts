@@ -205,7 +205,9 @@ export function showsDay(f: Facts): boolean {
   const { it, press, label, words } = f
   const tellsDay = (word: string) =>
     word.length < 3 || meansDay(word) || [says.fillers, ...readers].some((meaning) => meaning.test(word))
-  const isFetched = it.way === 'request' && words.every(tellsDay)
+  // Many pages fetch a link ahead as soon as it is pointed at.
+  const isLink = press.page.elements?.some(({ href }) => href === it.url) === true
+  const isFetched = it.way === 'request' && !isLink && words.every(tellsDay)
   const isShown = it.method === 'GET' && (it.isWindow || isFetched) && f.isBare && !f.isElsewhere
   const day = isShown ? dayIn(label) : null
   if (day === null || mayDo(words) || speaksOfOrder(press.around)) return false

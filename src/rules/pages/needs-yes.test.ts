@@ -17,7 +17,7 @@ const rows = table
   .map((line) => line.split(/ \| ?/))
 /**
  * HERE: from another view of the same page. WINDOW: in a new one. FRAME: the page has a new one. FETCH: the page behind the link is
- * fetched. DIAL: a socket is opened.
+ * fetched. AHEAD: so it is before anybody has pressed it. DIAL: a socket is opened.
  */
 const ways = {
   OPEN: 'page',
@@ -32,6 +32,7 @@ const methods = {
   OPEN: 'GET',
   WINDOW: 'GET',
   FETCH: 'GET',
+  AHEAD: 'GET',
   HERE: 'GET',
   FRAME: 'GET',
   DIAL: 'GET',
@@ -67,7 +68,7 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
       page: {
         ...page,
         elements:
-          (way === 'page' && how !== 'FRAME') || how === 'FETCH'
+          (way === 'page' && how !== 'FRAME') || /^(?:FETCH|AHEAD)$/.test(how)
             ? elements
             : [label, ...others].map((text) => ({ text, ...control })),
       },
