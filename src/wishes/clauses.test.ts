@@ -181,6 +181,21 @@ const withAsked: readonly [message: string, ordered: string, asked: string][] = 
     'Set a timer for 10 minutes',
     'tell me the capital of Peru',
   ],
+  [
+    'Remind me at 6 to call Ann and also, who painted the Mona Lisa?',
+    'Remind me at 6 to call Ann',
+    'who painted the Mona Lisa?',
+  ],
+  [
+    'Remind me at 6 to call Ann, oh and what is the capital of Peru',
+    'Remind me at 6 to call Ann',
+    'what is the capital of Peru',
+  ],
+  [
+    'Erinnere mich um 6 an Ann, übrigens, wer hat die Mona Lisa gemalt?',
+    'Erinnere mich um 6 an Ann',
+    'wer hat die Mona Lisa gemalt?',
+  ],
   ['Note that the vet has moved and tell me why cats purr', 'Note that the vet has moved', 'tell me why cats purr'],
 ]
 

@@ -10,7 +10,12 @@ export function clausesOf(message: string): string[] {
   const borders = pieces.filter((piece, at) => endsSentence(piece) || (isLink(piece) && begins(pieces.slice(at + 1))))
   const clauses = [0, ...borders.map(({ end }) => end)].map((start, at) => {
     const border = borders[at]
-    return text.slice(start, border && endsSentence(border) ? border.end : border?.start).trim()
+    const end = border && endsSentence(border) ? border.end : (border?.start ?? text.length)
+    // "… and also, who painted it?"
+    const last = pieces.findLast((piece) => piece.end <= end && piece.start >= start)
+    return border && is(last, 'and')
+      ? text.slice(start, last!.start).replace(/[,，、\s]+$/, '')
+      : text.slice(start, end).trim()
   })
   return clauses.filter((clause) => /[\p{L}\p{N}]/u.test(clause))
 }

@@ -204,6 +204,8 @@ test.each([
   'the first and third chapter',
   'every 10 and 20',
   'last May',
+  'the sun',
+  'sun rises',
   'marco 3',
   'le 14',
 ])('"%s" is no time to come', (text) => expect(read(text)).toBeNull())

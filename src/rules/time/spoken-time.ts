@@ -68,6 +68,9 @@ const isMy = /^mon\s+(?!(?:morning|noon|afternoon|evening|night)(?!\p{L}))\p{L}/
 const english =
   /(?<![\p{L}'])(?:the|to|at|my|i|with|for|about|and|of|is|from|by|it|this|next|every|remind|call|buy|get)(?![\p{L}'])|\d\s?[ap]m(?!\p{L})/u
 
+/** "Tell me when the sun rises" names no Sunday. */
+const shining = /^sun\s+(?:rises?|sets?|shines?|comes|goes|is)(?!\p{L})/u
+
 /** "Mes clés" are mine, and "el mes que viene" is a month. */
 const isMine = /^mes\s+(?!(?:que|pr[oó]ximo|pasado|de|a)(?!\p{L}))\p{L}/u
 const spanish = /(?<!\p{L})(?:el|del|al|un|cada|este|ese|todo|\d+)\s+$/u
@@ -97,8 +100,9 @@ export function piecesOf(text: string): Piece[] {
       take(number.length, number.piece)
       continue
     }
+    const isSun = shining.test(rest) || (/^sun(?!\p{L})/u.test(rest) && /(?<!\p{L})the\s+$/u.test(plain.slice(0, at)))
     const isOwn = isMine.test(rest) ? !spanish.test(plain.slice(0, at)) : isMy.test(rest) && !english.test(plain)
-    const form = isOwn ? undefined : formAt(rest)
+    const form = isOwn || isSun ? undefined : formAt(rest)
     if (form) take(form.length, { words: timeWords.get(form)! })
     else take(isolated.test(rest[0]!) ? 1 : (/^[\p{L}\p{M}\p{N}'-]+/u.exec(rest)?.[0].length ?? 1), {})
   }

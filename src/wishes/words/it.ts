@@ -3,7 +3,7 @@ export const it = {
   please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, dai, senti, ok`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
   asks: `quanto tempo, che tempo fa, che tempo farà, che tempo c'è, che ora, che ore, a che ora, che giorno, che cos'è, cosa, che cosa, com'è, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
-  and: `e, ed, poi, inoltre, dopo`,
+  and: `e, ed, poi, inoltre, dopo, ah e, a proposito, e a proposito`,
   some: `un, uno, una, un', qualche, dei, delle`,
   it: `lo, aprilo, aprila, la, questo, quello, quella, ciò`,
   there: `lì, là, ci`,

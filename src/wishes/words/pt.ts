@@ -3,7 +3,7 @@ export const pt = {
   please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, obrigado, obrigada, valeu, ok, olha`,
   not: `não, em lado nenhum, em lugar nenhum, n, nunca, nada, nem, sem`,
   asks: `quanto tempo, o que, que, quem, como, onde, quando, qual, quais, quanto, quanta, quantos, quantas, por que, porque, porquê, pq, há, posso, devo, deveria`,
-  and: `e, depois, além disso, também`,
+  and: `e, depois, além disso, também, ah e, a propósito, e a propósito, aliás`,
   some: `um, uma, uns, umas, algum, alguma`,
   it: `disso, disto, deste, dessa, nisso, isso, abre-o, abra-o, isto, o, a, ele, ela`,
   there: `ali, lá, isso`,
