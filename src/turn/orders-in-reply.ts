@@ -15,7 +15,7 @@ import { lookBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
-import { isQuestion, saysOnly, statesMore } from '#wishes/answers'
+import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
 import { deedOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
@@ -90,7 +90,9 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
   if (!orderedLate || turn.hasOrdered || answer.failure || generation.stopped) return 'next'
   const text = leftOf(turn)
   const clauses = clausesOf(text)
-  const beside = clauses.length > 1 ? clauses.filter((clause) => isToldAsOrder(clause)) : []
+  // What only wants words has been answered.
+  const isLeft = (clause: string) => clauses.length > 1 && isToldAsOrder(clause) && !wantsWords(clause)
+  const beside = clauses.filter(isLeft)
   const likely = [...new Set(beside.flatMap((clause) => read(clause, chat).likely))].filter((wish) => !wish.isTool)
   const again = async () =>
     (await askAgain(

@@ -62,6 +62,18 @@ test.each([
     'draw a poster, write a big SALE at the top',
     '',
   ],
+  [
+    'Remind me at 6 to write Tom and explain the delay',
+    'write Tom and explain the delay',
+    'Remind me at 6 to write Tom, explain the delay',
+    '',
+  ],
+  [
+    'Remind me at 6 to write Tom and translate good morning into French',
+    'write Tom',
+    'Remind me at 6 to write Tom',
+    'translate good morning into French',
+  ],
   ['add milk, eggs and bread to my list', 'milk, eggs, bread', 'add milk, eggs and bread to my list', ''],
   ['Erinner mich um 6 an die Wäsche, ja?', 'Wäsche', 'Erinner mich um 6 an die Wäsche, ja?', ''],
   ['Could the title be a bit shorter?', 'shorter title', 'Could the title be a bit shorter?', ''],

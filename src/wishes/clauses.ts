@@ -94,7 +94,10 @@ export function clauseOf(found: Found, message: string): string {
   const words = wordsOf(Object.values(found).join(' '))
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
   // "Draw a poster and write a big SALE at the top": the picture has that.
-  const isPart = (clause: string) => isWriting(firstOf(said(clause).pieces, 'and')) && isHeld(clause, words)
+  // So has a reminder to write Tom "and explain the delay".
+  const isPart = (clause: string) =>
+    isHeld(clause, words) &&
+    (isWriting(firstOf(said(clause).pieces, 'and')) || !(isQuestion(clause) || isToldUser(clause)))
   // "Zeichne eine Katze" may be ordered as "a cat".
   const told = (held.length > 0 ? held : clauses).filter((clause) => !asksBeside(clause, message) || isPart(clause))
   if (told.length > 0) return told.join(', ')
