@@ -1,21 +1,20 @@
 import { blobToBase6476 } from '#chats/shared-link'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
 import { save } from '#core/storage'
+import { filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
-
-const onlyNow =
-  '\n\nThis file is only available in this session — it could not be saved for later. Ask me to recreate it after a reload.'
 
 /** Keeps a PDF that was made, so that its card works after a reload too. The card doesn't wait for it. */
 export function storePdfDurable185(message: Message | null, blob: Blob | null, chatId: string): void {
   if (!message || !blob?.size) return
   const id = `pdf76:${chatId}:${message.ts || Date.now()}`
   message.pdfStoreId76 = id
-  void guard('Storing a PDF that was made', () => store(message, blob, id), undefined)
+  void guard('Storing a PDF that was made', () => store(message, blob, id, chatId), undefined)
 }
 
-async function store(message: Message, blob: Blob, id: string): Promise<void> {
+async function store(message: Message, blob: Blob, id: string, chatId: string): Promise<void> {
   const text = await blobToBase6476(blob)
   const name = message.pdfName || 'document.pdf'
   const record = {
@@ -28,6 +27,6 @@ async function store(message: Message, blob: Blob, id: string): Promise<void> {
   }
   if (text && (await fileStore20.put(id, record))) return
   message.pdfStoreFailed76 = true
-  message.content += onlyNow
+  message.content += `\n\n${filesSays(state.chats[chatId])('onlyNow')}`
   save()
 }
