@@ -46,6 +46,11 @@ nowDoes(
   () => connState76('gmail') === 'connected',
   'A mail is sent by the app, after the user has seen it, when they say in a message to whom it goes and what it says: you cannot send one yourself, nor call anyone.',
 )
+nowDoes(
+  'calendars',
+  () => ['gcal', 'outlook'].some((id) => connState76(id) === 'connected'),
+  'The app enters, moves and deletes events in the connected calendar when the user orders it, after they have seen the change.',
+)
 addNativeTools({
   connection_status: {
     description:

@@ -180,3 +180,13 @@ test('which day is meant may be said in words, too', async () => {
   await expect.poll(() => accounts.events.length).toBe(2)
   expect(openChat()!.messages.map(({ content }) => content)).not.toContain('Not done — nothing was changed.')
 })
+
+test('no model hears that a connected calendar can’t be written to', async () => {
+  around.models.reply('Sure.')
+  await around.say('My calendar is a mess')
+  expect(around.models.asked[0]!.system).not.toContain('enter anything into a calendar')
+  changeConnector('gcal', { state: 'disconnected' })
+  around.models.reply('Sure.')
+  await around.say('My calendar is a mess, really')
+  expect(around.models.asked.at(-1)!.system).toContain('enter anything into a calendar')
+})
