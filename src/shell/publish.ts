@@ -1,6 +1,6 @@
 import { VexoraLogs129 } from '#core/console-log'
 import { late, onFirstCall } from '#core/late'
-import { nextTurn } from '#core/next-turn'
+import { nextQuietTurn } from '#core/next-turn'
 import { fileStore20 } from '#files/offers'
 import { closeModal177, currentModal177, isModalOpen177, openModal177 } from '#kit/modals'
 import { circuit85 } from '#models/failures'
@@ -90,7 +90,7 @@ export async function publishLists(): Promise<void> {
   const loaded: object[] = []
   for (const load of lists) {
     loaded.push(await load())
-    await nextTurn()
+    await nextQuietTurn()
   }
   const page = Object.assign(window, ...loaded) as { Vexora?: object }
   page.Vexora = { ...page.Vexora, ...(await import('#operations/published')) }

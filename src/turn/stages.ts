@@ -1,5 +1,5 @@
 import { onFirstCall } from '#core/late'
-import { nextTurn } from '#core/next-turn'
+import { nextQuietTurn } from '#core/next-turn'
 import { bringSoon } from '#core/soon'
 import { fmtPart } from '#render/markdown'
 import { type Stage, type Turn, Way } from '#talk/turn-record'
@@ -54,11 +54,11 @@ export async function prepareToAnswer(): Promise<void> {
   // One after another, or the page would stand still until all have run.
   for (const load of Object.values(loads)) {
     await load().catch(() => undefined)
-    await nextTurn()
+    await nextQuietTurn()
   }
   // The browser gets its patterns ready at their first and second use, which would hold up the first word of an answer.
   for (let use = 0; use < 3; use += 1) {
-    await nextTurn()
+    await nextQuietTurn()
     fmtPart(sample)
   }
 }
