@@ -80,7 +80,7 @@ test('a message that was cut off after it had set a reminder sets none when it i
   messages.length = 1
   await start({ text: content, files: [], fresh: false, messageId: id20, chatId: id })
   expect([messages.length, times()]).toMatchObject([2, [{ h: 14, mi: 6 }]])
-  await talk('remind me tomorrow at 14:06 to water the plants')
+  await talk('remind me tomorrow at 15:06 to water the plants')
   expect(times()).toHaveLength(2)
 })
 
