@@ -10,6 +10,7 @@ import { startFiles } from './scripts/start-files.mjs'
 const main = resolve(import.meta.dirname, 'src/main.ts')
 const send = resolve(import.meta.dirname, 'src/turn/send.ts')
 const stages = resolve(import.meta.dirname, 'src/turn/stages.ts')
+const publish = resolve(import.meta.dirname, 'src/shell/publish.ts')
 
 export default defineConfig({
   root: 'web',
@@ -30,12 +31,13 @@ export default defineConfig({
     // What the first screen may weigh is measured by `npm run bench`; the rest comes when it is needed.
     chunkSizeWarningLimit: 5000,
     rolldownOptions: {
-      checks: { bundlerTimings: false },
+      // A library that comes with what everybody loads is there at once for whoever asks for it later.
+      checks: { bundlerTimings: false, ineffectiveDynamicImport: false },
       input: ['index', 'privacy', 'terms', 'test-page', 'test-target'].map((name) =>
         resolve(import.meta.dirname, `web/${name}.html`),
       ),
       output: {
-        codeSplitting: { groups: startFiles(main, send, stages) },
+        codeSplitting: { groups: startFiles(main, send, stages, publish) },
         chunkFileNames,
       },
     },

@@ -6,20 +6,23 @@
  * - What `send` can't do without follows it at once: the connection may be lost before anything else has come.
  * - What else a conversation needs, or the first screen where there are chats, comes as one too: `src/core/soon.ts` says what.
  * - What `stages` loads before the first message comes in one file for each of its steps, since each runs by itself.
+ * - So does what `publish` loads a few seconds later, for code outside the page.
  *
  * Each takes only what none before it has, so none waits for a later one. Styles stay apart, as their order counts.
  */
-export function startFiles(main, send, stages) {
+export function startFiles(main, send, stages, publish) {
   let files
   const names = [
     'start',
     'sending',
     'soon',
-    ...Array.from({ length: mostSteps }, (_, index) => `answering-${index + 1}`),
+    ...['answering', 'published'].flatMap((part) =>
+      Array.from({ length: mostSteps }, (_, index) => `${part}-${index + 1}`),
+    ),
   ]
   return names.map((name, index) => ({
     name: (id, modules) => {
-      files ??= sort(main, send, stages, modules)
+      files ??= sort(main, send, stages, publish, modules)
       return files.get(id) === name && !id.endsWith('.css') ? name : null
     },
     debugName: name,
@@ -27,9 +30,9 @@ export function startFiles(main, send, stages) {
   }))
 }
 
-const mostSteps = 12
+const mostSteps = 16
 
-function sort(main, send, stages, modules) {
+function sort(main, send, stages, publish, modules) {
   const files = new Map()
   const take = (ids, name) => {
     const found = new Set(ids)
@@ -44,7 +47,11 @@ function sort(main, send, stages, modules) {
     ids.flatMap((id) => modules.getModuleInfo(id)?.dynamicallyImportedIds ?? []).filter((id) => id.endsWith('.soon.ts'))
   take(soonAfter([send]), 'sending')
   take(soonAfter([...files.keys()]), 'soon')
-  const steps = modules.getModuleInfo(stages)?.dynamicallyImportedIds ?? []
-  for (const [index, id] of steps.entries()) take([id], `answering-${index + 1}`)
+  const takeEach = (file, part) => {
+    const steps = modules.getModuleInfo(file)?.dynamicallyImportedIds ?? []
+    for (const [index, id] of steps.entries()) take([id], `${part}-${index + 1}`)
+  }
+  takeEach(stages, 'answering')
+  takeEach(publish, 'published')
   return files
 }
