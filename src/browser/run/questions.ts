@@ -16,6 +16,7 @@ import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { matches, widths } from '#kit/media'
 import { pause } from '#relay/deadline'
+import { literal } from '#rules/language/literal'
 import { type BrowserAction, browserPermValue107 } from '#rules/pages/browser-permissions'
 import { questionOf } from '#rules/pages/question-before-sending'
 import type { Asked } from '#rules/wire/live-view-routes'
@@ -158,5 +159,7 @@ async function askNow<Answer>(
 /** "“Send” sends this to shop.example. Shall I let it go out?", with what goes out below it. */
 export function deedQuestion(says: BrowserSays, asked: Asked): string {
   const { lines, ...deed } = asked
-  return [says('question.deed', { ...deed, english: questionOf({ ...asked, lines: [] }) }), ...lines].join('\n- ')
+  return [says('question.deed', { ...deed, english: questionOf({ ...asked, lines: [] }) }), ...lines.map(literal)].join(
+    '\n- ',
+  )
 }

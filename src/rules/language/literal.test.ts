@@ -17,6 +17,11 @@ test.each([
   expect(shown).toBe(text)
 })
 
+test.each(['18. Februar', '+ 3 semaines', '- or so', '# 4', '3) Oils', '---', '-5 °C', '2.50 €'])(
+  'nor does “%s” begin a list or a heading',
+  (text) => expect(marked.parse(`- ${literal(text)}`, { async: false })).toBe(`<ul>\n<li>${text}</li>\n</ul>\n`),
+)
+
 test('names that need nothing stay as they are', () => {
   expect(literal('umsätze_2024 (1).xlsx')).toBe('umsätze_2024 (1).xlsx')
   expect(literal('a\n# b')).toBe('a # b')
