@@ -89,12 +89,9 @@ export async function makePaper(
   { signal, isOurs = true, isRemade = false }: { signal?: AbortSignal; isOurs?: boolean; isRemade?: boolean } = {},
 ): Promise<Paper | Refused> {
   const { text: written, images, missing } = await picturesFor(markdown, chat, isOurs)
-  const { text: readable, left } = await atDesk('withResults', [written, isOurs])
-  // A workbook works it out by itself, and says what it can't.
-  const isLive = kind === 'sheet'
-  const text = isLive ? written : readable
-  const shown = isLive ? withoutChartLines(readable) : readable
-  const paper = { text: written, shown, left: isLive ? [] : left, missing }
+  const { shown, left } = await asRead(kind, written, isOurs)
+  const text = kind === 'sheet' ? written : shown
+  const paper = { text: written, shown, left, missing }
   if (kind === 'pdf') {
     // What was printed before has its head already.
     const title = isRemade ? '' : cut(name.replace(/\.pdf$/i, '').replaceAll('-', ' '), 60)
@@ -111,6 +108,17 @@ export async function makePaper(
   const made = await atDesk('officeOf', [kind, text, frame], { signal })
   if ('error' in made) return made
   return { blob: new Blob([made.bytes], { type: paperKinds[kind].type }), ...paper }
+}
+
+/** A text as the reader of its file sees it. */
+export async function asRead(
+  kind: PaperKind,
+  markdown: string,
+  isOurs: boolean = true,
+): Promise<Pick<Paper, 'shown' | 'left'>> {
+  const { text, left } = await atDesk('withResults', [markdown, isOurs])
+  // A workbook works it out by itself, and says what it can't.
+  return kind === 'sheet' ? { shown: withoutChartLines(text), left: [] } : { shown: text, left }
 }
 
 /** They are meant for whoever draws the chart. */

@@ -310,6 +310,31 @@ test('the next change builds on the one before', async () => {
   expect(asked[1]![1]!.content).toBe('1| uno\n2| two')
 })
 
+test.each([
+  [
+    'Offer.docx',
+    '| What | Price |\n|---|---|\n| Visit | 80 |\n| Each | =B2/0 |',
+    '3| | Visit | 90 |',
+    ['- Visit · 80', '+ Visit · 90'],
+  ],
+  [
+    'Costs.xlsx',
+    '| What | Price |\n|---|---|\n| Visit | 80 |\n\nChart: bar',
+    '5| Chart: pie',
+    ['- Chart: bar', '+ Chart: pie'],
+  ],
+  [
+    'Costs.xlsx',
+    '| What | Price |\n|---|---|\n| Visit | 80 |\n\nChart: bar',
+    '3| | Visit | 90 |',
+    ['- Visit · 80', '+ Visit · 90'],
+  ],
+])('of %s, made here, only what was changed is told: %#', async (fileName, bareText, answer, told) => {
+  chat.messages.push({ role: 'assistant', content: 'Here it is.', ts: 1, fileName, bareText })
+  const { content } = await edit('Change the chart or the price', [], answer)
+  expect(content.split('\n').filter((line) => /^[-+] /.test(line))).toEqual(told)
+})
+
 const wide = (words: string) => Uint8Array.from(Buffer.from(`\uFEFF${words}`, 'utf16le'))
 const narrow = (words: string) => Uint8Array.from(words, (sign) => sign.charCodeAt(0))
 const marked = (words: string) => new TextEncoder().encode(`\uFEFF${words}`)

@@ -4,7 +4,7 @@ import { failureLog, guard, isStop } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { notMade } from '#documents/faults'
-import { makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#documents/make-document'
+import { asRead, makePaper, paperKindOf, paperKinds, picturesNote, shownFor } from '#documents/make-document'
 import { writePdf } from '#documents/make-pdf'
 import { editedWithFormulas } from '#documents/office/rows-of-text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/archives/change-zip'
@@ -246,8 +246,8 @@ async function changeManuscript({ name, manuscript = '' }: Candidate, order: Edi
   const made = await makePaper(kind, now.join('\n'), name, order.chat, stopOf(order))
   if ('error' in made) throw new Refusal(notMade(order.chat, kind, made.fault))
   const words = filesSays(order.chat)
-  const was = (await atDesk('withResults', [manuscript])).text
-  const seen = reportOf(linesRead(was), linesRead(made.shown), words)
+  const was = await asRead(kind, manuscript)
+  const seen = reportOf(linesRead(was.shown), linesRead(made.shown), words)
   const report = seen.text ? seen : reportOf(before, now, words)
   const left = made.left.length > 0 && words('gaps', { shown: made.left.map((cell) => cell.name) })
   return { blob: made.blob, name, line: [whole(order, report), left].filter(Boolean).join('\n\n'), bareText: made.text }
