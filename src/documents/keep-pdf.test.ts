@@ -17,3 +17,10 @@ test('a PDF that can’t be kept says so, in the language of its chat', async ()
     /^Hier ist \*\*Brief\.pdf\*\*\.\n\nDiese Datei gibt es nur, bis die Seite neu geladen wird/,
   )
 })
+
+test('one that is kept comes back as the file that it was', async () => {
+  const answer = savedChat('a', ['A letter, please', 'Here is **Letter.pdf**.']).messages[1]!
+  storePdfDurable185(answer, new Blob(['%PDF-']), 'a')
+  const file = () => fileStore20.fileOf(answer.pdfStoreId76!)
+  await vi.waitFor(async () => expect(await file()).toMatchObject({ type: 'application/pdf', size: 5 }))
+})

@@ -3,7 +3,6 @@ import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { repaint } from '#core/shows'
 import { attachedFiles } from '#files/attachment'
-import { fileFrom } from '#files/blobs'
 import { notify20 } from '#kit/notices'
 
 /** A file that stays on this device, as its store lists it. */
@@ -30,12 +29,10 @@ async function attach({ id, name, size, type }: StoredFile): Promise<boolean | '
     notify20('action', 'That file is no longer stored on this device.')
     return 'gone'
   }
-  const whole = (await store.fileOf?.(id)) ?? null
-  const made = id.startsWith('pdf76:') && fileFrom(`data:application/pdf;base64,${record.text}`, name)
+  const whole = await store.fileOf?.(id)
   // Of a photo or an archive the text alone would be no more than a shadow.
-  const file = whole ? new File([whole], name || id, { type }) : made
-  if (file) {
-    await late.handleFiles([file])
+  if (whole) {
+    await late.handleFiles([new File([whole], name || id, { type })])
     return true
   }
   // Or the store would drop it with the last message that holds it.
