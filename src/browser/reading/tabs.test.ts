@@ -123,3 +123,12 @@ test('each chat has its own, also the one that is answered while another is open
   read('more')
   expect(localStorage.getItem('vexora_bp95')).not.toContain('late')
 })
+
+test('however many chats have their pages, few pictures are held', () => {
+  for (let chat = 0; chat < 12; chat += 1) {
+    state.currentChatId = `chat-${chat}`
+    const tab = tabFor(page('0'))
+    for (let place = 0; place < 20; place += 1) read(String(place), tab)
+  }
+  expect(bp95.tabs.reduce((sum, { cache }) => sum + cache.size, 0)).toBeLessThanOrEqual(100)
+})

@@ -141,7 +141,8 @@ function keepShot(tab: ReadTab): void {
   cache.set(url, { title, state, shot })
   for (const old of [...cache.keys()].slice(0, -most.shots)) cache.delete(old)
   const all = bp95.tabs.reduce((sum, one) => sum + one.cache.size, 0)
-  if (all > most.allShots) bp95.tabs.find((one) => one !== tab && one.id !== bp95.activeId)?.cache.clear()
+  const isSpare = (one: ReadTab) => one !== tab && one.id !== bp95.activeId && one.cache.size > 0
+  if (all > most.allShots) bp95.tabs.find(isSpare)?.cache.clear()
 }
 
 /** Where one step leads. Null at either end. */
