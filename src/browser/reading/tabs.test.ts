@@ -124,6 +124,19 @@ test('each chat has its own, also the one that is answered while another is open
   expect(localStorage.getItem('vexora_bp95')).not.toContain('late')
 })
 
+test('what is read for another chat leaves the tab in view as it is', () => {
+  const other = state.currentChatId!
+  state.chats[other]!.messages.push({ role: 'user', content: 'Hello', ts: 1 })
+  state.currentChatId = createChat()
+  const first = read('a')
+  read('b')
+  bp95.activeId = first.id
+  const turn = genStart(other)
+  read('late')
+  genEnd81(turn)
+  expect(activeTab().title).toBe('a')
+})
+
 test('however many chats have their pages, few pictures are held', () => {
   for (let chat = 0; chat < 12; chat += 1) {
     state.currentChatId = `chat-${chat}`

@@ -74,11 +74,16 @@ function newTab(known: Partial<ReadTab> = {}): ReadTab {
   return tab
 }
 
+/** What is read for another chat changes nothing in view. */
+function activate(tab: ReadTab): void {
+  if (tab.chatId === state.currentChatId) bp95.activeId = tab.id
+}
+
 /** Null where there are five already. */
 export function openTab(chatId = state.currentChatId): ReadTab | null {
   if (tabsOf(chatId).length >= most.tabs) return null
   const tab = newTab({ chatId })
-  bp95.activeId = tab.id
+  activate(tab)
   return tab
 }
 
@@ -91,7 +96,7 @@ export function tabFor(url: string): ReadTab {
   if (there) return there
   const isFree = ({ pending96 }: ReadTab) => !pending96
   const tab = tabs.find((one) => !one.url) ?? openTab(chatId) ?? tabs.find(isFree) ?? tabs[0]!
-  bp95.activeId = tab.id
+  activate(tab)
   return tab
 }
 
