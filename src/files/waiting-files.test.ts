@@ -44,18 +44,18 @@ test('a file that waits in the composer is there again after a reload, and not o
 })
 
 test('one that is still being read is begun anew, until the page has failed with it twice', async () => {
-  await attach()
-  const again: string[][] = []
-  for (let times = 0; times < 3; times += 1) {
+  const failing = async () => {
     attachedFiles[0]!.status = 'loading'
     keepWaiting()
     await new Promise((later) => setTimeout(later, 50))
     attachedFiles.length = 0
     await bringWaiting()
-    again.push(attachedFiles.map(({ name }) => name))
-    if (attachedFiles.length === 0) break
+    return attachedFiles.map(({ name }) => name)
   }
-  expect(again).toEqual([['prices.txt'], ['prices.txt'], []])
+  await attach()
+  expect([await failing(), await failing(), await failing()]).toEqual([['prices.txt'], ['prices.txt'], []])
+  await attach()
+  expect(await failing()).toEqual(['prices.txt'])
 })
 
 test('a temporary chat leaves no file behind', async () => {

@@ -56,8 +56,12 @@ export async function bringWaiting(): Promise<void> {
   const { files = [] } = (await box.get(tab)) ?? {}
   const places = sessionStorage.getItem(unread)?.split(',').map(Number) ?? []
   const tries = Number(sessionStorage.getItem(begun)) + 1
-  const good = tries > mostTries ? files.filter((_, place) => !places.includes(place)) : files
-  if (good.length === 0 || attachedFiles.length > 0) return
-  if (places.length > 0) sessionStorage.setItem(begun, String(tries))
-  await handleFiles(good)
+  const isGivenUp = tries > mostTries
+  const good = isGivenUp ? files.filter((_, place) => !places.includes(place)) : files
+  if (attachedFiles.length > 0) return
+  // The next one has its own tries.
+  if (isGivenUp) sessionStorage.removeItem(begun)
+  else if (places.length > 0) sessionStorage.setItem(begun, String(tries))
+  if (good.length > 0) await handleFiles(good)
+  else await store([])
 }
