@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { askedBeside, clauseOf, inTwo } from '#wishes/clauses'
+import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
   [
@@ -238,3 +239,13 @@ test.each(withAsked)('“%s” orders “%s”, and “%s” is answered', (mess
 })
 
 test.each(whole)('“%s” is one wish', (message) => expect(inTwo(message)).toBeNull())
+
+test('a long list of orders, as people paste it, is read in no time', () => {
+  let count = 0
+  const list = () =>
+    Array.from({ length: 80 }, () => {
+      count += 1
+      return `Explain how pump ${count} works.`
+    }).join(' ')
+  expectLittleWork(() => [list(), list(), list(), list()].map(inTwo))
+})

@@ -45,8 +45,9 @@ export const asksBeside = (clause: string, message: string) =>
  */
 function tellsBeside(clause: string, message: string): boolean {
   const [first, second, ...others] = said(clause).pieces.filter((piece) => !is(piece, 'and', 'please'))
-  const before = message.replace(clause, '')
-  const isOfOther = says(clause, 'every', 'watch') || (!isDeed(before) && says(message, ...lookedInto))
+  // Clause by clause: the rest of a long message would be another text for each of them, and read anew.
+  const before = clausesOf(message).filter((one) => !clause.includes(one))
+  const isOfOther = says(clause, 'every', 'watch') || (!before.some(isDeed) && says(message, ...lookedInto))
   if (isOfOther || isToldThen(clause, before)) return false
   if (is(first, 'tell') && is(second, 'asks')) return !says(clause, ...oneWish)
   // "La" is an article as well.
@@ -60,15 +61,16 @@ const lookedInto: readonly Mark[] = [
 const oneWish: readonly Mark[] = ['it', 'when', 'time', 'own', 'wrote', 'person']
 
 /** It finds nothing out that could be told: "Remind me to open the window", "Put the site on my list" */
-const isDeed = (message: string) => clausesOf(message).some((clause) => is(firstWord(clause), ...deeds))
+const isDeed = (clause: string) => is(firstWord(clause), ...deeds)
 const deeds: readonly Mark[] = [
   ...(['remind', 'alarm', 'put', 'take', 'keep', 'know', 'drop', 'count', 'draw', 'picture', 'film'] as const),
 ]
 
 /** "Wake me at 7, and tell me a joke", "At noon read me the news, and give me a recipe". A reminder tells its own words. */
-function isToldThen(clause: string, before: string): boolean {
-  if (!says(before, 'time', 'when', 'alarm') || says(before, 'remind')) return false
-  return says(before, 'alarm') ? says(clause, ...ofItsDay) : !isDeed(before)
+function isToldThen(clause: string, before: readonly string[]): boolean {
+  const isSaid = (...marks: readonly Mark[]) => before.some((one) => says(one, ...marks))
+  if (!isSaid('time', 'when', 'alarm') || isSaid('remind')) return false
+  return isSaid('alarm') ? says(clause, ...ofItsDay) : !before.some(isDeed)
 }
 const ofItsDay: readonly Mark[] = ['sky', 'fresh', 'price', 'joke', 'curio']
 
