@@ -1,6 +1,6 @@
 import { assert, constantFrom, integer, oneof, property, record, tuple } from 'fast-check'
 import { expect, test } from 'vitest'
-import { instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
 import {
   _isoDay,
   describeRule,
@@ -342,4 +342,8 @@ test('what is skipped comes the next time after it', () => {
   expect(next({ time: '07:30', days: [1, 2, 3], skips })).toBe('2026-12-30T07:30')
   expect(next({ time: '07:30', days: [1], skips })).toBe('2027-01-04T07:30')
   expect(next({ every_minutes: 60, skips: ['2026-12-27'] })).toBe('2026-12-28T00:00')
+  const january = Array.from({ length: 31 }, (_, day) => dayText({ y: 2027, mo: 1, d: day + 1 }))
+  expect(next({ every_minutes: 5, skips: ['2026-12-27', ...skips, '2026-12-30', '2026-12-31', ...january] })).toBe(
+    '2027-02-01T00:00',
+  )
 })

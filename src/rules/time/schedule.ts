@@ -94,7 +94,10 @@ export function nextFire(rule: StoredRule | null | undefined, now: number, zone:
   if (!rule || typeof rule !== 'object') return null
   for (const moment of formOf(rule)?.moments(rule, now, zone) ?? []) {
     if (moment <= now) continue
-    return rule.skips?.includes(dayText(partsIn(moment, zone))) ? nextFire(rule, moment, zone) : moment
+    if (!rule.skips?.includes(dayText(partsIn(moment, zone)))) return moment
+    // On with the next day: what comes every five minutes would be looked at hundreds of times.
+    const next = addDays(partsIn(moment, zone), 1)
+    return nextFire(rule, instantIn({ ...next, h: 0, mi: 0 }, zone) - 1, zone)
   }
   return null
 }
