@@ -137,4 +137,9 @@ test('closing the page ends the time in which it can come back, and what was sai
   state.chats.B!.messages.push({ role: 'user', content: 'From another tab', ts: Date.now() + 1 })
   isOver()
   expect(savedChats().map(({ id }) => id)).toEqual(['B', 'C'])
+  // What was still running there, or a reminder, is nobody who wants it to stay.
+  await deleteChat('B')
+  state.chats.B!.messages.push({ role: 'assistant', content: 'Call Ann', ts: Date.now() + 1 })
+  isOver()
+  expect(savedChats().map(({ id }) => id)).toEqual(['C'])
 })

@@ -78,7 +78,8 @@ function keepAfterAll(chat: Chat, archived: boolean | undefined): void {
 /** Who has written there since then, in another tab, wants it to stay. */
 function finishDeletion(chat: Chat): void {
   if (!chat.deletedAt) return
-  if ((chat.messages.at(-1)?.ts ?? 0) > chat.deletedAt) keepAfterAll(chat, false)
+  const last = chat.messages.findLast(({ role }) => role === 'user')
+  if ((last?.ts ?? 0) > chat.deletedAt) keepAfterAll(chat, false)
   else removeChat(chat.id)
 }
 
