@@ -578,6 +578,9 @@ test('an hour of another place is told and kept by the user’s own clock, or as
 test('the hours of something that comes again and again are kept', async () => {
   const each = { schedule: { kind: 'say', text: 'Drink', args: { at: 'every 2 hours' } } }
   expect(await say('Remind me to drink every 2 hours between 9 and 18', each)).toContain('from 9:00 to 18:00')
+  expect(await say('Remind me to drink every 2 hours between 9am and 6pm EST', each)).toContain(
+    'from 15:00 to 0:00 (EST: 09:00–18:00)',
+  )
 })
 
 test('what comes again and again is skipped once, without any model', async () => {

@@ -194,15 +194,20 @@ interface Elsewhere {
 /** "At 9 Tokyo time" is midnight in London. Null where the user's own clock is meant. */
 async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise<Elsewhere | null> {
   const named = hourElsewhere(text)
-  const clock = timeIn(text)?.said.clock
-  const [first] = rules
-  const { h, mi } = first?.at ?? { h: Number(first?.time?.split(':')[0]), mi: Number(first?.time?.split(':')[1]) }
+  if (!named) return null
+  const spoken = timeIn(text)
+  const clock = spoken?.said.clock
+  const { at, time, between } = rules[0] ?? {}
+  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
   // A model may have reckoned it already.
-  if (!named || !clock || (first?.kind !== 'interval' && (h % 12 !== clock.h % 12 || mi !== clock.mi))) return null
+  const isAsSaid = between
+    ? String(between) === String(askedHours(text)?.between)
+    : clock && h % 12 === clock.h % 12 && mi === clock.mi
+  if (!isAsSaid) return null
   const { place } = named.zone ? { place: null } : await (await import('#tools/live/places')).findPlace(named.place)
   if (named.mayBeNone && !(place && place.people >= largeTown)) return null
   const zone = named.zone ?? place?.zone
-  const isOfHour = rules.length === 1 && isHour(timeIn(text)!)
+  const isOfHour = rules.length === 1 && spoken !== null && isHour(spoken)
   const here = rules.map((rule) => {
     const moved = zone && ruleFromElsewhere(rule as ScheduleRule, zone, userZone(), Date.now())
     // "At 9" is the next nine o'clock there, too.
@@ -210,7 +215,7 @@ async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise
       ? { ...moved, at: { ...moved.at, ...addDays(moved.at, 1) } }
       : moved
   })
-  const hour = first?.kind === 'interval' ? '' : `${h}:${twoDigits(mi)}`
+  const hour = between?.join('–') ?? `${h}:${twoDigits(mi)}`
   return { place: place?.name ?? named.place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
 }
 
