@@ -155,7 +155,7 @@ export async function keepReminders(given: readonly NewReminder[], serverKind?: 
     }),
   )
   if (saved.every(({ isKept }) => isKept)) return saved
-  for (const { localId, isKept } of saved) if (isKept) forgetReminder(localId)
+  for (const { localId, isKept, isThere } of saved) if (isKept && !isThere) forgetReminder(localId)
   return saved.map((one) => ({ ...one, isKept: false }))
 }
 
