@@ -31,6 +31,12 @@ test.each<[StoredRule[], string, string]>([
   [[at('09:00', [1, 2, 3, 4, 5])], 'en-GB', 'every weekday at 9:00'],
   [[{ kind: 'monthly', monthly_day: 31, time: '18:00' }], 'en-GB', 'on the last day of every month at 18:00'],
   [monthly(1, 15), 'en-GB', 'on days 1 and 15 of every month at 9:00'],
+  // The 15th comes next, and the 1st is left out once.
+  [
+    [...monthly(15), ...monthly(1).map((rule) => ({ ...rule, skips: ['2026-07-01'] }))],
+    'en-GB',
+    'on days 1 and 15 of every month at 9:00',
+  ],
   [monthly(1, 15), 'de', 'jeden Monat am 1. und 15. um 9:00'],
   [monthly(5), 'zh', '每月5日9:00'],
   [

@@ -186,8 +186,9 @@ export function whenInWords(given: readonly (StoredRule | null | undefined)[], l
   for (const at of moments.sort((one, other) => one - other)) add(dayInWords(at, listener), hourOf(at, listener))
   const series = rules.filter((rule) => !isOnce(rule))
   const together = new Map<string, StoredRule[]>()
-  for (const rule of series.sort((one, other) => minuteOf(one) - minuteOf(other))) {
-    const { monthly_day: day, place, ...same } = rule
+  const inOrder = series.sort((one, other) => minuteOf(one) - minuteOf(other) || placeOf(one) - placeOf(other))
+  for (const rule of inOrder) {
+    const { monthly_day: day, place, skips: _, ...same } = rule
     const key = JSON.stringify([Boolean(day), Boolean(place), same])
     together.set(key, [...(together.get(key) ?? []), rule])
   }
@@ -246,6 +247,9 @@ function minuteOf({ time }: StoredRule): number {
   const { h, m } = parseHhmm(time || '00:00')
   return h * 60 + m
 }
+
+/** Within its month. The last of its weekdays comes behind the fourth. */
+const placeOf = ({ monthly_day: day, place }: StoredRule) => Number(day) || (place === -1 ? 5 : (place ?? 0))
 
 /** Rules that differ in nothing but their day of the month: "on the 1st and 15th", "every first and third Tuesday". */
 function repeated(rules: readonly StoredRule[], listener: Listener): [days: string, time?: string, next?: string] {
