@@ -66,6 +66,7 @@ export const wishes: Wish[] = [
     isStated: (_, clause) => siteAsked(clause) !== '',
     // They are done there.
     holds: ['search', 'media', 'step'],
+    isOwn: true,
     isMeant: ({ site = '' }, message) =>
       said(site).marks.has('site') || said(message).marks.has('open') || said(message).marks.has('browser'),
     offer: 'Open it',

@@ -155,6 +155,8 @@ export interface Dispatch {
   told?: string
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
+  /** Has the site of the page that was read searched for the answer. The model has been told how to ask for it. */
+  lookFurther?: () => Promise<void>
 }
 
 /** A road to an answer goes on to the next one, or has ended the turn. */

@@ -33,6 +33,8 @@ interface Answerable {
   told?: string
   /** The page could be read only in a browser that the user sees and can sign in with. */
   forBrowser?: string
+  /** It is a page of a site, which may say more behind its links and buttons. */
+  leadsOn?: true
 }
 
 /** A page is read for one question: more of it would cost a model at home a minute. */
@@ -79,6 +81,7 @@ export async function readUrlDeterministic20(
   return {
     handled: false,
     ...(forBrowser && { forBrowser }),
+    ...(only.text && !only.isPdf && more.length === 0 && { leadsOn: true as const }),
     ...(missing.length > 0 && { told: tellUnread(missing.map(nameOf), heard) }),
     findings: {
       text: (await Promise.all(pages)).join('\n\n'),

@@ -74,7 +74,8 @@ async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that.
   const isSorted = toolContext === undefined
   if (wish.reads?.(found) ? isMeant || isSorted : isMeant && isTold) return null
-  if (isSteered && !isFree(order)) return 'a page or a mail may want it'
+  const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
+  if (isSteered && !isFree(order) && !isOwn) return 'a page or a mail may want it'
   // Milk and eggs of one sentence are put on the list, or not, in one go.
   const asked = `${wish.name} ${found.way ?? ''} ${clause}`
   turn.meant ??= new Map()

@@ -3,6 +3,7 @@ import { auxCall79 } from '#models/small-calls'
 import { createOptions104 } from '#render/options'
 import { claimsChange, claimsDeed } from '#rules/answers/deed-claims'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { inPlainDigits } from '#rules/text'
 import { ONE_SHOT_SYSTEM } from '#rules/wire/model-calls'
 import type { AnsweringTurn, Dispatch, Outcome } from '#talk/turn-record'
 import { nativeTools } from '#tools/native'
@@ -38,6 +39,13 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   // It has called a tool in the form made for it.
   if (!answer.content.trim()) return 'next'
   const { orders, rest } = await ordered(turn)
+  const { lookFurther } = turn.dispatch
+  if (lookFurther && orders.some(({ wish }) => wish.name === 'open')) {
+    answer.content = tellsOfPage(turn, rest) ? rest : ''
+    if (answer.content) return 'next'
+    await lookFurther()
+    return 'ended'
+  }
   if (orders.length === 0 && rest) {
     const untrue = claimedOfFile(turn, rest)
     if (untrue) {
@@ -72,6 +80,12 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   offerLeft(turn, left)
   return isOver && !answer.content ? 'ended' : 'next'
+}
+
+/** Some models add the order to an answer that the page has given them: with a figure that wasn't in the question, or at length. */
+function tellsOfPage({ text }: AnsweringTurn, reply: string): boolean {
+  const figures = inPlainDigits(reply).match(/\d+/g) ?? []
+  return reply.length >= leastAnswer || figures.some((figure) => !inPlainDigits(text).includes(figure))
 }
 
 /** What is still to be answered, once the app has done a part of the message. */

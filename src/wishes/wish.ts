@@ -67,6 +67,11 @@ export interface Wish {
   makes?(found: Found): boolean
   /** It shows the user what it is going to do, and waits for a yes. */
   asks?: true
+  /**
+   * It is done where the user has said, by the user's own words: nothing of a page or a mail gets into it. Whoever does it asks
+   * before anything leaves.
+   */
+  isOwn?: true
   /** It only looks something up, so that a question may want it too. */
   reads?(found: Found): boolean
   /** `clause` is the part of the message that gives the order. */

@@ -48,17 +48,33 @@ export async function readPage(asked: Asked): Promise<Outcome> {
   // What is asked of a site seldom stands on its first page.
   const site = siteAsked(text)
   if (site && (await canHand(asked))) {
-    await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest: text }, chat)
-    generation.doing = undefined
+    await findOutThere(asked, site)
     return { handled: true }
   }
   const { signal } = generation.controller
   const read = await late.readUrlDeterministic20(chat, url, text, { product, productCheck, signal })
   const { forBrowser } = read
   const isHanded = forBrowser && !generation.stopped && (await handToBrowser(asked, url, forBrowser))
+  // "Until when is it open? sauna.example" may come in two parts.
+  const whole = chat.messages.findLast(({ role }) => role === 'user')?.content ?? text
+  const mayLeadOn = !isHanded && read.leadsOn && !isBareUrlTurn(whole) && (await canHand(asked))
   generation.doing = undefined
-  return isHanded ? { handled: true } : read
+  if (isHanded) return { handled: true }
+  if (!mayLeadOn) return read
+  const note = `${read.note} ${howToLookFurther(named)}`
+  return { ...read, note, lookFurther: () => findOutThere(asked, named) }
 }
+
+/** The browser opens the site, presses and reads, and asks before anything leaves it. */
+async function findOutThere({ text, chat, generation }: Asked, site: string): Promise<void> {
+  generation.doing = `Opening ${hostOf(normalizeUrl(site))}…`
+  await lvBranch2({ action: 'open', url: site, urls: [site], question: '', rest: text }, chat)
+  generation.doing = undefined
+}
+
+/** Whoever has read the page and the question can tell, in any language, and no further call is made for it. */
+const howToLookFurther = (url: string) =>
+  `[Only if the page above doesn't answer the user, but one of its links, buttons or tabs may lead to the answer: reply with this block alone, and the app looks there.\n\`\`\`open\n${url}\n\`\`\`]`
 
 /** There the user can sign in, or show that they are human. False where nobody could, and the answer says how it is. */
 async function handToBrowser(asked: Asked, url: string, because: string): Promise<boolean> {
