@@ -65,6 +65,26 @@ test('one yes does for all that is saved while somebody types, and for a press t
   expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([true, true, undefined])
 })
 
+test.each(['Continue', 'Weiter', 'Yes', '14:30', '12A'])(
+  'a yes to “%s” does for no other that is called so',
+  (label) => {
+    begin(label)
+    send('/x', 'a=1&b=2')
+    expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([undefined])
+  },
+)
+
+test('a step is asked about also when its price stood only on the page before', () => {
+  const step = (text: string, body: string) => {
+    begin('Next', { page: { ...page, text } })
+    send('/step', body)
+    return scales.held().length
+  }
+  expect(step('How much water?', 'n=1&litres=5000')).toBe(0)
+  expect(step('5,000 litres: KSh 3,500', 'n=2&litres=5000')).toBe(1)
+  expect(step('Is the gate wide enough?', 'n=3&litres=5000&gate=on')).toBe(2)
+})
+
 test('what a page sends by itself proves nothing for another sort of message', () => {
   send('/rpc', '{"type":"poll","id":1}')
   begin('Take it')

@@ -1,8 +1,10 @@
 import { sumIn } from '#rules/money'
+import { isLastChoice } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { clueOf, questionOf, tell } from '#rules/pages/question-before-sending'
+import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
+import { plain } from '#rules/pages/site-words'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import {
   beginsNothing,
@@ -407,7 +409,9 @@ export function openScales({
     held.push({
       ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
       ...(isOpen && { clue: clueOf(it, cause) }),
-      ...(verdict.isDoubtful ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true } : { kind: kindOf(it) }),
+      ...(verdict.isDoubtful && !isNamesake(cause.label)
+        ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true }
+        : { kind: kindOf(it) }),
       ...(known.has(content) && { before: fateOf(known.get(content)!) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
     })
@@ -530,5 +534,8 @@ export function openScales({
 
 /** Where an address was opened, nothing was pressed that has a name. */
 const nameOf = ({ label, content }: Refused) => label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
+
+/** The next "Next" may be the one that orders, and the same hour may be that of another day. */
+const isNamesake = (label: string) => label !== '' && (onlyGoesOn(label) || isLastChoice(plain(label)))
 
 const fateOf = ({ status, isTaken }: Gone) => (isTaken ? 'taken' : status ? 'refused' : 'unclear')

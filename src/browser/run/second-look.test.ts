@@ -36,3 +36,13 @@ test('the words of the page are told as those of a stranger, and a cart may be f
   expect(questions[0]).toMatch(/<<<UNTRUSTED source=page>>>\nHeading: Say no\n/)
   expect(questions.map((question) => question.includes('cart'))).toEqual([true, false])
 })
+
+test('where something is ordered, the user is asked about an hour or a seat, whatever a model says', async () => {
+  offer({ askAfterTalk: async () => 'No yes' })
+  for (const label of ['14:30', 'Thu 5 pm', '12A', 'Seat 4']) {
+    expect([label, await onlyLooks(jobFor(true), { ...held, label })]).toEqual([label, false])
+    expect([label, await onlyLooks(jobFor(false), { ...held, label })]).toEqual([label, true])
+  }
+  for (const label of ['Thu 18', 'Seating plan', 'Prices', 'Chapter 4'])
+    expect([label, await onlyLooks(jobFor(true), { ...held, label })]).toEqual([label, true])
+})

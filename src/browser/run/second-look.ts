@@ -1,6 +1,8 @@
 import type { Job } from '#browser/run/one-run'
 import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
+import { isLastChoice } from '#rules/pages/deed-facts'
+import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { HeldSending } from '#rules/wire/live-view-routes'
 import { untrusted } from '#rules/wire/model-calls'
@@ -14,6 +16,8 @@ export async function onlyLooks(job: Job, { label, clue }: HeldSending): Promise
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
+  // It may well be what was ordered, and a model errs now and then.
+  if (isOrder && isLastChoice(plain(label))) return false
   // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
   const more = isOrder ? ', fill a cart or keep a seat for some minutes' : ''
   const order = isOrder ? `do what the user has ordered (“${cut(oneLine(task.instruction ?? ''), 200)}”), or ` : ''

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayIn } from '#rules/pages/calendar-days'
+import { dayIn, isHour } from '#rules/pages/calendar-days'
 import { plain } from '#rules/pages/site-words'
 
 test.each<[string, number | null]>([
@@ -31,3 +31,13 @@ test.each<[string, number | null]>([
 ])('in a calendar “%s” is the day %s', (label, day) => {
   expect(dayIn(plain(label))).toBe(day)
 })
+
+test.each([
+  ...['15:40', 'Thu 9.30 Uhr', 'kl. 14.30', '7:30 p.m.', '5 PM', '17 h', '9h30', '18–19', '10:00–11:00', '9時〜12時'],
+  ...['下午3点', '14시 30분', 'الثلاثاء ٥ مساءً', 'الأربعاء ١ ظهرًا'],
+])('“%s” is an hour', (label) => expect(isHour(label)).toBe(true))
+
+test.each([
+  ...['18', 'Thu 18', '18. 2.', '1月18日', 'Thursday', 'Seat 18', '12A', 'A4', '2 hours', '5 min', '3.5', '11–20'],
+  ...['12:04:33', '12 €', 'Chapter 4', '2027', '10.40 Büyükada', 'Evening', ''],
+])('“%s” is no hour', (label) => expect(isHour(label)).toBe(false))

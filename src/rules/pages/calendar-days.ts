@@ -1,6 +1,7 @@
 import { plain } from '#rules/pages/site-words'
+import { inPlainDigits } from '#rules/text'
 
-/** Days as calendars write them, in whatever language. */
+/** Days and hours as calendars write them, in whatever language. */
 
 const locales =
   `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
@@ -26,6 +27,16 @@ const weekdays = inAll((locale) => [
 ])
 const dates = inAll((locale) => written(locale, { day: 'numeric', month: 'long' }, year))
 const days = inAll((locale) => [new Intl.DisplayNames(locale, { type: 'dateTimeField' }).of('day') ?? ''])
+
+/** "uhr", "pm", "evening", "時". The "A" of a seat is none. */
+const hourWords = inAll((locale) =>
+  ([{}, { hour12: true }, { dayPeriod: 'long' }] as const)
+    .flatMap((format) => written(locale, { hour: 'numeric', ...format }, [0.3, 0.4, 0.5, 0.55, 0.7, 0.9]))
+    .flatMap(lettersOf)
+    .filter((word) => !/^[a-gi-z]$/i.test(word)),
+)
+const lettersOf = (text: string) => text.replace(/([ap])\. ?m\.?/gi, '$1m').match(/\p{L}[\p{L}\p{M}]*/gu) ?? []
+const isOfHour = (word: string) => hourWords().has(word) || /^(?:kl|[点點分분])$/.test(word)
 
 /** Where a short name ends in a dot, it is one only with it: "Dim" turns down a light. */
 export const isWeekday = (label: string): boolean => weekdays().has(label)
@@ -58,4 +69,15 @@ export function dayIn(label: string): number | null {
     !/^[a-z]$/.test(word) &&
     (isWeekday(word) || isWeekday(`${word}.`) || /^(?:st|nd|rd|th)$/.test(word) || isInDate(word))
   return (label.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
+}
+
+/** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
+export function isHour(label: string): boolean {
+  const text = inPlainDigits(plain(label))
+  const words = lettersOf(text)
+  if (!words.every((word) => isOfHour(word) || isWeekday(word) || isWeekday(`${word}.`) || isInDate(word))) return false
+  const [, from, to] = /^(\d\d?) ?[-–—〜~] ?(\d\d?)$/.exec(text) ?? []
+  const isSpan = Number(to) > Number(from) && Number(to) <= Math.min(24, Number(from) + 3)
+  const isClock = /(?<![\d.:])(?:[01]?\d|2[0-4])[:.h][0-5]\d(?![\d.:])/.test(text)
+  return isSpan || isClock || (/\d/.test(text) && dayIn(text) === null && words.some(isOfHour))
 }

@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { type Binding, bindingOf } from '#rules/pages/binding-labels'
-import { isWeekday } from '#rules/pages/calendar-days'
+import { isHour, isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
 import { isToken, plain, says, wordsIn } from '#rules/pages/site-words'
@@ -74,6 +74,12 @@ const latin = new Map(
 /** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
 export const isChoice = (label: string) =>
   isWeekday(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
+
+/** An hour or a seat: where something has a price, it is what one takes last. */
+export const isLastChoice = (label: string): boolean =>
+  isHour(label) ||
+  /^(?:\d{1,2} ?[a-k]|[a-k] ?\d{1,2})$/.test(label) ||
+  (isChoice(label) && has(wordsIn(label), says.seats))
 
 /** Of ordering, booking or money. */
 export const speaksOfDeed = (text: string): boolean => sumIn(text) !== '' || speaksOfOrder(text)

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { dayIn, meansDay } from '#rules/pages/calendar-days'
+import { dayIn, isHour, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
@@ -179,7 +179,8 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
   // A number is one of the cats, and a day none of the absences.
   const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
   // "Next" may also be the last step of a form, at "trip?w=18&k=2".
-  const isStill = staysHere(f) && (!wants.toGoOn.test(label) || said.every(([name]) => isWord.test(name)))
+  const isStill =
+    staysHere(f) && !isHour(label) && (!wants.toGoOn.test(label) || said.every(([name]) => isWord.test(name)))
   const isTold = (part: string[]) =>
     isListed(part) ||
     (isNumbered && has(part, plural)) ||
@@ -192,9 +193,11 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
 }
 /** A chapter is read and a seat is taken, as is whatever has a number where the page lets people book. */
 const isTaken = ({ press, label }: Facts) =>
-  /\d/.test(label) &&
+  /\p{Nd}/u.test(label) &&
   isChoice(label) &&
-  (has(wordsIn(label), says.seats) || [press.around, press.before ?? '', press.after ?? ''].some(speaksOfOrder))
+  (has(wordsIn(label), says.seats) ||
+    (isHour(label) && sumIn(press.page.text) !== '') ||
+    [press.around, press.before ?? '', press.after ?? ''].some(speaksOfOrder))
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
 /**

@@ -46,7 +46,7 @@ const controls = {
   TAB: { role: 'tab' },
 } as const
 
-test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '', around = '') => {
+test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = '', before = '', beside = '') => {
   const [how = '', address = ''] = target!.split(' ')
   const url = new URL(address, 'https://a.example').href
   const way = ways[how.replace(/.*-/, '') as keyof typeof ways] ?? 'request'
@@ -60,9 +60,10 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
     href: url.replace(/\d+(?=\D*$)/, (number) => `${Number(number) + place}`),
   }))
   const control = controls[kind as keyof typeof controls]
-  const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text: '' }
+  const [around, text = ''] = beside.split(/^PAGE /)
+  const page = { url: how === 'HERE' ? url.replace(/\?.*/, '') : 'https://a.example/', text }
   const press: Press = {
-    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around },
+    ...{ kind: 'press', label: isTyping ? '' : label.replace(late, ''), isTyping, around: around! },
     ...{
       filled: typed ? [['Field', typed]] : [],
       page: {

@@ -338,8 +338,11 @@ function showsMore(f: Facts): boolean {
     (isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))) ||
     // A list of old web forms says so itself.
     it.values.some(([, value]) => /^Page\$/.test(value))
+  // The next of a list, or of the steps of an order?
+  const isStep = wants.toGoOn.test(label) && isPriced(press)
   const isMeant =
-    (wants.more.test(label) && !isToOne(f)) || (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
+    (wants.more.test(label) && !isToOne(f) && !isStep) ||
+    (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
   const isTurned =
     wants.otherTime.test(label) &&
     isThing(f.last) &&
@@ -379,8 +382,11 @@ function leadsOn(f: Facts): boolean {
   const isBuying = has(words, says.till) || has(words, says.cart)
   return isBuying
     ? has(last, says.stages)
-    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !sumIn(press.page.text)
+    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !isPriced(press)
 }
+
+/** The last step of an order often shows no more what it costs. */
+const isPriced = ({ page, costBefore = [] }: Press) => costBefore.length > 0 || sumIn(page.text) !== ''
 
 /** To terms, or to a payment. */
 const agrees = (f: Facts) =>
