@@ -58,6 +58,7 @@ test.each([
   ['nur 49,- Euro', '49,- Euro'],
   ['Fr. 48.50', 'Fr. 48.50'],
   ['4 990 Ft', '4 990 Ft'],
+  ['Svéd, 60 perc 15 800 Ft\nThai, 60 perc', '15 800 Ft'],
   ['التذكرة ٣٥٠ ر.س للشخص', '٣٥٠ ر.س'],
   ['Brought to your home for ₹350: choose one', '₹350'],
 ])('a sum is given as it is written: %s', (text, sum) => expect(sumIn(text)).toBe(sum))

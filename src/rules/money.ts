@@ -62,7 +62,7 @@ const asWritten = new RegExp(
     String.raw`${start}${sum}\s?(?:[Kk]r|Rs|[Ll]ei|Dhs?|р\.)(?![\p{L}\d])`,
     String.raw`${alone}(?:RM|R|S/\.?)\s?\d{1,3}(?:[ ,]\d{3})*(?:\.\d\d|(?<=[ ,]\d{3}))(?![\d\p{L}])`,
     String.raw`${start}\d[\d.]{0,12}\d(?:,\d\d)?\s?TL(?!\p{L})`,
-    String.raw`${start}(?:\d{1,3}(?:[ .]\d{3})+|\d{3})\s?Ft(?!\p{L}|\s\p{Lu})`,
+    String.raw`${start}(?:\d{1,3}(?:[ .]\d{3})+|\d{3})\s?Ft(?!\p{L}|[^\S\n]\p{Lu})`,
     String.raw`${start}\d\d?p(?![\p{L}\d])`,
   ].join('|'),
   'u',

@@ -93,3 +93,6 @@ export const speaksOfOrder = (text: string): boolean =>
 /** In the row of what was pressed, or on the way there. */
 export const isBesideDeed = ({ around, before = '', after = '' }: Press): boolean =>
   [around, before, after].some(speaksOfDeed)
+
+/** Wherever on the page, or on the one before: the last step of an order often shows no more what it costs. */
+export const isPriced = ({ page, costBefore = [] }: Press): boolean => costBefore.length > 0 || sumIn(page.text) !== ''

@@ -1,8 +1,18 @@
-import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
-import { type Facts, fieldsOf, has, isLedThere, isLike, isThing, isToOne, mayDo, plural } from '#rules/pages/deed-facts'
+import {
+  type Facts,
+  fieldsOf,
+  has,
+  isLedThere,
+  isLike,
+  isPriced,
+  isThing,
+  isToOne,
+  mayDo,
+  plural,
+} from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, onlyLooks, showsDay, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
@@ -384,9 +394,6 @@ function leadsOn(f: Facts): boolean {
     ? has(last, says.stages)
     : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !isPriced(press)
 }
-
-/** The last step of an order often shows no more what it costs. */
-const isPriced = ({ page, costBefore = [] }: Press) => costBefore.length > 0 || sumIn(page.text) !== ''
 
 /** To terms, or to a payment. */
 const agrees = (f: Facts) =>

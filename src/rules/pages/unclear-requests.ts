@@ -6,13 +6,13 @@ import {
   isBesideDeed,
   isChoice,
   isLastChoice,
+  isPriced,
   isToOne,
   mayDo,
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
-import type { Press } from '#rules/pages/needs-yes'
 import { isMadeUp } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
@@ -35,7 +35,7 @@ export function isOpenQuestion(f: Facts): boolean {
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
   if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched) || isMutation) return false
   if (isSearchField(f)) return true
-  if (!f.isBare || (!isFetched && isPricedChoice(press, label))) return false
+  if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   return !isAmongDeeds(f) && (!isFetched || isGuide(f) || isChoice(label))
 }
@@ -46,12 +46,10 @@ export function isOpenQuestion(f: Facts): boolean {
  */
 const isAmongDeeds = ({ press, label }: Facts) =>
   dayIn(label) === null
-    ? isBesideDeed(press) || (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed) || isPricedChoice(press, label)
+    ? isBesideDeed(press) ||
+      (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed) ||
+      (isLastChoice(label) && isPriced(press))
     : speaksOfOrder(press.around)
-
-/** Wherever on the page its price stands, or on the one before. */
-const isPricedChoice = ({ page, costBefore = [] }: Press, label: string) =>
-  isLastChoice(label) && (costBefore.length > 0 || sumIn(page.text) !== '')
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
