@@ -285,6 +285,17 @@ test('lists and days are chosen as in any browser', async () => {
   expect(await values()).toEqual(['Three', '2026-12-24', 'checked'])
 })
 
+test('a list can also be chosen from in a window that the page has opened', async () => {
+  app.world.page('http://form.example/day', 'Day: <select><option>2 Jan<option>3 Jan</select>')
+  app.world.page('http://form.example/days', `<a href="#" onclick="open('/day', 'd', 'width=460,height=420')">Days</a>`)
+  const { sessionId } = await app.open('http://form.example/days')
+  await press(sessionId, 'Days', (await pageOf(sessionId)).elements)
+  await expect.poll(async () => (await pageOf(sessionId)).elements[0]?.text).toBe('Day')
+  await press(sessionId, 'Day', (await pageOf(sessionId)).elements)
+  await press(sessionId, '3 Jan', (await pageOf(sessionId)).elements)
+  expect((await pageOf(sessionId)).elements[0]?.value).toBe('3 Jan')
+})
+
 test('whoever looks gets a new picture with each change, until the page is closed', async () => {
   const button = `<button onclick="document.body.style.background = 'red'">Red</button>`
   app.world.page('http://film.example/', `<title>Film</title>${button}`)

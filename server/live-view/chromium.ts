@@ -124,12 +124,22 @@ function refusalsIn(folder: string): Refusals {
   return openRefusals(known, (all) => safely(() => write(all), undefined))
 }
 
-/** Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. */
+/**
+ * Chromium opens the list of a field in a window of its own, which no picture shows. So it draws it in the page. A window that
+ * a page has opened keeps what was done to it while it was empty, but gets another document, without a style.
+ */
 function drawLists(): void {
-  const sheet = new CSSStyleSheet()
   const lists = 'select:not([multiple], [size]), ::picker(select)'
-  sheet.replaceSync(`${lists} { appearance: base-select !important }`)
-  document.adoptedStyleSheets.push(sheet)
+  const drawn = new WeakSet<Document>()
+  const draw = () => {
+    if (drawn.has(document)) return
+    drawn.add(document)
+    const sheet = new CSSStyleSheet()
+    sheet.replaceSync(`${lists} { appearance: base-select !important }`)
+    document.adoptedStyleSheets.push(sheet)
+  }
+  draw()
+  addEventListener('DOMContentLoaded', draw)
 }
 
 /** What a page has the browser fetch before anybody goes there passes no gate. So it is switched off, as people can do it. */

@@ -44,6 +44,20 @@ test.each([
   expect(controlNamed({ elements }, name)?.text).toBe(text)
 })
 
+test.each([
+  ['jan. 3.', 'jan. 3.'],
+  ['Jan 3', 'jan. 3.'],
+  ['jan.\u00a03.', 'jan. 3.'],
+  ['jan. 2', undefined],
+  ['30', 'jan. 30.'],
+  ['0', undefined],
+  ['2–3', '2 – 3'],
+  ['+', undefined],
+])('of a list, “%s” is the entry %s', (name, text) => {
+  const elements = ['jan. 30.', 'jan. 29.', 'jan. 3.', '2 – 3', '−'].map((one) => element(one))
+  expect(controlNamed({ elements }, name)?.text).toBe(text)
+})
+
 test('the field to search with says so, or is the only one', () => {
   const [name, mail] = [
     element('Name', { tag: 'input', type: 'text' }),

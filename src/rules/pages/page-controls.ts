@@ -44,13 +44,19 @@ export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string)
     .filter(canBeUsed)
     .map((element) => ({ element, label: plain(element.text || element.ariaLabel || element.placeholder || '') }))
   const shortestFirst = [...labels].sort((one, other) => one.label.length - other.label.length)
+  const bare = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
+  // "Jan 3" is no start of "Jan 30".
+  const isWhole = (label: string, at: number) =>
+    !/\d\d/.test(label.slice(at - 1, at + 1)) &&
+    !/\d\d/.test(label.slice(at + wanted.length - 1, at + wanted.length + 1))
   const isWord = ({ label }: { label: string }) => {
     const at = label.indexOf(wanted)
-    return at >= 0 && !/\p{L}/u.test((label[at - 1] ?? ' ') + (label[at + wanted.length] ?? ' '))
+    return at >= 0 && isWhole(label, at) && !/\p{L}/u.test((label[at - 1] ?? ' ') + (label[at + wanted.length] ?? ' '))
   }
   const found =
     labels.find(({ label }) => label === wanted) ??
-    shortestFirst.find(({ label }) => label.startsWith(wanted)) ??
+    labels.find(({ label }) => bare(wanted) !== '' && bare(label) === bare(wanted)) ??
+    shortestFirst.find(({ label }) => label.startsWith(wanted) && isWhole(label, 0)) ??
     shortestFirst.find(isWord)
   return found?.element
 }
