@@ -47,6 +47,7 @@ test('what can’t be worked out is named, and a text without formulas stays as 
 test.each([
   ['fails', '=B2/0', ['Tea', 'Total']],
   ['is only a text', 'about 5 €', ['Total']],
+  ['reads a row that is gone', '=#REF!', ['Tea', 'Total']],
 ])('where an amount %s, no total is made up without it', (_, amount, left) => {
   const made = withResults(`| What | Cost |\n|---|---|\n| Cup | 2 € |\n| Tea | ${amount} |\n| Total | =SUM(B2:B3) |`)
   expect(made.left.map(({ name }) => name)).toEqual(left)

@@ -18,7 +18,7 @@ const toFillIn = '____'
 /** A cell of a table that begins as a formula does, be it bold or code. */
 const cellOfFormula = /(\|\s*[*_`]*)=([^|\n]*?)(?=[*_`]*\s*\|)/g
 /** "=" and "==" are signs that a text explains, and so is a formula that stands there as code. */
-const isSpokenOf = (before: string, formula: string) => before.includes('`') || !/^(?![=>]).*[\d(]/.test(formula)
+const isSpokenOf = (before: string, formula: string) => before.includes('`') || !/^(?![=>]).*[\d(]|^#REF!/.test(formula)
 
 /**
  * What the tables of a text work out, in place of their formulas: nobody would do that in a letter or an invoice. `left` are
