@@ -18,7 +18,7 @@ import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
-import { isWork } from '#schedule/reminders-here'
+import { isWork, type Reminder } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
 import {
@@ -252,12 +252,7 @@ const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift 
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
-  const goBack = async () => {
-    for (const { localId, rule } of former) {
-      const same = taskOfCopy(localId)
-      if (same) await moveTask(same, rule as ScheduleRule)
-    }
-  }
+  const goBack = () => giveTimes(former)
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
@@ -275,6 +270,15 @@ const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift 
     isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
+}
+
+/** Each of these copies gets this rule. False when the relay could not be told. */
+async function giveTimes(times: readonly Pick<Reminder, 'localId' | 'rule'>[]): Promise<boolean> {
+  const given = times.map(({ localId, rule }) => {
+    const same = taskOfCopy(localId)
+    return same && moveTask(same, rule as ScheduleRule)
+  })
+  return !(await Promise.all(given)).includes(false)
 }
 
 /** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
@@ -372,28 +376,19 @@ const skip: Act = async (asked, task, { when = '' }) => {
   const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
   const skipped: string[] = []
   for (let at = span.from; at < span.to; at += 43_200_000) skipped.push(dayText(partsIn(at, userZone())))
-  const former = those.flatMap(({ copy }) =>
-    copy?.rule ? [{ id: copy.localId, rule: copy.rule as ScheduleRule }] : [],
-  )
+  const former = those.flatMap(({ copy }) => copy ?? [])
   const today = dayText(partsIn(Date.now(), userZone()))
-  const give = (rule: ScheduleRule, skips: readonly string[]) => ({
-    ...rule,
-    skips: Array.from(new Set(skips)).filter((one) => one >= today),
+  const without = former.map(({ localId, rule }) => {
+    const skips = new Set([...(rule?.skips ?? []), ...skipped])
+    return { localId, rule: { ...rule, skips: Array.from(skips).filter((day) => day >= today) } }
   })
-  const skipsOf = (rule: ScheduleRule) => (rule.kind === 'once' ? [] : (rule.skips ?? []))
-  const set = async (isSkipped: boolean) => {
-    const done = former.map(({ id, rule }) => {
-      const same = taskOfCopy(id)
-      return same && moveTask(same, isSkipped ? give(rule, [...skipsOf(rule), ...skipped]) : rule)
-    })
-    return !(await Promise.all(done)).includes(false)
-  }
-  if (!(await set(true))) {
-    await set(false)
+  const goBack = () => giveTimes(former)
+  if (!(await giveTimes(without))) {
+    await goBack()
     return say(chat, tell('away', { now: 'time', title }))
   }
-  offerUndo(tell('notice.changed', { title }), () => set(false), { back: tell('again', { title }), said })
-  const after = former.flatMap(({ id }) => taskOfCopy(id)?.nextTs ?? [])
+  offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  const after = former.flatMap(({ localId }) => taskOfCopy(localId)?.nextTs ?? [])
   const words = { when: dayWordsOf(from, said), title, next: momentOf(Math.min(...after), said) }
   return say(chat, tell('skipped', words), copy ? { reminderId: copy.localId } : {})
 }
