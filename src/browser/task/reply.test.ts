@@ -103,6 +103,24 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Free: Friday 19”\n\nOn the way I pressed “February”.',
   ],
   [
+    'and so is a link of its menu, on the page where the answer stands',
+    'what does a heater cost?',
+    {
+      ...{ status: 'completed', answer: '450 pounds.', found14: ['Heater 450'], ...page },
+      came: [{ ...came('Prices', 'Heater 450', true), isPlace: true }],
+    },
+    '450 pounds.\n\nOn the way I pressed “Prices”.\n\n[shop.example/lamp](https://shop.example/lamp)',
+  ],
+  [
+    'the answer stands beside the warning of a press, though the warning holds the same words',
+    'what does a heater cost?',
+    {
+      ...{ status: 'completed', isCut: true, found14: ['Heater 450'], ...page },
+      came: [came('Prices', 'Heater 450', true)],
+    },
+    'Please check: I pressed “Prices”, and shop.example now says: “Heater 450”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nshop.example says: “Heater 450”',
+  ],
+  [
     'what the user has said yes to on the way to the answer is no news',
     'when is the next free day?',
     {

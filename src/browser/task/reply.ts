@@ -37,7 +37,7 @@ export function replyOf(task: BrowserTask): string {
       ? ''
       : pageWords(
           task,
-          came.filter((one) => kindOf(one, task) !== 'way'),
+          came.filter((one) => ['worked', 'unsure'].includes(kindOf(one, task))),
           words,
         )
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
@@ -100,7 +100,8 @@ type Kind = 'slip' | 'way' | 'worked' | 'unsure'
 function kindOf(one: Came, task: BrowserTask): Kind {
   if (!one.hasDone) return 'unsure'
   if (wantsDeed(task)) return 'worked'
-  return (one.sentAs === 'look' || one.sentAs === 'step') && hasBroughtAnswer(one, task) ? 'way' : 'slip'
+  const isHarmless = one.sentAs === 'look' || one.sentAs === 'step' || (one.isPlace && !one.sentAs)
+  return isHarmless && hasBroughtAnswer(one, task) ? 'way' : 'slip'
 }
 
 function cameAs({ label, from, url, lines }: Came, kind: Kind, words: BrowserSays): string {

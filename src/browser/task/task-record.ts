@@ -138,6 +138,8 @@ export interface Came {
   lines: string[]
   /** The gravest thing that it has sent. Missing where its page has shown all by itself. */
   sentAs?: Sent['weight']
+  /** It has only led to another place of the site, as its menu does. */
+  isPlace?: boolean
   /** These lines tell of something that was done by it, or of nothing like it. Missing as long as nobody knows. */
   hasDone?: boolean
 }

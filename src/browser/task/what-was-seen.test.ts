@@ -146,6 +146,33 @@ test.each<[string, string, string, string[]]>([
   expect(doubtfulIn(answer, taskOf(asked), runOf(), pageOf(text))).toEqual(doubtful)
 })
 
+test('what stood on the page before an order went out is no doubtful figure', () => {
+  const task = taskOf('book pitch 3', [{ ...goalOf('Book it'), changes: true }])
+  const run = runOf()
+  lvRememberSnap21(task, pageOf('$380\nPitch 3'), run)
+  run.performed.push(press)
+  noteSending(task, run, { ...sending, id: 1, status: 200, isTaken: true })
+  const page = pageOf('Pitch 3 is yours')
+  lvRememberSnap21(task, page, run)
+  expect(doubtfulIn('Pitch 3 is booked for $380.', task, run, page)).toEqual([])
+  expect(doubtfulIn('Pitch 3 is booked for $420.', task, run, page)).toEqual(['420'])
+})
+
+test.each([
+  ['Prices', 'https://sink.example/prices', 'https://sink.example/prices', true],
+  ['Prices', 'https://sink.example/prices', 'https://sink.example/', false],
+  ['17:00', 'https://sink.example/tue17', 'https://sink.example/tue17', false],
+  ['Tuesday at five', 'https://sink.example/m?w=tue17', 'https://sink.example/m?w=tue17', false],
+])('“%s” leads to %s, where the same link leads to %s: a mere place of the site? %s', (text, url, href, isPlace) => {
+  const task = taskOf('what does a heater cost?')
+  const run = runOf()
+  lvRememberSnap21(task, pageOf('Sinks'), run)
+  run.performed.push({ ...press, text })
+  const [control] = controls(`a ${text}`)
+  lvRememberSnap21(task, pageOf('Heater 450', { url, elements: [{ ...control!, href }] }), run)
+  expect(task.came![0]!.isPlace).toBe(isPlace)
+})
+
 test('the title of a page answers nothing, and where nobody quotes there is what the plan was after', () => {
   const page = pageOf('Museum\nAdults 12 €, children free', { title: 'Museum', headings: ['Museum'] })
   const task = taskOf('What does it cost?', [goalOf('Find it', saying('adults'))])

@@ -113,9 +113,15 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   if (label === undefined) return
   const lines = newsOn(page, run, pastOf(run), most.news, true)
   const sentAs = run.sending?.deeds === deeds ? run.sending.weight : undefined
-  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines, sentAs }
+  const isPlace = isPlaceOf(page, label)
+  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines, sentAs, isPlace }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
 }
+/** As in a menu, the link that has led to this page stands there too. One that has booked an hour has an hour to name. */
+const isPlaceOf = ({ url, elements }: Snapshot, label: string): boolean =>
+  !/\d/.test(inPlainDigits(label)) &&
+  !url.includes('?') &&
+  elements.some(({ text, href = '' }) => placeOf(href) === placeOf(url) && formOf(text) === formOf(label))
 const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
 
 /** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
@@ -364,11 +370,14 @@ export function passageOn(page: Snapshot, { from = '', to = '' }: PlannedStep): 
   return cut(texts.join('\n\n'), longest.passage)
 }
 
+const allSeen = (run: Run, page: Snapshot): string =>
+  [...pastOf(run), ...formsOn(page), lvHost102(page.url)].join('\n')
+
 /** All that was shown; after an order, only what came of it. */
 export function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
   const after = wantsDeed(task) && isTaken(task) ? run.sending?.past : undefined
-  const shown = formsOn(page).filter((form) => !after?.has(form))
-  return [...(after ? [] : pastOf(run)), ...shown, lvHost102(page.url)].join('\n')
+  if (!after) return allSeen(run, page)
+  return [...formsOn(page).filter((form) => !after.has(form)), lvHost102(page.url)].join('\n')
 }
 
 export const wishIn = ({ instruction, instructions145 = [] }: BrowserTask): string =>
@@ -381,7 +390,8 @@ const checked =
 /** Figures that stand on no page, and that the user hasn't said: they may have been worked out. */
 export function doubtfulIn(answer: string, task: BrowserTask, run: Run, page: Snapshot): string[] {
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? text : []))
-  const known = [seenBy(task, run, page), formOf([wishIn(task), ...typed].join('\n'))].join('\n')
+  // What an order has cost stood there before it went out.
+  const known = [allSeen(run, page), formOf([wishIn(task), ...typed].join('\n'))].join('\n')
   const groups = new Set(known.match(/\d+/g))
   const joined = known.replace(/(?<=\d)[.,:’'\s](?=\d)/g, '')
   // "10 pm" stands there as "22:00".
