@@ -158,18 +158,20 @@ test('what stood on the page before an order went out is no doubtful figure', ()
   expect(doubtfulIn('Pitch 3 is booked for $420.', task, run, page)).toEqual(['420'])
 })
 
+const prices = 'https://sink.example/prices'
 test.each([
-  ['Prices', 'https://sink.example/prices', 'https://sink.example/prices', true],
-  ['Prices', 'https://sink.example/prices', 'https://sink.example/', false],
-  ['17:00', 'https://sink.example/tue17', 'https://sink.example/tue17', false],
-  ['Tuesday at five', 'https://sink.example/m?w=tue17', 'https://sink.example/m?w=tue17', false],
-])('“%s” leads to %s, where the same link leads to %s: a mere place of the site? %s', (text, url, href, isPlace) => {
+  ['Prices', prices, { href: prices }, true],
+  ['Prices', prices, { title: 'Prices' }, true],
+  ['Prices', prices, { href: 'https://sink.example/' }, false],
+  ['17:00', 'https://sink.example/tue17', { href: 'https://sink.example/tue17', title: '17:00' }, false],
+  ['Tuesday at five', 'https://sink.example/m?w=tue17', { href: 'https://sink.example/m?w=tue17' }, false],
+])('“%s” leads to %s, which has %o: a mere place of the site? %s', (text, url, { href, title = 'Sinks' }, isPlace) => {
   const task = taskOf('what does a heater cost?')
   const run = runOf()
   lvRememberSnap21(task, pageOf('Sinks'), run)
   run.performed.push({ ...press, text })
   const [control] = controls(`a ${text}`)
-  lvRememberSnap21(task, pageOf('Heater 450', { url, elements: [{ ...control!, href }] }), run)
+  lvRememberSnap21(task, pageOf('Heater 450', { url, title, elements: [{ ...control!, href }] }), run)
   expect(task.came![0]!.isPlace).toBe(isPlace)
 })
 

@@ -117,11 +117,12 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines, sentAs, isPlace }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
 }
-/** As in a menu, the link that has led to this page stands there too. One that has booked an hour has an hour to name. */
-const isPlaceOf = ({ url, elements }: Snapshot, label: string): boolean =>
-  !/\d/.test(inPlainDigits(label)) &&
-  !url.includes('?') &&
-  elements.some(({ text, href = '' }) => placeOf(href) === placeOf(url) && formOf(text) === formOf(label))
+/** A page that has the name of its link, or the same link in its menu. One that has booked an hour has an hour to name. */
+function isPlaceOf({ url, title, headings = [], elements }: Snapshot, label: string): boolean {
+  const isNamed = (text: string) => formOf(text) === formOf(label)
+  const isThere = elements.some(({ text, href = '' }) => placeOf(href) === placeOf(url) && isNamed(text))
+  return !/\d/.test(inPlainDigits(label)) && !url.includes('?') && (isThere || [title, ...headings].some(isNamed))
+}
 const presses: readonly Performed['kind'][] = ['click', 'key', 'navigate']
 
 /** Once a task has ended, only the beginning of its last page is of use, for questions about it. */
@@ -370,8 +371,7 @@ export function passageOn(page: Snapshot, { from = '', to = '' }: PlannedStep): 
   return cut(texts.join('\n\n'), longest.passage)
 }
 
-const allSeen = (run: Run, page: Snapshot): string =>
-  [...pastOf(run), ...formsOn(page), lvHost102(page.url)].join('\n')
+const allSeen = (run: Run, page: Snapshot): string => [...pastOf(run), ...formsOn(page), lvHost102(page.url)].join('\n')
 
 /** All that was shown; after an order, only what came of it. */
 export function seenBy(task: BrowserTask, run: Run, page: Snapshot): string {
