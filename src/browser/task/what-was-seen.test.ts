@@ -159,7 +159,7 @@ test('what stood on the page before an order went out is no doubtful figure', ()
 })
 
 const prices = 'https://sink.example/prices'
-test.each([
+test.each<[string, string, { href?: string; title?: string }, boolean]>([
   ['Prices', prices, { href: prices }, true],
   ['Prices', prices, { title: 'Prices' }, true],
   ['Prices', prices, { href: 'https://sink.example/' }, false],
@@ -171,7 +171,7 @@ test.each([
   lvRememberSnap21(task, pageOf('Sinks'), run)
   run.performed.push({ ...press, text })
   const [control] = controls(`a ${text}`)
-  lvRememberSnap21(task, pageOf('Heater 450', { url, title, elements: [{ ...control!, href }] }), run)
+  lvRememberSnap21(task, pageOf('Heater 450', { url, title, elements: [{ ...control!, ...(href && { href }) }] }), run)
   expect(task.came![0]!.isPlace).toBe(isPlace)
 })
 
