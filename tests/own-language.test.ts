@@ -63,6 +63,7 @@ test('whoever writes German is spoken to in German alone, from the first minute 
   await page.reload()
   await answer(page, 'Die Antwort kam gerade nicht durch')
 
+  await page.evaluate(() => navigator.serviceWorker.ready)
   await page.context().setOffline(true)
   await page.reload()
   await page.getByRole('button', { name: 'Noch einmal versuchen' }).waitFor()
