@@ -24,6 +24,12 @@ test.each([
     'Accept additional cookies | Reject additional cookies | View cookies',
     'Reject additional cookies',
   ],
+  ['Käytämme evästeitä, jotta sivu toimii.', 'Vain välttämättömät | Hyväksy kaikki', 'Vain välttämättömät'],
+  ['Vi använder cookies.', 'Endast nödvändiga | Godkänn alla', 'Endast nödvändiga'],
+  ['Vi bruker informasjonskapsler.', 'Godta alle | Bare nødvendige', 'Bare nødvendige'],
+  ['Tento web používá cookies.', 'Přijmout vše | Pouze nezbytné', 'Pouze nezbytné'],
+  ['Ez az oldal cookie-kat használ.', 'Elfogadom | Csak a szükségesek', 'Csak a szükségesek'],
+  ['Мы используем файлы cookie.', 'Принять все | Только необходимые', 'Только необходимые'],
   ["We'd like to use analytics cookies on your device.", "Allow | Don't allow", "Don't allow"],
   [
     'Your data, your choice\nWe and our advertisers share what you read in a profile.',

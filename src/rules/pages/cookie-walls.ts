@@ -10,7 +10,7 @@ import { plain } from '#rules/pages/site-words'
 /** Long patterns stand on several lines. */
 const joined = (words: string) => words.replace(/\n\s*/g, '')
 /** In browsers, and not in an oven. */
-const cookies = /cookie|クッキー/
+const cookies = /cookie|evaste|informasjonskaps|куки|クッキー/
 const food =
   /\d cookies|(?<![a-z])(?:bak(?:e|es|ed|ing|ery)|backen|backt|backerei|dough|teig|recipe|rezept|receta|recette|ricetta|butter|sugar|zucker|chocolate|schoko|oven|ofen|delicious|lecker|party|bring|game|order|bestell)/
 /** What nobody does but who watches. */
@@ -51,12 +51,13 @@ const mayWatch = (form: string) =>
 
 const yes =
   joined(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
+  |hyvaksy|godkann|godta|tillat|tillad|souhlas|prijm|elfogad|kabul|принять|принима|соглас|прийня|погодж|αποδοχ|αποδεχ
   |同意|接受|允许|許可`)
 const necessary =
   joined(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
-  |functione|niezbedn|必要|必需|必须|必須`)
+  |valttamatt|n.dvendig|nodvandig|nezbytn|szukseges|gerekli|zorunlu|необходим|необхідн|απαραιτητ|functione|niezbedn|必要|必需|必须|必須`)
 const only =
-  'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|仅|只|のみ'
+  'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|vain|endast|bara|kun(?![a-z])|bare|pouze|jen(?![a-z])|csak|yalnizca|sadece|только|тільки|лише|μονο|仅|只|のみ'
 const agrees = new RegExp(yes)
 /** How people say no to it. */
 const refuses = new RegExp(

@@ -29,13 +29,20 @@ export function pricesIn({ text, elements = [] }: Press['page'], label: string):
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(lines: readonly string[], press: Press, isKnown: boolean): string[] {
-  const own = withoutOffers(lines, press)
+  const own = withoutOffers(lines, press).filter((line) => !isOfOtherRow(line, press))
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
   const shown = isEnough ? own : lines
   const sums = shown.filter(isSum)
   const isLong = shown.length > most.lines
   return (isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown).slice(-most.lines)
+}
+
+/** Where each of many rows has the same button and its own price, a mere sum is that of another row. */
+function isOfOtherRow(line: string, { label, around, page: { elements = [] } }: Press): boolean {
+  if (sumIn(line) !== line.trim() || !sumIn(around) || !isWhole(around) || around.includes(line)) return false
+  const own = elements.find((one) => one.text === label || one.ariaLabel === label)
+  return elements.filter(({ text }) => text === own?.text).length > 1
 }
 
 /** Other things are links, each with its price, or have a button like the one that was pressed. */

@@ -113,6 +113,15 @@ test.each([
   expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
 })
 
+test('what a menu fetches has nothing to do with the prices below it, so a model may tell', () => {
+  const judged = (label: string, method: string, isGuide: boolean) => {
+    const press: Press = { kind: 'press', label, isGuide, around: 'Soap R$ 8,40', filled: [], page: nowhere }
+    return judge(unpack('request', method, 'https://a.example/api/entrega', ''), press, openHabits()).isOpen ?? false
+  }
+  expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual([true, false])
+  expect([judged('Entrega', 'POST', true), judged('14:30', 'GET', true)]).toEqual([false, false])
+})
+
 test.each([
   ['Dates, Venue, Material', 'Material', 'look'],
   ['Dates, Material, Leave', 'Material', 'deed'],
@@ -320,6 +329,14 @@ test.each<[what: string, text: string, around: string, lines: string[], label?: 
     `Desk of oak · 45 € · 120 × 60 cm, two drawers, a small notch behind. · Gerda, near the market${' of this town'.repeat(4)} · With insurance 47.90 €`,
     ['Desk of oak · 45 € · With insurance 47.90 €'],
   ],
+  [
+    'and not with the mere sums of other rows',
+    '$420|Pitch 1|[20:00]|$380|Pitch 3|[20:00]|$610|Pitch 5|[20:00]',
+    '$380 · Pitch 3',
+    ['$380 · Pitch 3'],
+    '20:00',
+  ],
+  ['but with a sum that only this order can have', 'Lamp 39 €|[Buy]|44 €', 'Lamp 39 €', ['Lamp 39 €', '44 €']],
   [
     'with the things in a cart, which are links too',
     '<Lamp>|39 €|Shipping 5 €|[Buy]',

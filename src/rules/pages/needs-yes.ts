@@ -57,7 +57,15 @@ export interface Press {
     text: string
     /** Those that have come with the latest press first. */
     headings?: readonly string[]
-    elements?: readonly { text: string; href?: string; type?: string; role?: string; value?: string; form?: string }[]
+    elements?: readonly {
+      text: string
+      ariaLabel?: string
+      href?: string
+      type?: string
+      role?: string
+      value?: string
+      form?: string
+    }[]
   }
   /** That of the control, as its page names it. */
   form?: string | undefined

@@ -42,10 +42,11 @@ export function isOpenQuestion(f: Facts): boolean {
 
 /**
  * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. A day is looked at before
- * an hour of it is booked, so with a day only what stands right beside it counts, and not what it costs.
+ * an hour of it is booked, so with a day only what stands right beside it counts, and not what it costs. Nor has a menu that
+ * fetches something to do with the prices below it.
  */
-const isAmongDeeds = ({ press, label }: Facts) =>
-  dayIn(label) === null
+const isAmongDeeds = ({ it, press, label }: Facts) =>
+  dayIn(label) === null && !(press.isGuide && it.method === 'GET' && !isLastChoice(label))
     ? isBesideDeed(press) ||
       (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed) ||
       (isLastChoice(label) && isPriced(press))
