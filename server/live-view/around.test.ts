@@ -34,6 +34,16 @@ test.each<[what: string, markup: string, says: string]>([
     'Sauna · Towel 3 €',
   ],
   [
+    'its own day, where the hours of each stand below it',
+    `<p>集荷は330円</p><h3>28日(月)</h3>${chips('', '9時', '14時')}<h3>29日(火)</h3><span class=c tabindex=0 id=it>9時</span>${chips('', '14時')}`,
+    '集荷は330円 · 29日(火)',
+  ],
+  [
+    'the thing above a part with another heading',
+    '<h3>Lamp 3</h3><p>39 €</p><h3>Delivery</h3><p>5 €</p><button id=it>Buy</button>',
+    'Lamp 3 · 39 € · Delivery · 5 €',
+  ],
+  [
     'the size that is pressed, and no other',
     '<p>Blue mug</p><p><button aria-pressed=true>L</button><button aria-pressed=false>S</button></p><p><button id=it>Buy</button></p>',
     'Blue mug · L',

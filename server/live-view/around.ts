@@ -80,9 +80,18 @@ export function around(control: Element): string {
       // Many pages set a sum and its currency below one another.
       .replace(/^([^\d\n]{1,4})\n(?=\d)|^([\d.,'’]+)\n(?=[^\d\n]{1,4}$)/gm, '$1$2 ')
       .replaceAll('\n', ' · ')
+  /** Under the heading of another day stand other hours: the parts are called alike, but for their numbers. */
+  const withoutLike = (text: string): string => {
+    const [start = '', ...parts] = text.split(part)
+    const nameOf = (one = '') => one.trimStart().split('\n')[0]!.trim()
+    const formOf = (name: string) => name.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0')
+    const own = nameOf(parts.find((one) => one.includes(here)))
+    const isOther = (one: string) => /\d/.test(own) && nameOf(one) !== own && formOf(nameOf(one)) === formOf(own)
+    return [start, ...parts.filter((one) => !isOther(one))].join(part)
+  }
   /** Of a long text the part that the control stands in. */
   const besides = (box: Element, without = buttons) => {
-    const text = write(box, without)
+    const text = withoutLike(write(box, without))
     const whole = inOne(text)
     if (whole.length <= 60) return whole
     const [before = '', after = ''] = text.split(here)
