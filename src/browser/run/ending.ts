@@ -67,7 +67,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const said = sentencesIn(cut(step.answer ?? '', 2000))
   const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : [asItIs, withoutDeeds])
   // What a page has done by a slip it may be about to save.
-  if (!isDeed && toldOf(task).some((one) => one.hasDone && !hasGoneOut(one))) await afterLastWord(job, now)
+  if (!isDeed && !toldOf(task).every(hasGoneOut)) await untilSaid(job, await afterLastWord(job, now), step)
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const others = said.filter((one) => !kept.includes(one))
