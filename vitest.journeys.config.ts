@@ -15,8 +15,8 @@ export default defineConfig({
     globalSetup: ['scripts/journeys-setup.mjs'],
     environment: 'node',
     pool: 'forks',
-    // Each has a browser and a server, which keep more than one core busy. More of them would only wait for each other.
-    maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, Math.ceil(availableParallelism() * 0.6))),
+    // Each has a browser and a server, and waits for them for a good part of its time: with fewer, half of the processor idles.
+    maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, Math.ceil(availableParallelism() * 0.8))),
     // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.
     testTimeout: 300_000,
     hookTimeout: 60_000,
