@@ -43,6 +43,8 @@ async function shown(text: string, order: string, files: Attachment[] = []): Pro
   await start({ text, files, fresh: true, chatId: openChat()?.id ?? null })
   const { messages } = openChat()!
   const answers = messages.slice(messages.findLastIndex(({ role }) => role === 'user') + 1)
+  // Small copies are made in the background, and a page that is gone can't read any more.
+  await vi.waitUntil(() => answers.every(({ madePicture }) => !madePicture || madePicture.dataUrl))
   const pictures = answers.map(({ localImage40, content }) => {
     const blob = blobRegistry.get(localImage40?.blobUrl ?? '')
     return blob ? blob.text() : content
