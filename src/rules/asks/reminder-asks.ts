@@ -273,7 +273,8 @@ const dangling = /(?<!\p{L})(?:for|of|by|until|till|für|bis|para|hasta|pour|jus
 
 /** Words that tell a time. Left over beside the one that was read, they say more than it holds. */
 const ofTime: readonly Sense[] = [
-  ...(['unit', 'months', 'span', 'fromNow', 'perDay', 'ofMonth', 'part', 'day', 'weekday', 'eachWeekday'] as const),
+  ...(['unit', 'months', 'span', 'fromNow', 'ofMonth', 'part', 'day', 'weekday', 'eachWeekday'] as const),
+  ...(['perDay', 'perWeek', 'perMonth'] as const),
 ]
 
 function speaksOfTime(thing: string): boolean {

@@ -20,8 +20,9 @@ import { parts } from '#rules/time/time-words'
  * eight o'clock.
  */
 export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zone: string): RuleArguments | null {
-  const { moreClocks = [], perDay, ...one } = said
-  if (perDay && perDay !== moreClocks.length + 1) return null
+  const { moreClocks = [], times, ...whole } = said
+  const one = times ? inTurn(whole, times) : whole
+  if (!one || (times && one.every === 'day' && times !== moreClocks.length + 1)) return null
   const { weekdays = [] } = said
   if (!said.every && weekdays.length > 1) {
     // The hour of the one is that of the others, also where one of them is today.
@@ -42,6 +43,19 @@ export function ruleArgumentsOf({ said, ...where }: SpokenTime, now: number, zon
   // "At 8 and at 8 tomorrow" has two days.
   const isApart = new Set(all.map((args) => args?.[field])).size === all.length
   return isApart && all.every((args) => args?.[field]) ? { ...all[0], [field]: all.map((args) => args![field]) } : null
+}
+
+/**
+ * "Twice a month" is on the 1st and the 15th where no days are named. Null where others are than were counted. The hours of
+ * "twice a day" nobody can choose for the user.
+ */
+function inTurn(said: Said, times: number): Said | null {
+  const { every, weekdays, dates } = said
+  const named = weekdays ?? dates
+  if (named) return named.length === times ? said : null
+  const spread = (days: number) => Array.from({ length: times }, (_, place) => 1 + Math.floor((place * days) / times))
+  if (every === 'week') return { ...said, weekdays: spread(7) }
+  return every === 'month' ? { ...said, dates: spread(28) } : said
 }
 
 function oneOf(said: Said, now: number, zone: string): RuleArguments | null {

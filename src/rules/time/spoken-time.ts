@@ -39,8 +39,8 @@ export interface Said {
   clock?: Clock
   /** Further hours of the same days. */
   moreClocks?: Clock[]
-  /** "Twice a day": so many hours have to be named. */
-  perDay?: number
+  /** "Twice a day", "three times a week": so many hours or days of each. */
+  times?: number
   part?: number
   every?: 'day' | 'week' | 'month'
   everyMinutes?: number
@@ -94,8 +94,8 @@ export function piecesOf(text: string): Piece[] {
       isAfterComma = blank[0].includes(',')
       continue
     }
-    // "2moro" and "2x täglich" begin with a digit, and are no numbers.
-    const number = /^\d\p{L}/u.test(rest) && formAt(rest) ? null : numberAt(rest)
+    // "2moro" and "2 mal täglich" begin with a digit, and are no numbers.
+    const number = /^\d/.test(rest) && formAt(rest) ? null : numberAt(rest)
     if (number) {
       take(number.length, number.piece)
       continue
@@ -273,17 +273,13 @@ const monthsFromNow: Step = (reader) => {
 const again: Step = (reader) => {
   reader.begin()
   if (reader.said.date) while (reader.look('on') !== null && reader.look('every') === null) reader.at += 1
-  const perDay = reader.said.every ? null : reader.take('perDay')
-  if (perDay !== null) {
-    Object.assign(reader.said, { every: 'day', perDay })
-    return true
-  }
   const isOpen = !reader.said.every && !reader.said.everyMinutes
+  if (isOpen && severalTimes(reader)) return true
   if (isOpen && (ofMonth(reader) || datesOfMonth(reader) || stepped(reader))) return true
   const every = reader.take('every')
-  // "Three times daily" says the day twice.
-  if (every === 1440 && reader.said.perDay) return true
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
+  // "Todo dia 15" and "cada día 15" are no days of the week.
+  if (every === 1440 && dateAlone(reader)) return true
   if (every === 1440) reader.said.every = 'day'
   else if (every === 43200) reader.said.every = 'month'
   else if (every === 60) reader.said.everyMinutes = 60
@@ -296,6 +292,23 @@ const again: Step = (reader) => {
     if (minutes === null || minutes >= 1440) return false
     reader.said.everyMinutes = minutes
   }
+  return true
+}
+
+/** "Twice a day", "three times a week on Monday, Wednesday and Friday", "twice a month on the 1st and 15th" */
+function severalTimes(reader: Reader): boolean {
+  const [perDay, perWeek] = [reader.take('perDay'), reader.take('perWeek')]
+  const times = perDay ?? perWeek ?? reader.take('perMonth')
+  if (times === null) return false
+  Object.assign(reader.said, { every: perDay ? 'day' : perWeek ? 'week' : 'month', times })
+  const { at } = reader
+  skipOn(reader)
+  const days = perWeek ? weekdays(reader) : []
+  const isDated = !perDay && !perWeek && reader.at > at && reader.look('month') === null
+  const dates = isDated ? listed(reader, number(reader), number) : []
+  if (days.length > 0) reader.said.weekdays = days
+  else if (dates.length > 1) reader.said.dates = dates
+  else reader.at = at
   return true
 }
 
@@ -448,17 +461,32 @@ function weekly(reader: Reader): boolean {
   return found.length > 0
 }
 
-/** "Every first of the month", "jeden 5. im Monat" */
+/** "Every first of the month", "jeden 5. im Monat", "every 15th" */
 function monthly(reader: Reader): boolean {
   const before = reader.at
-  const d = reader.take('ordinal') ?? (reader.pieces[reader.at]?.isOrdinal ? number(reader) : null)
-  if (d === null || reader.take('ofMonth') === null) {
+  const d = reader.take('ordinal') ?? number(reader)
+  if (d !== null && d <= 31 && reader.take('ofMonth') !== null) {
+    Object.assign(reader.said, { every: 'month', date: { d } })
+    return true
+  }
+  reader.at = before
+  return Boolean(reader.pieces[before]?.isOrdinal) && dateAlone(reader)
+}
+
+/** Of "every 15th to pay the rent" the day of each month. "Every 5th word" and "todo dia 2 comprimidos" count things. */
+function dateAlone(reader: Reader): boolean {
+  const before = reader.at
+  const d = number(reader)
+  const next = reader.pieces[reader.at]
+  const isDate = !next || next.isAfterComma || next.clock || behindDate.test(next.form) || reader.look('at') !== null
+  if (d === null || d > 31 || !isDate) {
     reader.at = before
     return false
   }
   Object.assign(reader.said, { every: 'month', date: { d } })
   return true
 }
+const behindDate = /^(?:to|about|that|an|ans|da?ran|dass|die|das|den|meine?|my|the|de|d|di|da|que|para|pra|pour|per)$/
 
 /** "on Mondays", "dienstags und donnerstags" */
 const eachWeek: Step = (reader) => {

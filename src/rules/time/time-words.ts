@@ -28,8 +28,10 @@ export type Sense =
   | 'place'
   | 'weekends'
   | 'stepped'
-  /** How often a day. */
+  /** How often a day, a week and a month: "twice a month". */
   | 'perDay'
+  | 'perWeek'
+  | 'perMonth'
   /** Days from today, days of the week from Monday, months. */
   | 'day'
   /** Days with a name, as month and day: 1224. Below zero they need no word before them. */
@@ -65,7 +67,41 @@ export const parts = { morning: 9, noon: 12, afternoon: 15, evening: 19, night: 
 
 const { morning, noon, afternoon, evening, night, midnight } = parts
 
-const rows: readonly [Sense, Record<number, string>][] = [
+type Row = [Sense, Record<number, string>]
+
+/** Of each language two, three and four times, and then a day, a week and a month. Chinese says them the other way round. */
+const howOften = [
+  'twice, two times, 2 times, 2x | three times, 3 times, 3x | four times, 4 times, 4x | a day, daily, per day, each day, every day | a week, weekly, per week, each week, every week | a month, monthly, per month, each month, every month',
+  'zweimal, 2x, 2 mal, zwei mal | dreimal, 3x, 3 mal, drei mal | viermal, 4x, 4 mal, vier mal | täglich, am tag, pro tag, jeden tag | wöchentlich, in der woche, die woche, pro woche, jede woche | monatlich, im monat, pro monat, jeden monat',
+  'dos veces, 2 veces | tres veces, 3 veces | cuatro veces, 4 veces | al día, por día, cada día | a la semana, por semana, cada semana | al mes, por mes, cada mes',
+  'deux fois, 2 fois | trois fois, 3 fois | quatre fois, 4 fois | par jour | par semaine | par mois',
+  'due volte, 2 volte | tre volte, 3 volte | quattro volte, 4 volte | al giorno | alla settimana, a settimana | al mese',
+  'duas vezes, 2 vezes | três vezes, 3 vezes | quatro vezes, 4 vezes | por dia, ao dia | por semana, na semana | por mês, ao mês, no mês',
+  '两次, 兩次, 2次 | 三次, 3次 | 四次, 4次 | 每天, 一天, 每日 | 每周, 一周, 每星期, 每个星期, 一个星期 | 每月, 每个月, 一个月',
+]
+
+function perSpan(): Row[] {
+  const found: Row[] = [
+    ['perDay', {}],
+    ['perWeek', {}],
+    ['perMonth', {}],
+  ]
+  for (const [language, line] of howOften.entries()) {
+    const lists = line.split(' | ').map(listed)
+    const isChinese = language === howOften.length - 1
+    for (const [place, [, forms]] of found.entries()) {
+      for (const count of [2, 3, 4]) {
+        const said = lists[count - 2]!.flatMap((times) =>
+          lists[place + 3]!.map((span) => (isChinese ? span + times : `${times} ${span}`)),
+        )
+        forms[count] = [forms[count], ...said].filter(Boolean).join(', ')
+      }
+    }
+  }
+  return found
+}
+
+const rows: readonly Row[] = [
   [
     'number',
     {
@@ -265,21 +301,11 @@ const rows: readonly [Sense, Record<number, string>][] = [
   ],
   ['oneOf', { 2: 'sur deux, su due, sí y otro no, sim e outra não, sim outra não', 3: 'sur trois, su tre' }],
   ['ofMonth', { 0: 'of the month, im monat, des monats, del mes, du mois, del mese, do mês' }],
-  [
-    'perDay',
-    {
-      2: `twice a day, twice daily, two times a day, zweimal täglich, zweimal am tag, 2x täglich, dos veces al día, deux fois par jour,
-      每天两次, 一天两次, 每日两次`,
-      3: `three times a day, three times daily, dreimal täglich, dreimal am tag, 3x täglich, tres veces al día, trois fois par jour,
-      每天三次, 一天三次, 每日三次`,
-      4: `four times a day, four times daily, viermal täglich, viermal am tag, 4x täglich, cuatro veces al día, quatre fois par jour,
-      每天四次, 一天四次, 每日四次`,
-    },
-  ],
+  ...perSpan(),
   [
     'every',
     {
-      0: 'every, each, jeden, jede, jedes, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, tutte le, todos os, todas as, 每, 每个',
+      0: 'every, each, jeden, jede, jedes, an jedem, alle, cada, a cada, todos los, todas las, chaque, tous les, toutes les, ogni, tutti i, tutte le, todos os, todas as, 每, 每个',
       43200: `every month, each month, monthly, jeden monat, jedes monats, jeden monats, eines jeden monats, monatlich, cada mes, todos los meses, tous les mois,
       chaque mois, ogni mese, di ogni mese, tutti i mesi, cada mês, todo mês, todo mes, todos os meses, 每月, 每个月`,
       2: 'every weekend, on weekends, at weekends, weekends, jedes wochenende, an wochenenden, cada fin de semana, los fines de semana, chaque week-end, ogni fine settimana, todo fim de semana, 每个周末, 每周末',
