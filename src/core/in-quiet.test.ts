@@ -53,3 +53,26 @@ test('the user can see what is being asked, and end it for good', async () => {
   await expect(learning).rejects.toMatchObject({ name: 'AbortError' })
   expect([asked, quietWork()]).toEqual([1, null])
 })
+
+test('a slow model is not asked anew between messages that follow each other, but when the user pauses', async () => {
+  vi.useFakeTimers()
+  let asked = 0
+  const slow = (stop: AbortSignal) =>
+    new Promise<string>((done) => {
+      asked += 1
+      const timer = setTimeout(() => done('all'), 60_000)
+      stop.addEventListener('abort', () => done('half'))
+      stop.addEventListener('abort', () => clearTimeout(timer))
+    })
+  const learnt = inQuiet('Learning', slow)
+  for (let message = 0; message < 8; message += 1) {
+    await vi.advanceTimersByTimeAsync(20_000)
+    const turn = genStart('one')
+    await vi.advanceTimersByTimeAsync(5000)
+    genEnd81(turn)
+  }
+  expect(asked).toBe(1)
+  await vi.advanceTimersByTimeAsync(120_000)
+  expect([await learnt, asked]).toEqual(['all', 2])
+  vi.useRealTimers()
+})
