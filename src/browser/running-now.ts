@@ -12,10 +12,11 @@ export function runningNow(): RunningWork[] {
 }
 
 function jobsNow(): RunningWork[] {
-  return runningJobs().map(({ id, url, steps, currentStep, createdAt }) => ({
+  return runningJobs().map(({ id, goal, url, steps, currentStep, createdAt }) => ({
     id: `browser:${id}`,
     kind: 'browser',
     title: `Working in the browser on ${lvHost102(url)}`,
+    said: goal,
     about: `Step ${currentStep + 1} of ${steps.length}`,
     startedAt: createdAt,
     stop: () => stopLongJob(id),
@@ -29,6 +30,7 @@ function tasksNow(): RunningWork[] {
       id: `browser:${messageKey(message)}`,
       kind: 'browser',
       title: `Working in the browser on ${task.host}`,
+      said: task.instruction,
       about: taskLine(task, task.lines?.at(-1) ?? ''),
       detail: task.displayTitle107,
       startedAt: task.startedAt ?? 0,

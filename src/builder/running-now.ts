@@ -9,7 +9,8 @@ export function runningNow(): RunningWork[] {
   return Object.values(state.chats).filter(isAtWork).flatMap(building)
 }
 
-function building({ id, title, buildJob: job }: Chat): RunningWork[] {
+function building(chat: Chat): RunningWork[] {
+  const { id, title, buildJob: job } = chat
   if (!job) return []
   const { status = 'idle', current, activity, startedAt = 0, updatedAt20 } = job
   const latest = activity?.at(-1)
@@ -18,6 +19,7 @@ function building({ id, title, buildJob: job }: Chat): RunningWork[] {
       id: `build:${id}`,
       kind: 'build',
       title: `Building in "${title || 'Chat'}"`,
+      said: chat,
       about: current ? `Writing ${current}` : status === 'idle' ? 'about to begin' : status,
       ...(latest?.text && { detail: latest.text }),
       startedAt,

@@ -1,3 +1,5 @@
+import type { Told } from '#core/says'
+
 /**
  * What runs now is a table too. A room that works for a while tells of it in a file `running-now.ts` of its own, which
  * the Status screen takes up by itself, and loads only when it's opened:
@@ -8,6 +10,7 @@
  *       id: `build:${chat.id}`,
  *       kind: 'build',
  *       title: `Building in "${chat.title || 'Chat'}"`,
+ *       said: chat,
  *       about: 'Writing index.html',
  *       startedAt,
  *       stop: () => stopBuild(chat.id),
@@ -20,7 +23,10 @@ export interface RunningWork {
   /** The same as long as the work goes on. */
   id: string
   kind: WorkKind
+  /** In English. The screen tells it in the language of `said`, by the sentences `running.…` of the settings. */
   title: string
+  /** The chat that it is for, or the order for it. */
+  said?: Told
   /** What it is at just now. */
   about?: string
   detail?: string

@@ -19,6 +19,7 @@ function shown(job: PendingJob): RunningWork {
     id: `job:${id}`,
     kind: jobId ? 'job' : 'waiting',
     title: jobId ? `Working in the background for "${title}"` : `Waiting for a connection in "${title}"`,
+    said: state.chats[chatId],
     about: cut(prompt, 120),
     startedAt: createdAt,
     stop: () => giveUp(job),

@@ -10,6 +10,7 @@ export function runningNow(): RunningWork[] {
     id: `shell:${shell.chatId}`,
     kind: 'shell',
     title: `Shell in "${state.chats[shell.chatId]?.title || 'Chat'}"`,
+    said: state.chats[shell.chatId],
     about: shellPlace(shell),
     detail: shell.history.at(-1),
     startedAt: shell.createdAt,

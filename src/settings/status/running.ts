@@ -5,6 +5,7 @@ import { settingGroup } from '#kit/setting-rows'
 import { VexoraActivity102 } from '#memory/done-by-itself'
 import { cut } from '#rules/text'
 import { fmtDur } from '#rules/time/durations'
+import { settingsSays } from '#settings/says'
 import { entryButton, entryRow } from '#settings/status/entries'
 
 /** What each room brings is described in `core/running-work.ts`. It comes with this screen, and not before. */
@@ -12,8 +13,14 @@ const sources = Object.entries(import.meta.glob<RunningSource>('../../*/running-
 
 /** The latest first; what has no known start comes last. A room that fails costs only its own rows. */
 export function runningNow148(): RunningWork[] {
-  const works = sources.flatMap(([file, source]) => guard(`Asking ${file}`, source.runningNow, []))
+  const works = sources.flatMap(([file, source]) => guard(`Asking ${file}`, source.runningNow, []).map(inItsLanguage))
   return works.sort((one, other) => other.startedAt - one.startedAt)
+}
+
+function inItsLanguage(work: RunningWork): RunningWork {
+  const { retell } = settingsSays(work.said)
+  const { title, headline } = work
+  return { ...work, title: retell('running', title), ...(headline && { headline: retell('running', headline) }) }
 }
 
 /** The one thing that matters most, and for how long it has been going on. */

@@ -9,9 +9,11 @@ import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genStart, isAnswering } from '#core/running'
 import type { RunningWork } from '#core/running-work'
+import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import { _readQueue, queueMessage } from '#relay/offline-queue'
+import { settingsSays } from '#settings/says'
 import { dropResolver105, recordApproval105 } from '#settings/status/records'
 import { liveStatusNow148 } from '#settings/status/running'
 import { changes, closed, draw, opened, presses } from '#settings/status/status-screen'
@@ -91,6 +93,28 @@ test('a build shows what it is at, and is stopped from here', () => {
   expect(late.buildStop).toHaveBeenCalledWith(chat.id)
   chat.buildJob.status = 'done'
   expect(shown()[0]).toBe('Nothing running')
+})
+
+test('a title comes in the language of its chat', async () => {
+  chat.messages.push({ role: 'user', content: 'Bau mir bitte eine Seite für unseren Flohmarkt', ts: 1 })
+  chat.buildJob = { status: 'building', current: 'index.html', startedAt: Date.now() }
+  await readyToSay(chat)
+  expect(shown().map((text) => text.split('“')[0])).toEqual(['Baut in „Trip', 'Baut in „Trip'])
+})
+
+test.each([
+  ['en', 'Working in the browser on a.example', 'Answering in "Trip" — Thinking…'],
+  ['de', 'Im Browser an der Arbeit auf a.example', 'Antwortet in „Trip“ — Thinking…'],
+  ['es', 'Trabajando en el navegador en a.example', 'Respondiendo en «Trip» — Thinking…'],
+  ['fr', 'Au travail dans le navigateur sur a.example', 'Répond dans « Trip » — Thinking…'],
+  ['it', 'Al lavoro nel browser su a.example', 'Risponde in «Trip» — Thinking…'],
+  ['pt', 'Trabalhando no navegador em a.example', 'Respondendo em “Trip” — Thinking…'],
+  ['zh', '正在浏览器中处理 a.example', '正在“Trip”中回答 — Thinking…'],
+])('in %s it says “%s”', async (tongue, inBrowser, answering) => {
+  await readyToSay({ tongue })
+  const { retell } = settingsSays({ tongue })
+  const titles = ['Working in the browser on a.example', 'Answering in "Trip" — Thinking…']
+  expect(titles.map((title) => retell('running', title))).toEqual([inBrowser, answering])
 })
 
 test('the first line tells of what matters most, not of what began last', () => {
