@@ -53,6 +53,13 @@ test('a broad wish gets something from all over the text, in its order', () => {
   expect(places.at(-1)).toBeGreaterThan(70)
 })
 
+test('how a document begins comes along, also where other pages hold more words of the question', () => {
+  const other = 'What is this document about? '.repeat(5)
+  const special = Object.fromEntries(Array.from({ length: 90 }, (_, place) => [place + 5, other]))
+  const text = pages(100, { ...special, 1: 'Yearly report of Villeneuve' })
+  expect(filePassagesForQuestion20(text, 'What is this document about?', 12_000)).toContain('Villeneuve')
+})
+
 test('lines are counted where the text has no marks', () => {
   const text = Array.from({ length: 5000 }, (_, line) => `line number ${line + 1}`).join('\n')
   const { passages } = retrieveFilePassages20(text, 'zebra', 8000)

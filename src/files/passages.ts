@@ -59,7 +59,7 @@ function choosePieces(text: string, question: string, most: number, at = -1): { 
   choose(placesWhere(pieces, ({ start, end }) => start <= at && at < end))
   choose(namedIn(question, pieces))
   // Who asks in another language than a paper is written in shares no word with it.
-  choose(beginnings(pieces), most / 4)
+  choose(beginnings(pieces, most / 4), most / 4)
   choose(byWords(text, pieces, termsOf(question, text.length)))
   choose(spread(pieces.length))
   return { pieces, chosen: pieces.filter((_, place) => chosen.has(place)) }
@@ -229,11 +229,12 @@ function* namedIn(question: string, pieces: readonly Piece[]): Generator<number>
 
 const fewFiles = 12
 
-/** Where each file of an archive begins, if it has few. */
-function beginnings(pieces: readonly Piece[]): number[] {
+/** The title and the first lines say what all the rest is about. Of an archive, those of each file, if it has few. */
+function beginnings(pieces: readonly Piece[], room: number): number[] {
   const isFile = (mark: string) => mark.startsWith('[Project File: ')
   const found = placesWhere(pieces, ({ marks }) => marks.some(isFile))
-  return found.length > fewFiles ? [] : found
+  const first = room >= pieceLength ? [0] : []
+  return [...first, ...(found.length > fewFiles ? [] : found)]
 }
 
 function placesWhere(pieces: readonly Piece[], holds: (piece: Piece) => boolean): number[] {
