@@ -138,12 +138,16 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   return { target, kind, others: named.filter((one) => one !== target) }
 }
 
-/** The one that comes with the request, or that was changed just now, whatever else the chat holds. */
+/**
+ * The one that comes with the request, or else the newest of the chat, if it was made here: also after a change of it has
+ * failed, "it" is still that file.
+ */
 function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment[]): Candidate | undefined {
   if (found.length === 1 || now.length === 1) return found[0]
-  const answer = now.length === 0 && latestAnswer(chat)
-  const last = answer && madeIn(answer)
-  return last ? found.find(({ name }) => name === last.name) : undefined
+  if (now.length > 0) return undefined
+  const newest = chat.messages.findLast((message) => message.files?.length || madeIn(message))
+  const made = newest && madeIn(newest)
+  return made ? found.find(({ name }) => name === made.name) : undefined
 }
 
 /** Those whose names the request holds. Of two it asks, also where one name is a part of the other. */

@@ -53,6 +53,17 @@ test('changes of a file are taken back one after another, or up to the one that 
   expect(await undo('go back to the first version')).toBe('Paint 24\nNails 3')
 })
 
+test('“it” is still the file that was made last after a change of it has failed', async () => {
+  await fileStore20.put('att_2', { text: 'Rope 8' })
+  const other = { name: 'other.txt', type: 'text/plain', attachmentId20: 'att_2' }
+  chat.messages.splice(1, 0, says('user', 'More prices', { files: [other] }))
+  await change('Paint costs 25 in prices.txt', '1| Paint 25')
+  await change('Make it nicer', 'Sure!')
+  expect(chat.messages.at(-1)!.fileBlobUrl).toBeUndefined()
+  await change('Add glue at 5', '2+| Glue 5')
+  expect(await now()).toBe('Paint 25\nNails 3\nGlue 5')
+})
+
 test('what stood in messages that are gone is no version any more', async () => {
   await change('Paint costs 25', '1| Paint 25')
   await change('Add glue at 5', '2+| Glue 5')
