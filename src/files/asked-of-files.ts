@@ -1,4 +1,5 @@
 import type { Chat } from '#core/records'
+import { notesOf } from '#files/attachment'
 import { fileStore20 } from '#files/store'
 
 /** Further back, a question means something else. */
@@ -10,7 +11,7 @@ const longestSearched = 2_000_000
  * would otherwise be looked up on the web.
  */
 export async function isAboutFiles({ messages }: Chat, question: string): Promise<boolean> {
-  const files = messages.slice(-recent).flatMap(({ fileManifest20 = [], changedFile }) => changedFile ?? fileManifest20)
+  const files = messages.slice(-recent).flatMap(notesOf)
   const words = question.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []
   const longest = words.reduce((one, other) => (other.length > one.length ? other : one), '')
   if (longest.length < 4) return false

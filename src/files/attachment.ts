@@ -1,4 +1,5 @@
 import { newId } from '#core/ids'
+import type { Message } from '#core/records'
 import { repaint } from '#core/shows'
 
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
@@ -140,3 +141,7 @@ export function pagesToShow({ pageImages = [] }: Attachment): readonly string[] 
 export function newAttachmentId20(): string {
   return newId('att_', 8)
 }
+
+/** The files of a message. One that was changed here is asked about as it is now. */
+export const notesOf = ({ changedFile, fileManifest20 = [] }: Message): FileNote[] =>
+  changedFile ? [changedFile] : fileManifest20

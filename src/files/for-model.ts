@@ -5,6 +5,7 @@ import { atDesk } from '#files/desk/call'
 import { usualBudget } from '#files/passages'
 import { vxReadErrorText20 } from '#files/read-errors'
 import { fileStore20 } from '#files/store'
+import { sharesOf } from '#rules/answers/shares'
 import { nameInPrompt } from '#rules/safety/paths'
 import { deviceZone, partsIn } from '#rules/time/calendar'
 import { untrusted } from '#rules/wire/model-calls'
@@ -87,6 +88,31 @@ export async function vxUserAttachmentEntry20(
   return told.length > 0
     ? ['[USER-ATTACHED FILE]', `Filename: ${nameInPrompt(file.name) || 'unnamed'}`, source, ...told].join('\n')
     : ''
+}
+
+/** What a model is told of several files. */
+export interface Told {
+  text: string
+  files?: readonly KnownFile[]
+  /** Nothing was chosen for this question: the next one gets the same words. */
+  isWhole: boolean
+  /** Of these there was only room for what the question is about. */
+  cut?: readonly string[]
+}
+
+/** The room is for all of them together: what a short file leaves, a longer one gets. */
+export async function entriesOf(files: readonly KnownFile[], question: string, room: number): Promise<Told> {
+  const lengths = files.map(lengthOf)
+  const shares = sharesOf(lengths, room)
+  const entries = await Promise.all(files.map((file, place) => vxUserAttachmentEntry20(file, question, shares[place])))
+  const cut = files.filter((_, place) => lengths[place]! > shares[place]!).map(({ name }) => name)
+  const isWhole = cut.length === 0 && !lengths.includes(0)
+  return { text: entries.filter(Boolean).join('\n\n'), files, isWhole, cut }
+}
+
+export function lengthOf(file: KnownFile): number {
+  const inline = ('zipText' in file && file.zipText) || file.text || ''
+  return Math.max(inline.length, file.contentLength20 ?? 0)
 }
 
 async function toldOf(file: KnownFile, question: string, budget: number): Promise<string[]> {

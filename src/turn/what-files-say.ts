@@ -3,11 +3,14 @@ import { zipListReply40 } from '#builder/zip-list'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
-import { type Attachment, type FileNote, pagesToShow, vxFileRead20 } from '#files/attachment'
+import { type Attachment, type FileNote, notesOf, pagesToShow, vxFileRead20 } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
 import {
+  entriesOf,
   figuresOf,
   type KnownFile,
+  lengthOf,
+  type Told,
   untrustedText20,
   vxUserAttachmentBlock20,
   vxUserAttachmentEntry20,
@@ -18,7 +21,6 @@ import { pinnedModel76 } from '#models/catalogue'
 import { learnRoom } from '#models/long-talks/learn-room'
 import { roomForFiles } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
-import { sharesOf } from '#rules/answers/shares'
 import { imageHandleText } from '#rules/media/picture-handle'
 import { nameInPrompt } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome, TurnWithFiles } from '#talk/turn-record'
@@ -67,15 +69,6 @@ export async function fileContext(turn: AnsweringTurn): Promise<Outcome> {
 async function unreadBeside({ message }: AnsweringTurn): Promise<string> {
   const notes = (message?.fileManifest20 ?? []).filter(({ error20 }) => error20)
   return (await Promise.all(notes.map((note) => vxUserAttachmentEntry20(note)))).join('\n\n')
-}
-
-interface Told {
-  text: string
-  files?: readonly KnownFile[]
-  /** Nothing was chosen for this question: the next one gets the same words. */
-  isWhole: boolean
-  /** Of these there was only room for what the question is about. */
-  cut?: readonly string[]
 }
 
 const nothing: Told = { text: '', isWhole: false }
@@ -182,21 +175,6 @@ function isTold({ zipText, text, attachmentId20, status }: Attachment): boolean 
   return Boolean(zipText || text || attachmentId20) || status === 'unreadable'
 }
 
-/** The room is for all of them together: what a short file leaves, a longer one gets. */
-async function entriesOf(files: readonly KnownFile[], question: string, room: number): Promise<Told> {
-  const lengths = files.map(lengthOf)
-  const shares = sharesOf(lengths, room)
-  const entries = await Promise.all(files.map((file, place) => vxUserAttachmentEntry20(file, question, shares[place])))
-  const cut = files.filter((_, place) => lengths[place]! > shares[place]!).map(({ name }) => name)
-  const isWhole = cut.length === 0 && !lengths.includes(0)
-  return { text: entries.filter(Boolean).join('\n\n'), files, isWhole, cut }
-}
-
-function lengthOf(file: KnownFile): number {
-  const inline = ('zipText' in file && file.zipText) || file.text || ''
-  return Math.max(inline.length, file.contentLength20 ?? 0)
-}
-
 const unseen = 'nothing here can look at it: say so when you are asked about it, and never guess what it shows'
 
 const hasPicture = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
@@ -247,9 +225,6 @@ async function attachedBefore(chat: Chat, question: string, room: number, sees: 
   }
   return nothing
 }
-
-/** A file that was changed here is asked about as it is now. */
-const notesOf = ({ changedFile, fileManifest20 = [] }: Message) => (changedFile ? [changedFile] : fileManifest20)
 
 async function filesOf(message: Message, question: string, room: number, sees: boolean): Promise<Told> {
   const { fileText, files = [] } = message

@@ -1,7 +1,7 @@
 import { isAnswer, latestAnswer } from '#chats/latest-answer'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
-import type { Attachment } from '#files/attachment'
+import { type Attachment, notesOf } from '#files/attachment'
 import { fileStore20 } from '#files/store'
 import { RELAY65 } from '#relay/deployment'
 import type { Asked } from '#talk/given-to-branches'
@@ -13,6 +13,7 @@ import { subscriptionCode117 } from '#voice/podcast/feed'
 import { podcastPublishEpisode117, podcastUnpublishEpisode117 } from '#voice/podcast/put-into-feed'
 import { podcastRenderEpisode117 } from '#voice/podcast/speak-episode'
 import {
+  newTopic,
   podcastCreateEpisodeArgs117,
   podcastCreateSeriesArgs117,
   podcastListText117,
@@ -76,9 +77,10 @@ function findEpisode(title: string, seriesTitle: string, chat: Chat) {
 async function makeEpisode({ chat, text, said, generation }: Asked, wish: PodcastWish): Promise<Dispatch> {
   const words = voiceSays(said)
   const stop = generation.controller.signal
-  const { series, topic } = wish
-  const hasTalk = topic !== '' || chat.messages.some(({ role }) => role === 'assistant')
+  const { series } = wish
+  const hasTalk = wish.topic !== '' || chat.messages.some((one) => one.role === 'assistant' || notesOf(one).length > 0)
   if (!wish.script && !hasTalk) return say(chat, words('podcast.about'))
+  const topic = newTopic(chat, wish.topic, seriesFor(series))
   const repeats = repeatsTopic(topic, seriesFor(series))
   if (repeats) return say(chat, whyNot(words, repeats))
   if (!wish.script && state.currentChatId === chat.id) setFeedLive83(words('podcast.writes'))

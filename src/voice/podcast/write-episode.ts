@@ -3,6 +3,9 @@ import { late } from '#core/late'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { notesOf } from '#files/attachment'
+import { entriesOf, vxUserAttachmentBlock20 } from '#files/for-model'
+import { roomBesideFiles, roomForFiles } from '#models/long-talks/room-for-talk'
 import { askAboutChat, writeCall } from '#models/small-calls'
 import { cut } from '#rules/text'
 import { retryFinish117 } from '#schedule/speech-retries'
@@ -24,6 +27,7 @@ import {
 } from '#voice/podcast/catalogue'
 import { gone, podcastFindEpisode117, retryOf } from '#voice/podcast/speak-episode'
 import { type VoiceSays, voiceSays } from '#voice/says'
+import { saysOnly } from '#wishes/answers'
 
 /** The series that the screen shows, and in which an episode is written that names none. */
 let podcastSelectedSeries117 = ''
@@ -150,9 +154,31 @@ const longestScript = 4500
 const mostTalk = 24_000
 const silenceMs = 60_000
 
-const system = `You write what the host of a podcast says, word for word, to be read aloud by one voice. Reply with the title of the episode in the first line, then an empty line, then the spoken words alone: no headings, lists, links, stage directions or names of speakers. Write in the language of the order. Where the order names nothing else, the episode is about the conversation, and says only what that bears out. Speak to listeners who don't know it: say what it is about, tell it in an order that one can follow by ear, and end with what to take away. ${longestScript / 6} words at most.`
+const system = `You write what the host of a podcast says, word for word, to be read aloud by one voice. Reply with the title of the episode in the first line, then an empty line, then the spoken words alone: no headings, lists, links, stage directions or names of speakers. Write in the language of the order. Where the order names nothing else, the episode is about the conversation or the files in it, and says only what these bear out. An order that changes the episode made last keeps all else of it. Speak to listeners who don't know it: say what it is about, tell it in an order that one can follow by ear, and end with what to take away. ${longestScript / 6} words at most.`
 
-/** Makes an episode of what was talked about in a chat. Null when no model has written one. */
+/** The newest files of a chat, with all that they say or what matters of it. */
+async function filesIn({ messages }: Chat, order: string): Promise<string> {
+  const files = messages.map(notesOf).findLast(({ length }) => length > 0) ?? []
+  return vxUserAttachmentBlock20((await entriesOf(files, order, roomForFiles(''))).text)
+}
+
+/** The one that was made last in a chat: "the same, but shorter" is about that. */
+function lastEpisode({ messages }: Chat): Episode | undefined {
+  const id = messages.findLast(({ episode117 }) => episode117)?.episode117
+  return id ? podcastFindEpisode117(id)?.episode : undefined
+}
+
+/**
+ * What an episode is noted to be about, so that a series doesn't repeat itself. "This document" is another one each time, and
+ * whoever wants the last one shorter wants it on the same topic.
+ */
+export function newTopic(chat: Chat, topic: string, series: PodcastSeries | null): string {
+  const last = lastEpisode(chat)
+  const isSame = last && topicsCheck117(series, topic).tooCloseTo?.episode_id === last.episode_id
+  return isSame || saysOnly(topic, 'it', 'stored', 'drive', 'office', 'talk') ? '' : topic
+}
+
+/** Makes an episode of what was talked about in a chat, and of its files. Null when no model has written one. */
 export async function scriptFromTalk(
   chat: Chat,
   order: string,
@@ -167,7 +193,16 @@ export async function scriptFromTalk(
     .filter(({ content }) => content.trim())
     .map(({ role, content }) => `${role === 'user' ? 'Listener' : 'Host'}: ${content}`)
     .join('\n\n')
-  const prompt = `The order: ${order}${said && `\n\nThe conversation before it:\n${said.slice(-mostTalk)}`}`
+  const files = await filesIn(chat, order)
+  const made = lastEpisode(chat)
+  const prompt = [
+    `The order: ${order}`,
+    files,
+    said && `The conversation before it:\n${said.slice(-(files ? roomBesideFiles('', files.length) : mostTalk))}`,
+    made && `The episode made last:\n${made.title}\n\n${made.script}`,
+  ]
+    .filter(Boolean)
+    .join('\n\n')
   const written = isPrivateTalk(chat)
     ? await askAboutChat(chat, prompt, system, 'podcast', stop)
     : await writeCall(prompt, system, silenceMs, 200, stop)

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest'
+import '#voice/offers'
+import { openChat, state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isRouting, isUnderstanding } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+const spoken =
+  'Welcome. The pool of Villeneuve closes in March, since its roof is old. It opens again in June, and a swim costs what it did. '
+
+test('an episode about a file tells what stands in it, and is made again another way', async () => {
+  const { say, models } = around
+  models.when(isRouting, { json: { intent: 'chat' } })
+  models.when(isUnderstanding, { json: { intent: 'chat' } })
+  models.when(({ system }) => system.includes('the host of a podcast'), `The pool\n\n${spoken}`)
+  const writes = () => models.asked.filter(({ system }) => system.includes('the host of a podcast')).at(-1)?.question
+  const episodes = () => state.podcastCatalog117.series[0]!.episodes
+  const report = new File(['The pool closes on 2 March, since its roof leaks.'], 'report.txt', { type: 'text/plain' })
+
+  models.reply('```podcast\nmake | this document\n```')
+  await say('Make a podcast of this document', undefined, [report])
+  const { id } = openChat()!
+  expect(writes()).toContain('its roof leaks')
+  // Nothing speaks here, so its button is missing.
+  openChat()!.messages.at(-1)!.episode117 = episodes()[0]!.episode_id
+  models.reply('```podcast\nmake | this document, in one minute\n```')
+  await say('Do that again, but in one minute', id)
+  expect(writes()).toContain(spoken.trim())
+  expect(episodes()).toHaveLength(2)
+
+  // Another document is no old topic.
+  models.reply('```podcast\nmake | this document\n```')
+  await say('Make a podcast of this document', undefined, [
+    new File(['Bees dance.'], 'bees.txt', { type: 'text/plain' }),
+  ])
+  expect(writes()).toContain('Bees dance')
+  expect(writes()).not.toContain('roof')
+  expect(episodes()).toHaveLength(3)
+})
