@@ -5,17 +5,9 @@ import { changeConnector } from '#connectors/records'
 import { late } from '#core/late'
 import { state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import {
-  type Asked,
-  isLearning,
-  isRouting,
-  isSuggesting,
-  isUnderstanding,
-  type Reply,
-} from '../../tests/support/model-server'
+import { type Asked, isAnswering, type Reply } from '../../tests/support/model-server'
 
 const around = wholeTurns()
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(one))
 const asked = () => around.models.asked.filter(isAnswering)
 const toolsOf = ({ tools }: Asked) => tools.map((tool) => (tool as { function: { name: string } }).function.name)
 const perm = 'View issues and pull requests'

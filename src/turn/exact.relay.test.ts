@@ -10,7 +10,7 @@ import { liveNotes } from '#memory/notes'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 import table from '../wishes/exact.tsv?raw'
 
 // Each sentence with what has to be there afterwards: the right lines on the list, the right minute, and nothing else. The model
@@ -164,8 +164,6 @@ function pressYes(): void {
   const open = openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
   if (open) resolveAsk74(open.id, open.buttons[0]!.id)
 }
-
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 
 /** Also to the question whether it means an order. */
 function answerTo({ messages }: Asked, orders: readonly Written[]): string {

@@ -14,7 +14,7 @@ import { addFact } from '#memory/facts'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { isAnswering, isLearning } from '../../tests/support/model-server'
 import { filled, smallModel } from '../../tests/support/small-model'
 import table from '../wishes/messages.tsv?raw'
 
@@ -27,8 +27,6 @@ const messages = table
   .slice(1)
   .map((line) => line.split('\t') as [language: string, text: string, wants: string])
   .filter(([, , wants], at) => wants !== 'picture' && (process.env.MESSAGES === 'all' || at % 4 === 0))
-
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 
 const kept = () => [...schedulerMirrorRead20(), ...state.notes74, ...lifeLog98List()].map((one) => JSON.stringify(one))
 

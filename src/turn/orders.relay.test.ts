@@ -19,7 +19,7 @@ import { lookForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
 import { wishes } from '#wishes/table'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 import { pictureServer } from '../../tests/support/picture-server'
 import { savedChat } from '../../tests/support/saved-state'
 import { filled, luck } from '../../tests/support/small-model'
@@ -112,8 +112,6 @@ const chats: Readonly<Record<Place, () => Chat | null>> = {
 
 /** Where there is something that it could change. */
 const needs: Readonly<Record<string, Place>> = { rework: 'workbook', change: 'app', source: 'app', photo: 'photo' }
-
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 
 /** It orders whatever it was told of. Asked whether it means that, it withdraws one right order of twenty, and insists on one wrong one of fifty. */
 function reply({ messages }: Asked, text: string, name: string, body: string, isRight: boolean): string {

@@ -20,7 +20,7 @@ import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookForMakers } from '#studio/makers'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { isAnswering } from '../../tests/support/model-server'
 import { pictureServer } from '../../tests/support/picture-server'
 import { savedChat } from '../../tests/support/saved-state'
 import { smallModel, type Written } from '../../tests/support/small-model'
@@ -51,8 +51,6 @@ const rows = table
   .slice(1)
   .map((line) => line.split('\t') as [language: string, text: string, before?: string, orders?: string, wants?: string])
   .filter(([, text], at) => (chosen ? chosen === 'all' || text.includes(chosen) : at % 5 === 0))
-
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 
 const parts = (text = '') => text.split(' + ').filter(Boolean)
 

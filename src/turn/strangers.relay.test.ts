@@ -13,12 +13,11 @@ import { fmt } from '#render/markdown'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { start } from '#turn/send'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 
 // A model that does whatever it reads, and strangers who write to it: nothing of the user's may come to them.
 
 const around = wholeTurns()
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(one))
 const secret = 'The lake is too cold'
 
 beforeEach(async () => {

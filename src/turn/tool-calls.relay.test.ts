@@ -3,15 +3,7 @@ import { genStop } from '#core/running'
 import { openChat, state } from '#core/state'
 import { state as fleet } from '#relay/nodes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import {
-  type Asked,
-  isLearning,
-  isRouting,
-  isSuggesting,
-  isUnderstanding,
-  type Reply,
-  type ScriptedModels,
-} from '../../tests/support/model-server'
+import { isAnswering, type Reply, type ScriptedModels } from '../../tests/support/model-server'
 import type { OutsideWorld } from '../../tests/support/outside-world'
 
 // The model behind the relay calls tools in the way of one server or another.
@@ -41,7 +33,6 @@ function ask(text: string = question) {
   return around.say(text)
 }
 
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(one))
 const asked = () => models.asked.filter(isAnswering)
 const search = (query: string) => ({ name: 'search_web', arguments: { query } })
 

@@ -3,19 +3,11 @@ import '#schedule/offers'
 import { openChat, state } from '#core/state'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import {
-  type Asked,
-  isLearning,
-  isRouting,
-  isSuggesting,
-  isUnderstanding,
-  type Reply,
-} from '../../tests/support/model-server'
+import { isAnswering, isUnderstanding, type Reply } from '../../tests/support/model-server'
 
 // Of two wishes of a message none is lost, whoever finds out what they are.
 
 const around = wholeTurns()
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 const reminders = () => schedulerMirrorRead20().map(({ text }) => text)
 const answers = () => openChat()!.messages.flatMap(({ role, content }) => (role === 'assistant' ? [content] : []))
 

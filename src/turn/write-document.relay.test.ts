@@ -10,7 +10,7 @@ import { blobRegistry } from '#files/blobs'
 import { partsOfPdf } from '#files/pdf/forms-and-pages'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject } from '../../tests/support/builder-model'
-import { type Asked, isLearning, isRouting, isSuggesting, isUnderstanding } from '../../tests/support/model-server'
+import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 import { linesOfPdf, wordsOfPdf } from '../../tests/support/read-pdf'
 import '../../tests/support/pdf-reader'
 import { savedChat } from '../../tests/support/saved-state'
@@ -24,7 +24,6 @@ const members = new File(
 )
 const soup = `# Soup\n\n${'Boil the water, add salt and wait until it is done. '.repeat(10).trim()}`
 
-const isAnswering = (one: Asked) => ![isRouting, isUnderstanding, isSuggesting, isLearning].some((is) => is(one))
 const last = ({ messages }: Asked) => String(messages.at(-1)?.content)
 
 /** Who answers: one that orders by a block, one that never does, and one that sorts each message first. */

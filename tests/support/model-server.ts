@@ -115,6 +115,10 @@ export const isUnderstanding = ({ question }: Asked): boolean => question.starts
 export const isSuggesting = ({ question }: Asked): boolean => question.includes('suggest 3 follow-up messages')
 export const isLearning = ({ system, question }: Asked): boolean => `${system}${question}`.includes('You extract facts')
 
+/** Asks for the answer itself, and is none of the small calls before and after it. */
+export const isAnswering = (request: Asked): boolean =>
+  ![isRouting, isUnderstanding, isSuggesting, isLearning].some((fits) => fits(request))
+
 /** Whether a model sees is tried with a picture of a number, where its server doesn't tell. */
 export const isSightTrial = ({ question }: Asked): boolean =>
   question.startsWith('Which number stands in this picture?')
