@@ -493,3 +493,16 @@ test.each(
   expect(ordered(text, chat)?.life98?.what === entry!.id).toBe(note !== '-')
   expect(ordered(text)?.life98?.what).not.toBe(entry!.id)
 })
+
+test.each([
+  'Search my chats for Lisbon',
+  'Search in my chats when I leave for Lisbon',
+  'Such in meinen Chats, wann ich nach Lissabon fliege',
+  'Cherche dans mes discussions quand je pars à Lisbonne',
+  'Busca en mis chats cuándo salgo para Lisboa',
+  'Cerca nelle mie chat quando parto per Lisbona',
+  'Procura nas minhas conversas quando vou a Lisboa',
+])('“%s” looks into the chats, and never on the web', (text) => {
+  const found = read(text).sure.map((order) => deedOf(order).understanding)
+  expect(found).toMatchObject([{ memory: { action: 'recall', what: expect.stringMatching(/Lis+[ab]/) } }])
+})

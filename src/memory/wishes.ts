@@ -21,7 +21,7 @@ import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isPrivate, mayNote } from '#wishes/private'
-import { type Mark, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 import { flightWatched, namesOutside } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -64,6 +64,13 @@ function isTitle(name: string): boolean {
   )
   const first = before.findIndex(({ marks }) => !marks.has('little'))
   return first < 0 || !before.slice(first).some(({ marks }) => marks.has('little'))
+}
+
+/** "Search in my chats when I leave for Lisbon": a question, which is no name of a thing. */
+function soughtInChats(clause: string): string {
+  const [first, ...others] = said(clause).pieces
+  const next = others.find((piece) => !is(piece, 'little'))
+  return is(first, 'search') && next && is(next, 'chats') ? clause.slice(next.end).replace(/^[\s,:：，]+/, '') : ''
 }
 
 /** "Forget that", right after "Remember that …" */
@@ -361,11 +368,13 @@ export const wishes: Wish[] = [
     signs: ['before', 'chats'],
     sure: ['me', 'search/show? chats what', '*'],
     isSure: ({ me, chats }, clause) =>
-      (me ?? chats) !== undefined ? !says(clause, 'restore') : says(clause, 'before') && wantsWords(clause),
+      (me ?? chats) !== undefined
+        ? !says(clause, 'restore')
+        : soughtInChats(clause) !== '' || (says(clause, 'before') && wantsWords(clause)),
     reads: () => true,
     order: ({ me, what }, clause) => ({
       intent: 'question',
-      memory: { action: 'recall', what: me ? '' : (what ?? clause) },
+      memory: { action: 'recall', what: me ? '' : soughtInChats(clause) || (what ?? clause) },
     }),
   },
   {

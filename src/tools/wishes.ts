@@ -185,6 +185,7 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
 
 /** "Search my notes for pizza", "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
 const isOwn = (clause: string) =>
+  says(clause, 'chats') ||
   (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
