@@ -30,10 +30,17 @@ test.each([
   ['Make a podcast of this', 'podcast'],
   ['Mach aus unserem Gespräch einen Podcast', 'podcast'],
   ['把这个做成播客', 'podcast'],
+  ['Make an audio summary of this document', 'podcast'],
+  ['Fais un résumé audio de ce document', 'podcast'],
   ['I want a warmer voice', 'voice'],
   ['Ich hätte gern eine ruhigere Stimme', 'voice'],
 ])('a model is told what %s may want', (text, wish) => {
   expect(read(text, chat).likely.map(({ name }) => name)).toContain(wish)
+})
+
+test('a file that comes along may become a podcast', () => {
+  const { likely } = read('Make a podcast of this report', chat, ({ takesFiles }) => takesFiles === true)
+  expect(likely.map(({ name }) => name)).toContain('podcast')
 })
 
 test('“write this down” with a recording may want its words, and is no note', () => {

@@ -69,6 +69,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'podcast',
+    takesFiles: true,
     told: {
       way: 'make, publish, remove, play, list, or begin a series',
       what: 'title of the episode, or what it is to be about. Empty: this conversation',

@@ -118,7 +118,7 @@ export const it = {
   restore: `ripristina, ripristinare, recupera, recuperare, ridammi, riportami`,
   aloud: `ad alta voce, leggilo, leggila, leggimelo, leggimela, leggilo ad alta voce`,
   voice: `voce, voci`,
-  podcast: `podcast, puntata, episodio`,
+  podcast: `podcast, puntata, episodio, riassunto audio, riassunto parlato, versione audio`,
   quit: `ferma, fermati, basta, annulla, annullalo, lascia stare, lascia perdere`,
   retry: `riprova, di nuovo, un'altra volta`,
   wrote: `scritto, contattato`,

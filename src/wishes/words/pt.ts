@@ -118,7 +118,7 @@ export const pt = {
   restore: `restaura, restaure, restaurar, recupera, recupere, recuperar, traz de volta, traga de volta`,
   aloud: `em voz alta, lê em voz alta, leia em voz alta, lê para mim`,
   voice: `voz, vozes`,
-  podcast: `podcast, podcasts, episódio`,
+  podcast: `podcast, podcasts, episódio, resumo em áudio, resumo falado, versão em áudio`,
   quit: `para, pare, cancela, cancele, cancelar, chega, deixa pra lá, esquece`,
   retry: `tenta de novo, tente de novo, outra vez, de novo`,
   wrote: `escreveu, escreveram, escrito, contactou, mandou mensagem, mandaram mensagem`,
