@@ -9,7 +9,7 @@ import { promptSheet176 } from '#kit/dialogs'
 import { intentTextOf } from '#rules/asks/turn-text'
 import { cut, oneLine, shortenTitle, withoutMarks } from '#rules/text'
 
-const longest = 60
+export const longestTitle = 60
 const mostOfMessage = 64
 const mostUntitled = 3
 
@@ -50,10 +50,10 @@ export async function renameChat(id: string): Promise<void> {
     initial: asked.title,
     placeholder: 'Chat name',
     confirmLabel: 'Save',
-    maxlength: longest,
+    maxlength: longestTitle,
     ariaLabel: 'Chat name',
   })
-  const title = cut(typed?.trim() ?? '', longest)
+  const title = cut(typed?.trim() ?? '', longestTitle)
   const chat = state.chats[id]
   if (!title || !chat) return
   chat.title = title

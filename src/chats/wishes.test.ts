@@ -15,6 +15,25 @@ test.each([
 ])('“%s” is told the way to the menu of the chat', (text) => expect(wanted(text)).toEqual(['chat']))
 
 test.each([
+  ['rename this chat to Holiday', 'Holiday', false, 'This chat is called “Holiday” now.'],
+  ['Call this chat “Trip to Rome”', 'Trip to Rome', false, 'This chat is called “Trip to Rome” now.'],
+  ['Benenne diesen Chat in Urlaub am Meer um', 'Urlaub am Meer', false, 'Dieser Chat heißt jetzt „Urlaub am Meer“.'],
+  ['Renomme cette discussion en Voyage à Lisbonne', 'Voyage à Lisbonne', false, 'Cette discussion s’appelle'],
+  ['Épingle cette discussion', 'Old', true, 'Cette discussion est épinglée'],
+  ['Delete this chat', 'Old', false, 'Press the three dots'],
+  ['How do I pin this chat?', 'Old', false, 'Press the three dots'],
+])('after “%s” the chat is “%s”, and that can be taken back', async (text, title, pinned, told) => {
+  freshState()
+  const chat = savedChat('a', [text], { title: 'Old' })
+  state.chats.a = chat
+  const [order] = read(text).sure
+  expect(await order!.wish.act!(order!.found, chat)).toContain(told)
+  expect([chat.title, Boolean(chat.pinned)]).toEqual([title, pinned])
+  if (title !== 'Old' || pinned) latestUndo()!.goBack()
+  expect([chat.title, Boolean(chat.pinned)]).toEqual(['Old', false])
+})
+
+test.each([
   ['I want to make a space about gardening', ['space']],
   ['make a space about our trip to Kenya', ['space']],
   ['Make a space about 2 cm wide between the lines', []],

@@ -1,10 +1,12 @@
+import { pinChat } from '#chats/chat'
 import { addNamedProject, longestName } from '#chats/projects'
 import { chatsSays } from '#chats/says'
+import { longestTitle } from '#chats/titles'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { noteUndo } from '#kit/undo'
 import { cut } from '#rules/text'
-import { is, said, says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { bareThing } from '#wishes/things'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -12,13 +14,44 @@ import type { Found, Wish } from '#wishes/wish'
 const isName = (name: string) =>
   name === '' || /^["“„«\p{Lu}\p{Script=Han}]/u.test(name) || is(said(name).pieces[0], 'onto', 'becomes', 'within')
 
+/** "to Holiday", "in Urlaub um" */
+function nameIn(what: string): string {
+  const { pieces, text } = said(what)
+  const joins = (piece?: Piece) => is(piece, 'little') && is(piece, 'onto', 'becomes', 'within')
+  const first = pieces.find((piece) => !joins(piece))
+  const last = pieces.findLast((piece) => !joins(piece))
+  return first && last
+    ? cut(
+        text
+          .slice(first.start, last.end)
+          .replace(/["“”„«»]/g, '')
+          .trim(),
+        longestTitle,
+      )
+    : ''
+}
+
+/** What can be done with a chat from within. Whoever archives or deletes it would no longer see the answer. */
+function changeIn({
+  way = '',
+  rename,
+  pin,
+  unpin,
+  what = '',
+  name = nameIn(what),
+}: Found): { name: string } | { pinned: boolean } | null {
+  if ((rename || way === 'rename') && name) return { name }
+  if (pin || way === 'pin') return { pinned: true }
+  return unpin || way === 'unpin' ? { pinned: false } : null
+}
+
 /** "Delete all my chats" */
 const isOfAll = (text: string) => says(text, 'chats', 'all')
 
 export const wishes: Wish[] = [
   {
     name: 'chat',
-    told: { way: 'rename, pin, archive or delete', which: 'this chat, or all chats' },
+    told: { way: 'rename, pin, unpin, archive or delete', which: 'this chat, or all chats', name: 'its new name' },
     signs: ['talk rename', 'talk pin', 'talk unpin', 'talk shelve', 'talk take', 'chats take', 'chats shelve'],
     sure: [
       ...['rename talk what?', 'take talk', 'pin talk', 'unpin talk', 'shelve talk', 'take chats', 'shelve chats'],
@@ -26,12 +59,30 @@ export const wishes: Wish[] = [
     ],
     isSure: ({ what = '', place }, clause) =>
       isName(what) && (place === undefined || says(clause, 'take', 'rename', 'shelve', 'pin')),
-    // It only tells the way, and nothing is lost.
+    // Then it only tells the way, and nothing is lost.
     needsNoOrder: ({ place }) => place !== undefined,
-    reads: ({ way }: Found) => way !== undefined,
-    act({ which = '' }, { messages }) {
-      const asked = messages.findLast(({ role }) => role === 'user')?.content ?? ''
-      return chatsSays({ messages })(isOfAll(`${which} ${asked}`) ? 'way.all' : 'way.one')
+    reads: (found: Found) => found.way !== undefined && changeIn(found) === null,
+    act(found, chat) {
+      const words = chatsSays(chat)
+      const asked = chat.messages.findLast(({ role }) => role === 'user')?.content ?? ''
+      if (isOfAll(`${found.which ?? ''} ${asked}`)) return words('way.all')
+      const change = changeIn(found)
+      if (!change) return words('way.one')
+      const { title, pinned = false } = chat
+      if ('name' in change) {
+        chat.title = change.name
+        noteUndo(`“${change.name}”`, () => {
+          chat.title = title
+          save(chat)
+        })
+        save(chat)
+        return words('renamed', change)
+      }
+      if (pinned !== change.pinned) {
+        pinChat(chat.id)
+        noteUndo(`“${title}”`, () => pinChat(chat.id))
+      }
+      return words(change.pinned ? 'pinned' : 'unpinned')
     },
   },
   {
