@@ -40,3 +40,15 @@ test('without a speech server the browser listens, and what it hears before Send
   expect(await restOfDictation()).toBe(true)
   expect([composerField()!.value, dictation.since]).toEqual(['We need bread. And butter.', 0])
 })
+
+test('without a microphone nobody is told to speak', async () => {
+  freshState()
+  openPage()
+  vi.stubGlobal('webkitSpeechRecognition', Recognition)
+  const enumerateDevices = async () => [{ kind: 'audiooutput' }]
+  vi.stubGlobal('navigator', Object.assign(Object.create(navigator), { mediaDevices: { enumerateDevices } }))
+  fleet.health[RELAY65] = { ok: true, providers: { transcribe: false, gemini: false } }
+  await toggleDictation105()
+  expect(dictation.since).toBe(0)
+  expect(document.body.textContent).toContain('No microphone was found')
+})

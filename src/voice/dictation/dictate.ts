@@ -25,6 +25,10 @@ export async function toggleDictation105(): Promise<void> {
   if (dictation.stop) return dictation.stop()
   // It is just beginning, or ending.
   if (isOpening || dictation.since > 0) return
+  isOpening = true
+  const isMute = await isWithoutMicrophone()
+  isOpening = false
+  if (isMute) return void notify20('fail', 'No microphone was found on this device — plug one in, or type it instead.')
   pauseReadAloud()
   if (isWithoutEars() && !DEVICE_HEARING) return dictateByBrowser()
   if (!navigator.mediaDevices?.getUserMedia || typeof MediaRecorder === 'undefined') {
@@ -44,6 +48,12 @@ export async function toggleDictation105(): Promise<void> {
   } finally {
     isOpening = false
   }
+}
+
+/** Some browsers would listen to nothing, without a word. Where devices can't be counted, trying tells. */
+async function isWithoutMicrophone(): Promise<boolean> {
+  const devices = await navigator.mediaDevices?.enumerateDevices?.().catch(() => undefined)
+  return devices !== undefined && !devices.some(({ kind }) => kind === 'audioinput')
 }
 
 function release(stream?: MediaStream): void {
