@@ -3,10 +3,10 @@ import { repaint } from '#core/shows'
 import { type Attachment, attachedFiles, type Found, reading } from '#files/attachment'
 import { storeAttachmentText20 } from '#files/keep-text'
 import { kindOf } from '#files/kinds'
+import { passwordFor } from '#files/password'
 import { couldNotRead } from '#files/read-errors'
 import { readAs } from '#files/readers/read-as'
 import { unreadRecording } from '#files/unread-recordings'
-import { promptSheet176 } from '#kit/dialogs'
 
 /** Goes on with recordings that were being written down when the page ended. */
 export async function readLeft(items: readonly Attachment[]): Promise<void> {
@@ -41,7 +41,7 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
   let found: Found
   try {
     const file = item.file!
-    const askPassword = (wasWrong: boolean) => passwordOf(item, wasWrong)
+    const askPassword = async (wasWrong: boolean) => (item.removed20 ? null : passwordFor(item.name, wasWrong))
     found = known ?? (await readAs(await kindOf(file), { file, name: item.name, signal, tell, askPassword }))
   } catch (error) {
     if (!isStop(error)) failureLog.report(`Reading a file of type "${item.type}"`, error)
@@ -54,15 +54,4 @@ export async function read(item: Attachment, known?: Found): Promise<void> {
   Object.assign(item, rest)
   await storeAttachmentText20(item)
   if (item.status === 'loading') item.status = status
-}
-
-/** It goes to the reader alone: no chat and no model ever holds it. */
-function passwordOf({ name, removed20 }: Attachment, wasWrong: boolean): Promise<string | null> {
-  if (removed20) return Promise.resolve(null)
-  return promptSheet176(`${name} is locked`, {
-    label: wasWrong ? 'That password does not open it.' : 'It is read with its password, which stays on this device.',
-    placeholder: 'Password',
-    confirmLabel: 'Open',
-    isSecret: true,
-  })
 }

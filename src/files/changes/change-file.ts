@@ -49,6 +49,8 @@ interface Made {
   zipStep?: ZipStep
   /** Of one that was taken back. */
   afterChanges?: number
+  /** Further files, where one was parted. */
+  others?: Made[]
 }
 
 /** What is told while a file is changed. */
@@ -81,7 +83,8 @@ export async function handleFileEdit51(
     const isCells = kind === 'xlsx' && target.attachmentId && !needsMore.test(request)
     const way = target.manuscript && !isCells ? changeManuscript : ways[kind]
     const made = (await renamed(target, order)) ?? (await way(target, order))
-    if (!generation?.stopped) await fileEditDeliver51(chat, made)
+    const { others: more = [], ...first } = made
+    if (!generation?.stopped) for (const one of [first, ...more]) await fileEditDeliver51(chat, one)
   } catch (error) {
     if (isStop(error) && generation?.stopped) return true
     if (!(error instanceof Refusal)) failureLog.report('Changing a file', error)
@@ -377,9 +380,13 @@ async function changePdf(target: Candidate, order: EditOrder): Promise<Made> {
   const words = filesSays(order.chat)
   const original = await originalOf(target)
   const changed = original ? await changePages(original, order) : { hasForm: false }
-  if ('bytes' in changed) {
-    const blob = new Blob([changed.bytes], { type: 'application/pdf' })
-    return { blob, name, line: `${changed.told}${words('edit.tap')}` }
+  if ('files' in changed) {
+    const [first, ...others] = changed.files.map(({ bytes, told, name }) => ({
+      blob: new Blob([bytes], { type: 'application/pdf' }),
+      name,
+      line: `${told}${words('edit.tap')}`,
+    }))
+    return { ...first!, others }
   }
   const laid = original && (await atDesk('layoutOfPdf', [original], stopOf(order)))
   const text = laid ?? (await plainTextOf(target, order))

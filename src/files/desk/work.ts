@@ -9,6 +9,7 @@ import type { Packing } from '#files/archives/pack'
 import type { LineEdit } from '#files/changes/line-edits'
 import type { SheetEdit, TableChange } from '#files/office/table-change'
 import { filePassagesForQuestion20, linesForQuestion } from '#files/passages'
+import type { Turns } from '#files/pdf/forms-and-pages'
 import type { PdfLimits } from '#files/pdf/pages-to-text'
 import { vxReadTextAttachment20 } from '#files/read-text'
 import { fileStore20 } from '#files/store'
@@ -115,11 +116,14 @@ export const work = {
   joinPdfs: async (_: Tell, files: readonly Blob[]) => (await import('#files/pdf/forms-and-pages')).joinPdfs(files),
   lightenPdf: async (_: Tell, file: Blob, limit: number) =>
     (await import('#documents/pdf/lighter')).lightened(await bytesIn(file), limit),
-  partsOfPdf: async (_: Tell, file: Blob) => (await import('#files/pdf/forms-and-pages')).partsOfPdf(file),
-  keepPages: async (_: Tell, file: Blob, wanted: readonly number[]) =>
-    (await import('#files/pdf/forms-and-pages')).keepPages(file, wanted),
-  fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>) =>
-    (await import('#files/pdf/forms-and-pages')).fillForm(file, values),
+  partsOfPdf: async (_: Tell, file: Blob, password?: string) =>
+    (await import('#files/pdf/forms-and-pages')).partsOfPdf(file, password),
+  headsOfPages: async (_: Tell, file: Blob, password?: string) =>
+    (await import('#files/pdf/forms-and-pages')).headsOfPages(file, password),
+  keepPages: async (_: Tell, file: Blob, wanted: readonly number[], password?: string, turns?: Turns) =>
+    (await import('#files/pdf/forms-and-pages')).keepPages(file, wanted, password, turns),
+  fillForm: async (_: Tell, file: Blob, values: Readonly<Record<string, string>>, password?: string) =>
+    (await import('#files/pdf/forms-and-pages')).fillForm(file, values, password),
   layOutPages: async (_: Tell, html: string, css: string, options: PageOptions) =>
     (await import('#documents/pdf/page-layout')).buildPdfFromHtml116(html, css, options),
   preparePicture: async (_: Tell, file: File) => (await import('#photos/prepare-picture')).preparePicture(file),

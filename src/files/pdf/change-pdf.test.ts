@@ -2,21 +2,28 @@ import { readFileSync } from 'node:fs'
 import { jsPDF } from 'jspdf'
 import { expect, test, vi } from 'vitest'
 import { changePages } from '#files/pdf/change-pdf'
+import { partsOfPdf } from '#files/pdf/forms-and-pages'
+import { withPdf } from '#files/pdf/open-pdf'
 import { adapters } from '#models/ask-by-way'
 import { freshState } from '../../../tests/support/fresh-state'
 import { linesOfPdf } from '../../../tests/support/read-pdf'
 import '../../../tests/support/pdf-reader'
 
-function pdf(pages: number): Blob {
-  const doc = new jsPDF()
+/** What its user types when a file is locked. */
+const passwords: string[] = []
+vi.mock('#files/password', () => ({ passwordFor: async () => passwords.shift() ?? null }))
+
+function pdf(pages: number, userPassword = ''): Blob {
+  const userPermissions = ['print', 'modify', 'copy', 'annot-forms'] as const
+  const doc = new jsPDF(userPassword ? { encryption: { userPassword, userPermissions: [...userPermissions] } } : {})
   for (let page = 1; page < pages; page += 1) doc.addPage()
   return doc.output('blob')
 }
 
-function changedBy(reply: string, file: Blob) {
+function changedBy(reply: string, file: Blob, request = 'Change it') {
   freshState()
   vi.spyOn(adapters, 'relay').mockResolvedValue({ text: reply, finish: 'stop' } as never)
-  return changePages(file, { chat: { messages: [] } as never, request: 'Change it', name: 'a.pdf' })
+  return changePages(file, { chat: { messages: [] } as never, request, name: 'a.pdf' })
 }
 
 test.each([
@@ -25,8 +32,46 @@ test.each([
   ['text', false, ''],
 ])('a model that says “%s”', async (reply, count, told) => {
   const changed = await changedBy(reply, pdf(5))
-  const now = 'bytes' in changed && [(await linesOfPdf(new Blob([changed.bytes]))).length, changed.told]
-  expect(now).toEqual(count && [count, told])
+  const [made] = 'files' in changed ? changed.files : []
+  expect(made ? [(await linesOfPdf(new Blob([made.bytes]))).length, made.told] : false).toEqual(count && [count, told])
+})
+
+/** How each page is held. */
+const turnsOf = (bytes: Uint8Array<ArrayBuffer>) =>
+  withPdf(new Blob([bytes]), {}, async (document) =>
+    Promise.all(Array.from({ length: document.numPages }, async (_, at) => (await document.getPage(at + 1)).rotate)),
+  )
+
+test.each([
+  ['turn 2 = 90', 3, [['a.pdf', [0, 90, 0], 'Here is **a.pdf**, with page 2 turned. ']]],
+  ['turn 1 = 270', 1, [['a.pdf', [270], 'Here is **a.pdf**, with page 1 turned. ']]],
+  [
+    'pages 1-2\npages 3',
+    3,
+    [
+      ['a 1.pdf', [0, 0], 'Here is **a 1.pdf** with pages 1, 2 of 3. '],
+      ['a 2.pdf', [0], 'Here is **a 2.pdf** with page 3 of 3. '],
+    ],
+  ],
+])('“%s” turns or parts the pages', async (reply, pages, expected) => {
+  const changed = await changedBy(reply, pdf(pages), 'Turn or part it')
+  const files = 'files' in changed ? changed.files : []
+  expect(await Promise.all(files.map(async (one) => [one.name, await turnsOf(one.bytes), one.told]))).toEqual(expected)
+})
+
+test('a model knows how the pages begin, so that “the invoice first” can be done', async () => {
+  const doc = new jsPDF()
+  doc.text('Rental contract', 20, 20).addPage().text('Invoice 17', 20, 20)
+  await changedBy('pages 2, 1', doc.output('blob'))
+  expect(JSON.stringify(vi.mocked(adapters.relay).mock.lastCall)).toContain('Page 2 begins: Invoice 17')
+})
+
+test('a locked PDF is changed with its password, and stays locked', async () => {
+  passwords.push('wrong', 'x')
+  const changed = await changedBy('pages 1', pdf(2, 'x'))
+  const [made] = 'files' in changed ? changed.files : []
+  expect((await partsOfPdf(new Blob([made!.bytes]))).obstacle).toBe('closed')
+  expect((await partsOfPdf(new Blob([made!.bytes]), 'x')).count).toBe(1)
 })
 
 const fileAt = (name: string) => new Blob([readFileSync(`tests/support/files/${name}`)])
@@ -38,7 +83,7 @@ test.each([
   ],
   ['pages 2', 'Here is **a.pdf** with page 2 of 2. '],
 ])('a form that its owner lets others fill in, with a model that says “%s”', async (reply, told) => {
-  expect(await changedBy(reply, fileAt('camp.pdf'))).toMatchObject({ told })
+  expect(await changedBy(reply, fileAt('camp.pdf'))).toMatchObject({ files: [{ told }] })
 })
 
 test.each([

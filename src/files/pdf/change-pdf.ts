@@ -1,14 +1,28 @@
 import { converse, type EditOrder } from '#files/changes/ask-model'
 import { Refusal } from '#files/changes/refusal'
 import { atDesk } from '#files/desk/call'
+import { passwordFor } from '#files/password'
 import type { Deed, FormField, PdfParts } from '#files/pdf/forms-and-pages'
 import { filesSays } from '#files/says'
+import { asksToTurn } from '#rules/asks/photo-asks'
 
 const longestForm = 12_000
 /** A list of all countries would push the other fields out of sight. */
 const mostChoices = 40
 
-type Change = { pages: number[] } | { fields: Record<string, string> } | 'text' | 'no'
+/** Each part becomes a file. */
+interface Arranged {
+  parts: number[][]
+  turns: Record<number, number>
+}
+
+type Change = Arranged | { fields: Record<string, string> } | 'text' | 'no'
+
+export interface ChangedPdf {
+  bytes: Uint8Array<ArrayBuffer>
+  told: string
+  name: string
+}
 
 /**
  * What can be done to a PDF without writing it anew: some of its pages stay, or its form is filled in. Else it is the text
@@ -17,64 +31,84 @@ type Change = { pages: number[] } | { fields: Record<string, string> } | 'text' 
 export async function changePages(
   file: Blob,
   order: EditOrder,
-): Promise<{ bytes: Uint8Array<ArrayBuffer>; told: string } | { hasForm: boolean }> {
+): Promise<{ files: ChangedPdf[] } | { hasForm: boolean }> {
   const words = filesSays(order.chat)
   const name = `**${order.name}**`
   const stop = { signal: order.generation?.controller.signal }
-  const parts = await atDesk('partsOfPdf', [file], stop)
-  const { count, form, forbidden, obstacle } = parts
-  if (obstacle === 'closed') throw new Refusal(words('pdf.closed', { name: order.name }))
+  let password: string | undefined
+  let parts = await atDesk('partsOfPdf', [file], stop)
+  while (parts.obstacle === 'closed') {
+    const given = await passwordFor(order.name, password !== undefined)
+    if (!given) throw new Refusal(words('pdf.closed', { name: order.name }))
+    password = given
+    parts = await atDesk('partsOfPdf', [file, password], stop)
+  }
+  const { count, form, forbidden } = parts
   const check = (deed: Deed) => {
     if (forbidden.includes(deed)) throw new Refusal(words('pdf.owner', { name: order.name }))
   }
-  const hasOnlyText = count < 2 && form.length === 0
+  const hasOnlyText = count < 2 && form.length === 0 && !asksToTurn(order.request)
+  const heads = count > 1 ? await atDesk('headsOfPages', [file, password], stop) : []
   const edited = hasOnlyText
     ? null
-    : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts), read: readerOf(parts) })
+    : await converse<Change>(order, { rules: rulesFor(form), shown: shownOf(parts, heads), read: readerOf(parts) })
   const hasForm = form.length > 0
   if (hasForm && edited?.ok === false) throw new Refusal(edited.error)
   const change = edited?.ok ? edited.edits : 'text'
   if (change === 'no') throw new Refusal(words('edit.pagesAlone', { name: order.name }))
   if (change === 'text') {
+    // It would come back without its lock.
+    if (password) throw new Refusal(words('pdf.closed', { name: order.name }))
     check('rewrite')
     return { hasForm }
   }
-  if ('pages' in change) {
+  if ('parts' in change) {
     check('arrange')
-    const { pages } = change
-    const bytes = await atDesk('keepPages', [file, pages], stop)
-    if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
-    return { bytes, told: `${words('edit.pages', { name, pages, count })} ` }
+    const { parts, turns } = change
+    const turned = Object.keys(turns).map(Number)
+    const files = parts.map(async (pages, place) => {
+      const own = parts.length > 1 ? order.name.replace(/(?=\.\w+$|$)/, ` ${place + 1}`) : order.name
+      const bytes = await atDesk('keepPages', [file, pages, password, turns], stop)
+      if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
+      const told =
+        pages.length === count && turned.length > 0
+          ? words('edit.turned', { name, pages: turned })
+          : words('edit.pages', { name: `**${own}**`, pages, count })
+      return { bytes, told: `${told} `, name: own }
+    })
+    return { files: await Promise.all(files) }
   }
   check('fill')
   const { fields } = change
-  const made = await atDesk('fillForm', [file, fields], stop)
+  const made = await atDesk('fillForm', [file, fields, password], stop)
   const labels = new Map(form.map((field) => [field.name, field.label || field.name]))
   const missing = made.missing.map((one) => labels.get(one)!)
   const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${fields[one] || words('edit.blank')}`)
   const told = [words('edit.filled', { name }), lines.join('\n'), left].filter(Boolean).join('\n\n')
-  return { bytes: made.bytes, told: `${told}\n\n` }
+  return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
 }
 
 const rulesFor = (form: readonly FormField[]) => `Answer with one of these, and with nothing else:
 pages 2-5, 8
+turn 3, 6 = 90
 ${form.length > 0 ? 'Name of a field = what is to stand there\n' : ''}text
 no
-The first names the pages that are to stay, in their order.${form.length > 0 ? ' The second fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for a change of its words, and "no" for what none of these can do, such as turning or parting its pages, a signature or a password.`
+The first names the pages that are to stay, in their order. To part it into several files, write such a line for each. The second turns pages clockwise by 90, 180 or 270 degrees.${form.length > 0 ? ' The third fills in the form, a line for each field that the user has given something for.' : ''} "text" stands for a change of its words, and "no" for what none of these can do, such as a signature or a password.`
 
 /** As a field is shown: "Text17 (Date of birth)". */
 const calledOf = ({ name, label }: FormField) => (label && label !== name ? `${name} (${label})` : name)
 
-function shownOf({ count, form }: PdfParts): string {
+function shownOf({ count, form }: PdfParts, heads: readonly string[]): string {
   const fields = form.map((field) => {
     const { value, choices = [] } = field
     const shown = choices.slice(0, mostChoices).join(', ') + (choices.length > mostChoices ? ', …' : '')
     return `${calledOf(field)} = ${value}${shown && ` (one of: ${shown}, or nothing)`}`
   })
   const told = `A PDF with ${count} ${count === 1 ? 'page' : 'pages'}.`
-  return fields.length > 0 ? `${told} Its form:\n${fields.join('\n').slice(0, longestForm)}` : told
+  const pages = heads.map((head, place) => `\nPage ${place + 1} begins: ${head || '(no text)'}`).join('')
+  return fields.length > 0 ? `${told}${pages}\nIts form:\n${fields.join('\n').slice(0, longestForm)}` : told + pages
 }
 
 const readerOf =
@@ -84,10 +118,16 @@ const readerOf =
     const called = (field: FormField) => [isOwn(field) ? field.label : '', calledOf(field), field.name]
     const names = new Map(form.flatMap((field) => called(field).map((name) => [name.toLowerCase(), field.name])))
     const fields: Record<string, string> = {}
+    const parts: number[][] = []
+    const turns: Record<number, number> = {}
+    const there = (ranges: string) => numbersIn(ranges).filter((page) => page >= 1 && page <= count)
     for (const line of reply.split('\n')) {
+      const [, turned = '', by] =
+        /^\W*turn\s+(?:pages?\s+)?([\d\s,–-]+?)\s*[=:]\s*(-?(?:90|180|270))\W*$/i.exec(line) ?? []
+      for (const page of there(turned)) turns[page] = Number(by)
       const [, ranges] = /^\W*pages?\s*:?\s*([\d\s,–-]+)\W*$/i.exec(line) ?? []
-      const pages = ranges ? numbersIn(ranges).filter((page) => page >= 1 && page <= count) : []
-      if (pages.length > 0) return { pages }
+      const pages = there(ranges ?? '')
+      if (pages.length > 0) parts.push(pages)
       const place = line.indexOf('=')
       const name = names.get(
         line
@@ -97,6 +137,8 @@ const readerOf =
       )
       if (place > 0 && name) fields[name] = line.slice(place + 1).trim()
     }
+    if (parts.length === 0 && Object.keys(turns).length > 0) parts.push(numbersIn(`1-${count}`))
+    if (parts.length > 0) return { parts, turns }
     if (Object.keys(fields).length > 0) return { fields }
     return /^\W*text\b/im.test(reply) ? 'text' : /^\W*no\W*$/i.test(reply) ? 'no' : null
   }

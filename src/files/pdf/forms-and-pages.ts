@@ -2,8 +2,10 @@ import type { PDFDocumentProxy } from 'pdfjs-dist'
 import { NotLoaded } from '#core/late'
 import { type Box, labelOf } from '#documents/pdf/field-labels'
 import { withDistinctFields } from '#documents/pdf/form'
+import { withTurnedPages } from '#documents/pdf/turn-pages'
 import { withPdf } from '#files/pdf/open-pdf'
 import { yesOrNo } from '#rules/answers/yes-or-no'
+import { cut, oneLine } from '#rules/text'
 
 /**
  * Changes that leave all the rest of a PDF as it is. The reader makes them: it opens whatever a bank or an office sends,
@@ -42,9 +44,9 @@ const needed: Readonly<Record<Deed, readonly (readonly number[])[]>> = {
 const deeds = Object.keys(needed) as Deed[]
 
 /** What there is to be changed in a PDF without writing it anew. */
-export async function partsOfPdf(file: Blob): Promise<PdfParts> {
+export async function partsOfPdf(file: Blob, password?: string): Promise<PdfParts> {
   try {
-    return await withPdf(file, {}, async (document) => {
+    return await withPdf(file, { password }, async (document) => {
       const rights = await document.getPermissions()
       const isAllowed = (deed: Deed) => !rights || needed[deed].every((list) => list.some((one) => rights.has(one)))
       const form = (await fieldsOf(document)).map(({ places, ...field }) => field)
@@ -146,9 +148,13 @@ export interface FilledForm {
 }
 
 /** Sets fields by their names. */
-export async function fillForm(file: Blob, values: Readonly<Record<string, string>>): Promise<FilledForm> {
+export async function fillForm(
+  file: Blob,
+  values: Readonly<Record<string, string>>,
+  password?: string,
+): Promise<FilledForm> {
   const wanted = new Map<string, string>()
-  const bytes = await withPdf(file, {}, async (document) => {
+  const bytes = await withPdf(file, { password }, async (document) => {
     for (const { name, places } of await fieldsOf(document)) {
       const value = Object.hasOwn(values, name) ? valueFor(values[name]!.trim(), places) : null
       if (value === null) continue
@@ -160,7 +166,7 @@ export async function fillForm(file: Blob, values: Readonly<Record<string, strin
     return document.saveDocument()
   })
   // The reader passes over what it can't set, so the new file is asked.
-  const holds = await withPdf(new Blob([bytes]), {}, async (document) => {
+  const holds = await withPdf(new Blob([bytes]), { password }, async (document) => {
     const now = new Map((await fieldsOf(document)).map(({ name, places }) => [name, places[0]!.value ?? '']))
     return (name: string) => wanted.has(name) && plain(now.get(name)) === plain(wanted.get(name))
   })
@@ -187,10 +193,49 @@ function valueFor(value: string, places: readonly Place[]): string | null {
   return choices.length === 1 ? choices[0]!.stored : null
 }
 
-/** Pages by their numbers from 1, in the order in which they are to stand. Null when that can't be done. */
-export function keepPages(file: Blob, wanted: readonly number[]): Promise<Uint8Array<ArrayBuffer> | null> {
-  return withPdf(file, {}, async (document) => {
-    const kept = [...new Set(wanted)].filter((page) => page >= 1 && page <= document.numPages)
+const longestHead = 80
+const mostHeads = 100
+
+/** How each page begins: "the invoice first" is said of what stands there, and not of numbers. */
+export function headsOfPages(file: Blob, password?: string): Promise<string[]> {
+  return withPdf(file, { password }, async (document) => {
+    const heads: string[] = []
+    for (let number = 1; number <= Math.min(document.numPages, mostHeads); number += 1) {
+      const page = await document.getPage(number)
+      const { items } = await page.getTextContent()
+      const text = items.map((item) => ('str' in item ? item.str : '')).join(' ')
+      heads.push(cut(oneLine(text), longestHead))
+      page.cleanup()
+    }
+    return heads
+  })
+}
+
+/** How far a page is turned, clockwise and in degrees, by its number from 1. */
+export type Turns = Readonly<Record<number, number>>
+
+/**
+ * Pages by their numbers from 1, in the order in which they are to stand, some of them turned. Null when that can't be done.
+ */
+export async function keepPages(
+  file: Blob,
+  wanted: readonly number[],
+  password?: string,
+  turns: Turns = {},
+): Promise<Uint8Array<ArrayBuffer> | null> {
+  const kept = [...new Set(wanted)]
+  const made = await arranged(file, kept, password)
+  return made && Object.keys(turns).length > 0
+    ? withTurnedPages(
+        made,
+        kept.map((page) => turns[page] ?? 0),
+      )
+    : made
+}
+
+function arranged(file: Blob, wanted: readonly number[], password?: string): Promise<Uint8Array<ArrayBuffer> | null> {
+  return withPdf(file, { password }, async (document) => {
+    const kept = wanted.filter((page) => page >= 1 && page <= document.numPages)
     const inOrder = kept.toSorted((one, other) => one - other)
     const places = inOrder.map((page) => kept.indexOf(page))
     const pages = { document: null, includePages: inOrder.map((page) => page - 1), pageIndices: places }

@@ -48,6 +48,11 @@ const upsideDown =
 /** "Turn it" by itself may mean anything. */
 const rotates =
   /\brotate\b|\b(?:ge)?dreh(?:en?|t)?\b|\brotiere?\b|\b(?:gir|ruot|rot)a(?:l[ao]|[dt][ao])?\b|\bgire\b|\b(?:tourn|pivot)ee?\b|旋转/
+/** "Rotate page 2": also what is no photo can be turned. */
+export const asksToTurn = (text: string): boolean => {
+  const asked = text.toLowerCase()
+  return rotates.test(asked) || turns.test(asked)
+}
 const turns = /\bturn\b|\bstelle?\b|\bpon(?:l[ao])?\b|转/
 
 const pictures = anyOf(
