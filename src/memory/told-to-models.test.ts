@@ -10,7 +10,11 @@ test('what a slow model is still to learn is known in a new chat, and not repeat
   const [old, next] = [newChat('Old'), newChat('New')]
   state.pendingFacts87 = [
     { t: 'Vivo en Sevilla', n: 1, c: old.id },
-    { t: '¿Me ha escrito Carla?', n: 1, c: old.id },
+    ...['¿Me ha escrito Carla?', 'Refais-le, mais en anglais', 'Write me that in French'].map((t) => ({
+      t,
+      n: 1,
+      c: old.id,
+    })),
   ]
   const said = ['The user has just said: “Vivo en Sevilla”']
   expect([toldOf(next).since, toldOf(next).since, toldOf(old).since]).toEqual([said, said, []])

@@ -3,6 +3,8 @@ import { state } from '#core/state'
 import { holdsSecret } from '#memory/compare-facts'
 import { coreMemory } from '#memory/memory'
 import { cut, oneLine } from '#rules/text'
+import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What a model is told of the user, all of it: which fact a question needs can't be seen from its words. */
 export interface Told {
@@ -30,8 +32,11 @@ export function toldOf(chat: Chat | null): Told {
   return { known: now, since: owedBy(chat) }
 }
 
+/** "Do that again, but in French" is said to its own chat, and would be obeyed in any other. */
+const tellsOfUser = (text: string) => says(text, 'own') && !isToldAsOrder(text) && !/[?？]\s*$/.test(text)
+
 /** A slow model may take minutes to learn what was said, and the user's next question stands in a new chat by then. */
 function owedBy(chat: Chat | null): string[] {
-  const others = state.pendingFacts87.filter(({ t, c }) => c !== chat?.id && !/[?？]\s*$/.test(t) && !holdsSecret(t))
+  const others = state.pendingFacts87.filter(({ t, c }) => c !== chat?.id && tellsOfUser(t) && !holdsSecret(t))
   return others.slice(-mostOwed).map(({ t }) => `The user has just said: “${cut(oneLine(t), 200)}”`)
 }
