@@ -18,23 +18,28 @@ test('an episode about a file tells what stands in it, and is made again another
   const episodes = () => state.podcastCatalog117.series[0]!.episodes
   const report = new File(['The pool closes on 2 March, since its roof leaks.'], 'report.txt', { type: 'text/plain' })
 
-  models.reply('```podcast\nmake | this document\n```')
+  models.reply('```podcast\nmake | ce document\n```')
   await say('Make a podcast of this document', undefined, [report])
   const { id } = openChat()!
   expect(writes()).toContain('its roof leaks')
   // Nothing speaks here, so its button is missing.
   openChat()!.messages.at(-1)!.episode117 = episodes()[0]!.episode_id
-  models.reply('```podcast\nmake | this document, in one minute\n```')
+  models.reply('```podcast\nmake | ce document, en une minute\n```')
   await say('Do that again, but in one minute', id)
   expect(writes()).toContain(spoken.trim())
   expect(episodes()).toHaveLength(2)
 
+  openChat()!.messages.at(-1)!.episode117 = episodes()[1]!.episode_id
+  models.reply('```podcast\nmake | ce document, en résumé\n```')
+  await say('Fais un résumé audio de ce document', id)
+  expect(episodes()).toHaveLength(3)
+
   // Another document is no old topic.
-  models.reply('```podcast\nmake | this document\n```')
+  models.reply('```podcast\nmake | ce document\n```')
   await say('Make a podcast of this document', undefined, [
     new File(['Bees dance.'], 'bees.txt', { type: 'text/plain' }),
   ])
   expect(writes()).toContain('Bees dance')
   expect(writes()).not.toContain('roof')
-  expect(episodes()).toHaveLength(3)
+  expect(episodes()).toHaveLength(4)
 })

@@ -170,12 +170,12 @@ function lastEpisode({ messages }: Chat): Episode | undefined {
 
 /**
  * What an episode is noted to be about, so that a series doesn't repeat itself. "This document" is another one each time, and
- * whoever wants the last one shorter wants it on the same topic.
+ * whoever wants an episode of the same chat shorter wants it on the same topic.
  */
 export function newTopic(chat: Chat, topic: string, series: PodcastSeries | null): string {
-  const last = lastEpisode(chat)
-  const isSame = last && topicsCheck117(series, topic).tooCloseTo?.episode_id === last.episode_id
-  return isSame || saysOnly(topic, 'it', 'stored', 'drive', 'office', 'talk') ? '' : topic
+  const past = topicsCheck117(series, topic).tooCloseTo?.episode_id
+  const isSame = past && chat.messages.some(({ episode117 }) => episode117 === past)
+  return isSame || saysOnly(topic, 'little', 'stored', 'drive', 'office', 'talk') ? '' : topic
 }
 
 /** Makes an episode of what was talked about in a chat, and of its files. Null when no model has written one. */
