@@ -9,7 +9,7 @@ const readErrors: Readonly<Record<string, string>> = {
   'empty-file': 'the file is empty',
   'empty-unknown-file': 'the file is empty and has no recognised name',
   'invalid-file': 'the file could not be opened',
-  locked: 'it needs a password, and only a copy without one can be read',
+  locked: 'it needs a password — attach it again, and type that when you are asked for it',
   'read-failed': 'the file could not be read',
 }
 

@@ -180,7 +180,7 @@ const unseen = 'nothing here can look at it: say so when you are asked about it,
 const hasPicture = ({ dataUrl, videoFrames }: Pick<Attachment, 'dataUrl' | 'videoFrames'>) =>
   Boolean(dataUrl || videoFrames?.length)
 
-const locked = 'since it needs a password: the user can attach a copy without one'
+const locked = 'since it needs a password: the user can attach it again and type that when the app asks for it'
 
 function markOf(file: Attachment): string {
   const name = nameInPrompt(file.name) + handleOf(file)
