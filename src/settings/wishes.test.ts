@@ -1,5 +1,12 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { state } from '#core/state'
+import { downloadText } from '#files/downloads'
+import { wishes } from '#settings/wishes'
 import { read } from '#wishes/read'
+import { freshState } from '../../tests/support/fresh-state'
+import { savedChat } from '../../tests/support/saved-state'
+
+vi.mock('#files/downloads')
 
 const ordered = (text: string) => read(text).sure.map(({ wish }) => wish.name)
 
@@ -30,4 +37,17 @@ test.each([
   'Récupère le fichier dans mes conversations avec Zoé',
 ])('“%s” does not', (text) => {
   expect(ordered(text)).not.toContain('restore')
+})
+
+test.each([
+  ['Export this chat', 'this chat', 'vexora-chat-Soup.md'],
+  ['Exporte cette discussion pour Anna', 'cette discussion', 'vexora-chat-Soup.md'],
+  ['Back up all my chats', 'all chats', 'vexora-backup.json'],
+  ['I get a new computer', 'everything', 'vexora-backup.json'],
+])('“%s” hands over “%s” as %s', async (text, what, file) => {
+  freshState()
+  const chat = savedChat('a', [text], { title: 'Soup' })
+  state.chats.a = chat
+  await wishes.find(({ name }) => name === 'backup')!.act!({ what }, chat)
+  expect(vi.mocked(downloadText).mock.lastCall![1]).toBe(file)
 })

@@ -25,6 +25,8 @@ const steps: readonly [words: RegExp, by: number][] = [
   [/small|klein|pequeñ|petit|piccol|menor|menos|小/i, -20],
 ]
 
+const saidLast = ({ messages }: Chat) => messages.findLast(({ role }) => role === 'user')?.content ?? ''
+
 const saidIn = ({ messages }: Chat) => tellingOf('', messages)
 
 function resizeText(by: number, said: string): string {
@@ -60,11 +62,18 @@ export const wishes: Wish[] = [
   },
   {
     name: 'backup',
-    told: { what: 'what to hand over as a file: all chats, or everything' },
+    told: { what: 'what to hand over as a file: this chat, all chats, or everything' },
     signs: ['backup'],
     // Nothing is lost by a file too many.
     reads: () => true,
-    act: async (_, chat) => settingsSays(chat)((await exportSettings131()) ? 'backup' : 'noBackup'),
+    async act({ what = '' }, chat) {
+      const words = settingsSays(chat)
+      // Whoever wants to pass on one talk must not be handed all the others with it.
+      const isOne = says(`${what} ${saidLast(chat)}`, 'talk') && !says(what, 'chats')
+      const { exportChatMarkdown159 } = await import('#chats/export')
+      if (isOne && (await exportChatMarkdown159(chat.id))) return words('chatFile')
+      return words((await exportSettings131()) ? 'backup' : 'noBackup')
+    },
   },
   {
     name: 'restore',
