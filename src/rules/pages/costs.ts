@@ -4,6 +4,7 @@ import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import type { Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
+import { escapePattern } from '#rules/phrases'
 import { inPlainDigits, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
@@ -11,20 +12,28 @@ import { inPlainDigits, oneLine } from '#rules/text'
 const most = { lines: 5, ticked: 5, controls: 50 }
 
 /** What is ticked is marked: extras often are from the start, and some that have a price are not. */
-export function pricesIn({ text, elements = [] }: Press['page'], label: string): string[] {
-  const boxes = elements.filter(isBox)
-  const marks = new Map(boxes.map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : '☐']))
+export function pricesIn(page: Press['page'], label: string): string[] {
+  const { elements = [] } = page
+  const marks = new Map(elements.filter(isBox).map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : '☐']))
   const chosen = elements.flatMap((one) =>
     !isBox(one) && one.value && isMoney([one.text, one.value]) ? [one.text, one.value].filter(Boolean).join(': ') : [],
   )
-  // Many controls stand beside one another in one line.
-  const apart = [...marks.keys(), oneLine(label)]
-    .slice(0, most.controls)
-    .reduce((all, name) => (name.length > 2 ? all.replaceAll(name, `\n${name}\n`) : all), text)
-  const lines = pricesOn(apart.replace(/(?<! ) *\n */g, '\n')).filter((line) => line !== oneLine(label))
+  const lines = pricesOn(apart(page, label)).filter((line) => line !== oneLine(label))
   return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) =>
     [marks.get(line), line].filter(Boolean).join(' '),
   )
+}
+
+/** Many controls stand beside one another in one line: here what can be ticked, and each button like the one that was pressed, has its own. */
+function apart({ text, elements = [] }: Press['page'], label: string): string {
+  const controls = elements.filter((one) => isBox(one) || isSameOrder(one.text, label)).map((one) => one.text)
+  const names = [...new Set([...controls, label].map(oneLine))]
+    .filter((name) => name.length > 2)
+    .slice(0, most.controls)
+  // "Buy" stands in "Buy Plus", too.
+  const longestFirst = names.sort((one, other) => other.length - one.length).map(escapePattern)
+  const lines = names.length > 0 ? text.replace(new RegExp(longestFirst.join('|'), 'g'), '\n$&\n') : text
+  return lines.replace(/(?<! ) *\n */g, '\n')
 }
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
@@ -47,7 +56,7 @@ function isOfOtherRow(line: string, { label, around, page: { elements = [] } }: 
 
 /** Other things are links, each with its price, or have a button like the one that was pressed. */
 function withoutOffers(lines: readonly string[], { label, around, before = '', page }: Press): readonly string[] {
-  const { text, elements = [] } = page
+  const { elements = [] } = page
   const links = new Set(elements.flatMap((one) => (one.href ? oneLine(one.text) : [])))
   const isLink = elements.some((one) => one.text === label && one.href)
   const isAlike = (one: Control) =>
@@ -64,11 +73,12 @@ function withoutOffers(lines: readonly string[], { label, around, before = '', p
       (own?.href !== undefined && formOf(own.href) === formOf(one.href)))
   const beside = elements.filter(isBeside).map((one) => `${oneLine(one.text)} `)
   const isOfOther = (line: string) => beside.some((name) => name !== ' ' && line.startsWith(name))
-  const all = text.split('\n').map(oneLine)
+  const all = apart(page, label).split('\n').map(oneLine)
   let button = ''
   for (const [place, line] of [...all.entries()].reverse()) {
-    if (buttons.includes(line)) button = line
-    else if (others.has(button) || links.has(line) || links.has(all[place - 1] ?? '') || isOfOther(line))
+    const isButton = buttons.includes(line)
+    if (isButton) button = line
+    if (isButton || others.has(button) || links.has(line) || links.has(all[place - 1] ?? '') || isOfOther(line))
       ofOthers.add(line)
   }
   const row = oneLine(`${before} ${around}`)

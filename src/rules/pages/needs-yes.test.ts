@@ -336,6 +336,27 @@ test.each<[what: string, text: string, around: string, lines: string[], label?: 
     ['$380 · Pitch 3'],
     '20:00',
   ],
+  [
+    'also where each row is one line with its button',
+    'Red lamp 39 € [Order]|Blue lamp 29 € [Order]|Shipping 5 €',
+    'Red lamp 39 €',
+    ['Red lamp 39 €', 'Shipping 5 €'],
+    'Order',
+  ],
+  [
+    'and where all rows are one line',
+    'Red lamp 39 € [Order] Blue lamp 29 € [Order] Green lamp 19 € [Order]',
+    'Blue lamp 29 €',
+    ['Blue lamp 29 €'],
+    'Order',
+  ],
+  [
+    'and without what stands on the other buttons',
+    'Red lamp|[Buy for 39 €]|Blue lamp|[Buy for 29 €]|Shipping 5 €',
+    'Red lamp',
+    ['Red lamp', 'Shipping 5 €'],
+    'Buy for 39 €',
+  ],
   ['but with a sum that only this order can have', 'Lamp 39 €|[Buy]|44 €', 'Lamp 39 €', ['Lamp 39 €', '44 €']],
   [
     'with the things in a cart, which are links too',

@@ -44,7 +44,7 @@ export function tell(it: Sending, press: Press): Asked {
   )
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   const own = inside.length > 0 ? [] : [before, around]
-  const isPriced = own.some((line) => sumIn(line) && isWhole(line))
+  const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
