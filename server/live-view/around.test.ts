@@ -85,6 +85,26 @@ test.each<[what: string, markup: string, says: string]>([
     'Chair · 18 Thu',
   ],
   [
+    'neither the menu nor the greeting of its site',
+    '<header>Hello Ann <a href=#1>Bag (0)</a></header><nav><a href=#2>Lamps</a> <a href=#3>Chairs</a></nav><p>Red lamp, 39 €</p><button id=it>Buy</button><footer>Made in Chur</footer>',
+    'Red lamp, 39 €',
+  ],
+  [
+    'nothing that stands below a line',
+    '<p>Щеплення, вт 29</p><p>650 грн разом з оглядом</p><p><a id=it href=#1>11:00</a></p><hr><p>Вітаємо, Оксано! Ваші пацієнти: Мурка (кішка)</p>',
+    'Щеплення, вт 29 · 650 грн разом з оглядом',
+  ],
+  [
+    'no other day, whatever its figures look like',
+    '<p>الكشف ١٥٠ ج.م</p><ul><li><a href=#1>الاثنين ١١ صباحًا</a><li><a id=it href=#2>الثلاثاء ٥ مساءً</a><li><a href=#3>الأربعاء ١ ظهرًا</a></ul>',
+    'الكشف ١٥٠ ج.م',
+  ],
+  [
+    'the thing, also where the top of the page names it',
+    '<header><h1>Red lamp</h1>39 €</header><button id=it>Buy</button>',
+    'Red lamp · 39 €',
+  ],
+  [
     'what is to go, though it is pressed as well',
     '<ul><li><a href=#1>Report</a> <a href=#2>Preview</a> <a id=it href=#3>Delete</a></li></ul>',
     'Report Preview',

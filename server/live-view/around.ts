@@ -6,13 +6,15 @@ export function around(control: Element): string {
   const nothing = ':not(*)'
   const buttons = 'button, [role=button], select'
   const silent = /^(?:script|style|noscript|template|textarea|datalist|svg|iframe)$/
+  /** What a site says on each of its pages, such as its menu or a greeting. */
+  const frame = ':is(header, nav, footer):not(:has(h1, h2, h3), :is(main, article, section, form, dialog, li, td) *)'
   const pressed = 'a, button, label, [role], [tabindex], [onclick]'
   const states =
     ':checked, [aria-selected=true], [aria-checked=true], [aria-pressed=true], [aria-current]:not([aria-current=false])'
   // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing to the user.
   const textOf = (element: Element) => ((element as HTMLElement).innerText ?? '').replace(/\s+/g, ' ').trim()
   const label = textOf(control)
-  /** Where the control stands, and where a part begins that has a heading: blanks that no page has written. */
+  /** Where the control stands, and where a part begins that has a heading or a line above it: blanks that no page has written. */
   const [here, part] = ['\v', '\f']
   const isOrHas = (element: Element, what: string) => element.matches(what) || element.querySelector(what) !== null
 
@@ -47,7 +49,7 @@ export function around(control: Element): string {
       const own = group.filter((one) => one.contains(control))
       const chosen = own.length > 0 ? own : chosenOf(group)
       // Days, hours and seats have numbers. Beside "Delete" stands what is to go.
-      const isOver = group.length > 1 && group.every((one) => /\d/.test(one.textContent ?? ''))
+      const isOver = group.length > 1 && group.every((one) => /\p{Nd}/u.test(one.textContent ?? ''))
       const isLeft = isOver || (group.length > 1 && own.length === 0 && chosen.length > 0)
       return isLeft ? [{ chosen, others: group.filter((one) => !chosen.includes(one)) }] : []
     })
@@ -65,11 +67,12 @@ export function around(control: Element): string {
       const inner = node as Element
       if (inner === control) return here
       if (node.nodeType !== 1 || others.includes(inner)) return ' '
+      if (inner.matches(frame) && !inner.contains(control)) return ' '
       if (chosen.includes(inner) && !inner.contains(control)) return write(inner, nothing)
       return inner.matches(without) ? ' ' : write(inner, without)
     })
     const end = /^(?:inline|contents|ruby)$/.test(display) ? '' : /^(?:inline|table-cell)/.test(display) ? ' ' : '\n'
-    return end + (/^h\d$/.test(element.localName) ? part : '') + parts.join('') + end
+    return end + (/^h[\dr]$/.test(element.localName) ? part : '') + parts.join('') + end
   }
   const inOne = (text: string) =>
     text
@@ -84,9 +87,9 @@ export function around(control: Element): string {
   const withoutLike = (text: string): string => {
     const [start = '', ...parts] = text.split(part)
     const nameOf = (one = '') => one.trimStart().split('\n')[0]!.trim()
-    const formOf = (name: string) => name.replace(/\p{L}+/gu, 'a').replace(/\d+/g, '0')
+    const formOf = (name: string) => name.replace(/\p{L}+/gu, 'a').replace(/\p{Nd}+/gu, '0')
     const own = nameOf(parts.find((one) => one.includes(here)))
-    const isOther = (one: string) => /\d/.test(own) && nameOf(one) !== own && formOf(nameOf(one)) === formOf(own)
+    const isOther = (one: string) => /\p{Nd}/u.test(own) && nameOf(one) !== own && formOf(nameOf(one)) === formOf(own)
     return [start, ...parts.filter((one) => !isOther(one))].join(part)
   }
   /** Of a long text the part that the control stands in. */

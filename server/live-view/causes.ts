@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { refusesTracking } from '#rules/pages/cookie-walls'
-import { pricesIn, pricesShown } from '#rules/pages/costs'
+import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -31,9 +31,10 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const isOfChoice = isChoice(plain(label))
   const isOnWay = isOfChoice || onlyGoesOn(label)
   const isSame = page.url === now.page.url
-  // What it costs is often told before the last step of a form, or before a day has hours.
-  const prices = isOnWay ? pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices) : []
-  const costBefore = prices.length > 0 || !isOnWay ? prices : latest.costBefore
+  // What it costs is often told before the last step of a form, before a day has hours, or in the row that has led to the form.
+  const costBefore = isOnWay
+    ? withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), latest.costBefore)
+    : [around].filter((row) => sumIn(row) && isWhole(row))
   const before = isOnWay || isSame ? (latest.chosen ?? []) : []
   const chosen = [...before, ...(isOfChoice ? [label] : [])].filter(
     (one, place, all) => ![...all.slice(place + 1), now.label].some((later) => formOf(later) === formOf(one)),

@@ -323,6 +323,27 @@ test('an hour is asked about with the day that was chosen, and with the price of
   expect(opened.held()[0]!.asked!.lines).toEqual(['Free hours', '45,00 € for four wheels', '18'])
 })
 
+test.each([
+  ['in a window', 'Delivery 5 €', ['Ann Lee', 'Red lamp 39 €', 'Delivery 5 €']],
+  ['in a window', 'All that is left to say', ['Ann Lee', 'Red lamp 39 €']],
+  ['on the next page', 'All that is left to say', ['Ann Lee', 'Red lamp 39 €']],
+  ['on the next page', 'Total 44 €', ['Ann Lee', 'Total 44 €']],
+])('what has its price in a list is ordered %s that says “%s”, and the question names it', (where, text, lines) => {
+  const list = { url: 'https://a.example/lamps', text: 'Red lamp 39 €\nTake it\nBlue lamp 29 €\nTake it' }
+  begin('Take it', { filled: [], around: 'Red lamp 39 €', page: list })
+  const form = { url: 'https://a.example/order', text: `Your name\n${text}` }
+  if (where === 'in a window') {
+    const opened = openScales({ addressNow: () => form.url })
+    opened.comeOf(scales.latest())
+    scales = opened
+  } else scales.arrive()
+  const filled = [['Name', 'Ann Lee']] as const
+  scales.begin(press('', { isTyping: true, filled, page: form }))
+  begin('Done', { filled, page: form })
+  send('/x', 'n=Ann+Lee&id=5')
+  expect(scales.held()[0]!.asked!.lines).toEqual(lines.map((line) => line.replace(/^Ann/, 'Name: Ann')))
+})
+
 /** Each press with what stands beside it, all in one page, which shows nothing of what was chosen. */
 test.each<[presses: string[], chosen: string[]]>([
   [['Sat 20', 'Sun 21', 'Take it'], ['Sun 21']],

@@ -47,6 +47,10 @@ export function pricesShown(lines: readonly string[], press: Press, isKnown: boo
   return (isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown).slice(-most.lines)
 }
 
+/** What comes on top is no price of its own: that stood on the page before. */
+export const withBefore = (prices: readonly string[], before: readonly string[] = []): readonly string[] =>
+  prices.some(isWhole) ? prices : [...new Set([...before, ...prices])]
+
 /** Where each of many rows has the same button and its own price, a mere sum is that of another row. */
 function isOfOtherRow(line: string, { label, around, page: { elements = [] } }: Press): boolean {
   if (sumIn(line) !== line.trim() || !sumIn(around) || !isWhole(around) || around.includes(line)) return false

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn } from '#rules/pages/costs'
+import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
@@ -46,11 +46,11 @@ export function tell(it: Sending, press: Press): Asked {
   const own = inside.length > 0 ? [] : [before, around]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
-  const shown = priced.length > 0 ? pricesShown(priced, press, isPriced) : costBefore
+  const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
-  const known = [...own, ...prices]
+  const told = [...own, ...prices]
   const onWay = [...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))]
-  const rows = [...known, ...onWay.filter((one) => !known.some((line) => isToldBy(line, one)))].map(oneLine)
+  const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(line, one)))].map(oneLine)
   for (const line of rows)
     if (
       line &&
