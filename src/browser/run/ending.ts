@@ -48,7 +48,8 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const quotes = wholeLines(now, quotesOn(task, run, now, step))
   // Who only talks may be about to do something: then the page's own words are no answer yet.
   const isTalk = step.action === 'talk'
-  if (!isTalk) for (const quote of quotes) lvLine5(message, `Found: ${quote}`)
+  const found = isTalk ? [] : quotes
+  for (const quote of found) lvLine5(message, `Found: ${quote}`)
   if (isDeed && !isTaken(task)) return hearUnsent(job, now, step)
   if (isDeed) {
     const last = sentBy(task).at(-1)!
@@ -73,10 +74,9 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const others = said.filter((one) => !kept.includes(one))
   const isCut = others.length > 0 || toldOf(task).some(({ hasDone }) => !hasDone)
   Object.assign(task, { answer, isCut, doubtful: doubtfulIn(answer, task, run, now) })
-  const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, isTalk ? [] : quotes)
+  const hasLines = (!isTalk || answer !== '') && quoteFor(job, now, others, found)
   keepToPages(job)
-  const hasQuotes = !isTalk && quotes.length > 0
-  const hasResult = answer !== '' || hasQuotes || hasLines || Boolean(task.downloads76?.length)
+  const hasResult = answer !== '' || found.length > 0 || hasLines || Boolean(task.downloads76?.length)
   // Done is done: it must not be sent once more for the sake of better words.
   if (isDeed || hasResult || !lvTaskNeedsResult10(task.instruction ?? '')) return ''
   task.isSaidDone = false

@@ -1,9 +1,9 @@
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Run, Snapshot } from '#browser/task/task-record'
-import { folded } from '#rules/asks/order-words'
 import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { cookieWall } from '#rules/pages/cookie-walls'
+import { plain } from '#rules/pages/site-words'
 import { listed } from '#rules/phrases'
 import { cut, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
@@ -16,7 +16,7 @@ export interface Gate {
   kind: 'cookies' | 'gate'
 }
 
-export const lvNormLbl10 = (label: string): string => folded(oneLine(label))
+export const lvNormLbl10 = plain
 
 const labels = (words: string) => new Set(listed(words))
 

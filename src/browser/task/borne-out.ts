@@ -55,10 +55,10 @@ const eachWordIn = (form: string) => new Set(form.match(/[\p{L}\p{M}]+/gu))
 function addsOnlyFigures(sentence: string, asked: string, lines: readonly string[], isStrict: boolean): boolean {
   const said = lineOf(sentence).form
   const figures = said.match(figure) ?? []
-  const known = isStrict ? eachWordIn(lineOf(asked).form) : wordsIn(lineOf(asked).form)
-  const rest = isStrict
-    ? [...eachWordIn(said)]
-    : [...wordsIn(said)].filter((word) => !/\d/.test(word) && (word.length > 3 || /\p{scx=Han}/u.test(word)))
+  const read = isStrict ? eachWordIn : wordsIn
+  const known = read(lineOf(asked).form)
+  const says = (word: string) => isStrict || (!/\d/.test(word) && (word.length > 3 || /\p{scx=Han}/u.test(word)))
+  const rest = [...read(said)].filter(says)
   const isKnown = (word: string, others: Set<string>) => (isStrict ? others.has(word) : isAmong(word, others))
   return (
     figures.some((one) => !lineOf(asked).form.includes(one)) &&
@@ -68,7 +68,7 @@ function addsOnlyFigures(sentence: string, asked: string, lines: readonly string
       const near = [...form.matchAll(/([\p{L}\p{M}]*)\W{0,2}\d[\d.,:'’]*\W?([\p{L}\p{M}]*)/gu)]
         .flatMap(([, ...words]) => words)
         .join(' ')
-      const beside = isStrict ? eachWordIn(near) : wordsIn(near)
+      const beside = read(near)
       return (
         figures.every((one) => there.has(one)) && rest.every((word) => isKnown(word, known) || isKnown(word, beside))
       )

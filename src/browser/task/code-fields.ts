@@ -2,7 +2,7 @@ import { CODE_MARK } from '#browser/task/code-store'
 import { linesOf } from '#browser/task/page-lines'
 import type { Snapshot } from '#browser/task/task-record'
 import { folded } from '#rules/asks/order-words'
-import { oneLine } from '#rules/text'
+import { plain } from '#rules/pages/site-words'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** What a page wants that has sent its user a code. */
@@ -73,7 +73,7 @@ export function codeButton({ elements }: Snapshot, { y }: PageElement): PageElem
       (tag === 'button' || role === 'button' || (tag === 'input' && /^(?:submit|button)$/.test(type))) &&
       !disabled &&
       goesOn.test(
-        folded(oneLine(text))
+        plain(text)
           .replace(/[^\p{L}\p{N}\s']+/gu, '')
           .trim(),
       ),
@@ -85,7 +85,7 @@ export function codeButton({ elements }: Snapshot, { y }: PageElement): PageElem
 /** The button for whoever has got no code. */
 export function asksForAnother(label: string): boolean {
   return /^(?:re-?send|send|get|request)(?: me)?(?: it| the| a| another| new| a new)*(?: sms| e-?mail| code)?(?: again)?$|^(?:neuen )?code (?:erneut |nochmals? |noch einmal )?(?:senden|anfordern|schicken)$|^erneut (?:senden|anfordern)$|^(?:reenviar|volver a enviar)(?: el)?(?: codigo)?$|^(?:重新|再次)(?:发送|發送|获取|獲取)(?:验证码|驗證碼)?$/.test(
-    folded(oneLine(label))
+    plain(label)
       .replace(/[^\p{L}\p{N}\s-]+/gu, '')
       .trim(),
   )

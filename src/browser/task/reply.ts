@@ -32,14 +32,8 @@ export function replyOf(task: BrowserTask): string {
   const all = before ? [] : cameOf(task)
   // What a page shows in this browser alone may look like a deed, and answers nothing.
   const came = all.filter((one) => isDeed || hasGoneOut(one))
-  const shown =
-    answer && !isCut
-      ? ''
-      : pageWords(
-          task,
-          came.filter((one) => ['worked', 'unsure'].includes(kindOf(one, task))),
-          words,
-        )
+  const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
+  const shown = answer && !isCut ? '' : pageWords(task, ofKind('worked', 'unsure'), words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
@@ -48,12 +42,10 @@ export function replyOf(task: BrowserTask): string {
       ? []
       : sendingOf(one, words),
   )
-  const [slips, worked, unsure, ways] = (['slip', 'worked', 'unsure', 'way'] as const).map((kind) =>
-    came.filter((one) => kindOf(one, task) === kind).map((one) => cameAs(one, kind, words)),
-  ) as [string[], string[], string[], string[]]
+  const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, words))
   const told = isDeed
-    ? [before, ...sent, ...worked, ...unsure, answer || shown]
-    : [...slips, answer, shown, ...unsure, ...ways, ...sent]
+    ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
+    : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
   const done = told.filter(Boolean)
   if (status === 'completed' && done.length === 0)
     return words('report.opened', { wish: instruction, address: addressOf(task) })
@@ -77,7 +69,7 @@ export function replyOf(task: BrowserTask): string {
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
     isOver && !hasLeft && !before && takenBefore.length === 0 && nextStep(task, words),
-    answer && !isDeed && slips.length === 0 && sourceOf(task),
+    answer && !isDeed && ofKind('slip').length === 0 && sourceOf(task),
   ]
     .filter(Boolean)
     .join('\n\n')

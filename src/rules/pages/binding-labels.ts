@@ -1,5 +1,4 @@
-import { folded } from '#rules/asks/order-words'
-import { oneLine } from '#rules/text'
+import { plain } from '#rules/pages/site-words'
 
 /** What a press on a control does that can't be taken back: it costs money, goes out to others, or is gone. */
 export type Binding = 'buy' | 'delete' | 'send'
@@ -38,7 +37,7 @@ const longest = 60
 
 /** What a button with this label does for good, null for all that can be undone. A long label is a text, not an order. */
 export function bindingOf(label: string): Binding | null {
-  const said = folded(oneLine(label))
+  const said = plain(label)
   if (said.length > longest) return null
   return (['buy', 'delete', 'send'] as const).find((binding) => labels[binding].test(said)) ?? null
 }

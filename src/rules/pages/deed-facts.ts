@@ -90,9 +90,9 @@ export const speaksOfOrder = (text: string): boolean =>
     .split(/[.!?:;,·|–—]/)
     .some((part) => bindingOf(part) !== null || has(wordsIn(part), says.books))
 
-/** In the row of what was pressed, or on the way there. */
-export const isBesideDeed = ({ around, before = '', after = '' }: Press): boolean =>
-  [around, before, after].some(speaksOfDeed)
+/** The row of what was pressed, and what was pressed on the way there. */
+export const besides = ({ around, before = '', after = '' }: Press): string[] => [around, before, after]
+export const isBesideDeed = (press: Press): boolean => besides(press).some(speaksOfDeed)
 
 /** Wherever on the page, or on the one before: the last step of an order often shows no more what it costs. */
 export const isPriced = ({ page, costBefore = [] }: Press): boolean => costBefore.length > 0 || sumIn(page.text) !== ''

@@ -3,6 +3,7 @@ import { dayIn, isHour, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
+  besides,
   type Facts,
   fieldsOf,
   has,
@@ -197,7 +198,7 @@ const isTaken = ({ press, label }: Facts) =>
   isChoice(label) &&
   (has(wordsIn(label), says.seats) ||
     (isHour(label) && sumIn(press.page.text) !== '') ||
-    [press.around, press.before ?? '', press.after ?? ''].some(speaksOfOrder))
+    besides(press).some(speaksOfOrder))
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
 /**

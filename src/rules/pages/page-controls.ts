@@ -1,5 +1,4 @@
-import { folded } from '#rules/asks/order-words'
-import { oneLine } from '#rules/text'
+import { plain } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
 /** Finds in a page what people name in words: "the second result", "Contact", the field to search with. */
@@ -7,7 +6,6 @@ import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 type Seen = Pick<PageSnapshot, 'url' | 'headings' | 'elements'>
 
 const canBeUsed = ({ interactable, disabled }: PageElement) => interactable && !disabled
-const plain = (text: string) => folded(oneLine(text))
 const addressOf = (href: string) => href.replace(/#.*$/, '')
 
 /** What the page has to offer, in its order, without its menus: headings that lead on, else links of some length. */
