@@ -38,7 +38,7 @@ export function replyOf(task: BrowserTask): string {
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
   const sent = left.flatMap((one) =>
-    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one, task))) || (one.isLink && one !== left.at(-1))
+    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || (one.isLink && one !== left.at(-1))
       ? []
       : sendingOf(one, words),
   )
@@ -80,11 +80,8 @@ function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)
   if (wantsDeed(task)) return told.filter((one) => one.hasDone || (sentBy(task).length === 0 && one === told.at(-1)))
   // What the user has said yes to on the way to the answer is no news either.
-  return told.filter((one) => !hasBroughtAnswer(one, task) || (one.hasDone && one.sentAs !== 'deed'))
+  return told.filter((one) => !hasAnswered(one.lines, task) || (one.hasDone && one.sentAs !== 'deed'))
 }
-
-const hasBroughtAnswer = ({ lines }: Came, { found14 = [] }: BrowserTask) =>
-  lines.some((line) => found14.some((quote) => line.includes(quote)))
 
 type Kind = 'slip' | 'way' | 'worked' | 'unsure'
 
@@ -93,7 +90,7 @@ function kindOf(one: Came, task: BrowserTask): Kind {
   if (!one.hasDone) return 'unsure'
   if (wantsDeed(task)) return 'worked'
   const isHarmless = one.sentAs === 'look' || one.sentAs === 'step' || (one.isPlace && !one.sentAs)
-  return isHarmless && hasBroughtAnswer(one, task) ? 'way' : 'slip'
+  return isHarmless && hasAnswered(one.lines, task) ? 'way' : 'slip'
 }
 
 function cameAs({ label, from, url, lines }: Came, kind: Kind, words: BrowserSays): string {

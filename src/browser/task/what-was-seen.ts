@@ -273,9 +273,9 @@ export const isTurnedDown = (task: BrowserTask): boolean =>
 export const isWay = ({ weight, isLink, isDoubtful }: Sent): boolean =>
   weight !== 'deed' || Boolean(isLink || isDoubtful)
 
-/** It has brought the very lines that the answer comes from. */
-export const hasAnswered = ({ shows = [] }: Sent, { found14 = [] }: BrowserTask): boolean =>
-  shows.some((line) => found14.some((quote) => line.includes(quote) || quote.includes(line)))
+/** Among these lines are those that the answer comes from. */
+export const hasAnswered = (lines: readonly string[] = [], { found14 = [] }: BrowserTask): boolean =>
+  lines.some((line) => found14.some((quote) => line.includes(quote)))
 
 /** What its site has said to it: on the page, or else in the answer itself. */
 export const saidTo = ({ shows = [], says }: Sent): string[] =>
