@@ -70,24 +70,16 @@ export function onlyLooks(f: Facts): boolean {
   const ids = said.filter(([, value]) => isToken(value))
   const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isScope(pair)) ?? ids[0])
   const more = said.filter((pair) => pair !== thing)
-  const isQuestion = wants.toKnow.test(label) || (it.way === 'page' && has(last, says.searches))
   const hasLedThere = it.way !== 'page' && (press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding
-  if ((isQuestion && !has(last, says.atOnce)) || isFilter(f) || hasLedThere) return true
+  if (wants.toKnow.test(label) || isFilter(f) || hasLedThere) return true
   if (thing === undefined) return !changesOwn(f) && (it.way === 'page' || isPlainlyRead(f))
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const isPage = isOfPage(f)
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
-  const isAnswer = path.at(-1) === '0' || (path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? ''))
+  const isAnswer = path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? '')
   const isCalledSo =
-    isAnswer ||
-    (!isPart(it.url) &&
-      [...last, ...more.map(([name]) => name)].some(
-        (word) => isLike(word, label) || (more.length > 0 && isDoneBy(word, label)),
-      ))
-  const isOrder = !isPage && f.binding !== null && mayDo(last)
-  const isAsking = press.hasLedOn || wants.looks.test(label) || wants.searches.test(label)
-  const isPaying = () => !isAsking && holdsPrice(it, press.page)
-  if (it.way !== 'page' && !isPaying() && (isPage || (it.way !== 'beacon' && !isCalledSo && !isOrder)))
+    isAnswer || (!isPart(it.url) && [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label)))
+  if (it.way !== 'page' && (isPage || (it.way !== 'beacon' && !isCalledSo)) && !holdsPrice(it, press.page))
     return isPlainlyRead(f)
   // The first page is where one is already.
   const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
@@ -106,8 +98,7 @@ export function onlyLooks(f: Facts): boolean {
  * it only reads: by what the address or the button is called, or by going to a file or another site.
  */
 function isPlainlyRead(f: Facts): boolean {
-  const { it, press, label, parts, words } = f
-  const last = f.last.length > 0 ? f.last : (parts.at(-1) ?? [])
+  const { it, press, label, last, words } = f
   return (
     press.isLate === true ||
     isFile(it) ||
@@ -293,10 +284,6 @@ export function isOfPage({ it, last }: Facts): boolean {
     (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
   return !isValue && (isToken(end) || (isThing(last) && !has(last, says.atOnce)))
 }
-
-/** "Öde" at "odeme", "Pay" at "payment": in any language the deed is called by what one does. */
-const isDoneBy = (word: string, label: string) =>
-  label.length > 2 && word.length > label.length && word.startsWith(label) && !plural.test(word)
 
 const saysLittle = /^(?:go|los|open|offnen)$/
 type Value = readonly [name: string, value: string]
