@@ -28,18 +28,8 @@ export interface KeptAway {
 export function ledTo(now: Press, latest: Press | undefined): Press {
   if (!latest || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
-  const isOfChoice = isChoice(plain(label))
-  const isOnWay = isOfChoice || onlyGoesOn(label)
   const isSame = page.url === now.page.url
-  // What it costs is often told before the last step of a form, before a day has hours, or in the row that has led to the form.
-  const costBefore = isOnWay
-    ? withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), latest.costBefore)
-    : [around].filter((row) => sumIn(row) && isWhole(row))
-  const before = isOnWay || isSame ? (latest.chosen ?? []) : []
-  const chosen = [...before, ...(isOfChoice ? [label] : [])].filter(
-    (one, place, all) => ![...all.slice(place + 1), now.label].some((later) => formOf(later) === formOf(one)),
-  )
-  const known = { ...now, costBefore, chosen }
+  const known = { ...now, costBefore: costUpTo(latest), chosen: chosenUpTo(latest, now.label, isSame) }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
@@ -54,14 +44,27 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   }
 }
 
-/** Another day takes the place of the one before, and an hour doesn't. */
-const formOf = (label: string) =>
-  label
-    .replace(/\p{L}+/gu, 'a')
-    .replace(/\d+/g, '0')
-    .replace(/\s/g, '')
+/** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */
+const isOnWay = (label: string) => isChoice(plain(label)) || onlyGoesOn(label)
 
+/** It is often told before the last step of a form, before a day has hours, or in the row that has led to the form. */
+function costUpTo(latest: Press): readonly string[] {
+  const { label, around, page, costBefore } = latest
+  if (!isOnWay(label)) return sumIn(around) && isWhole(around) ? [around] : []
+  return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
+}
 const mostPrices = 3
+
+/** Another day takes the place of the one before, and an hour doesn't. */
+function chosenUpTo({ label, chosen = [] }: Press, next: string, isSamePage: boolean): string[] {
+  const all = [...(isOnWay(label) || isSamePage ? chosen : []), ...(isChoice(plain(label)) ? [label] : [])]
+  const formOf = (one: string) =>
+    one
+      .replace(/\p{L}+/gu, 'a')
+      .replace(/\p{Nd}+/gu, '0')
+      .replace(/\s/g, '')
+  return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => formOf(later) === formOf(one)))
+}
 
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host

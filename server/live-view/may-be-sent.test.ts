@@ -351,6 +351,7 @@ test.each<[presses: string[], chosen: string[]]>([
     ['19:20', 'C4', 'Pay'],
     ['19:20', 'C4'],
   ],
+  [['السبت ٢٠', 'الأحد ٢١', 'Take it'], ['الأحد ٢١']],
   [['Sat 20', 'Sun 21'], []],
   [['Sun 21', 'Show the map', 'Take it'], ['Sun 21']],
 ])('after %j the question names %j', (presses, chosen) => {

@@ -25,7 +25,9 @@ const weekdays = inAll((locale) => [
   ...written(locale, { weekday: 'long' }, week),
   ...written(locale, { weekday: 'short' }, week),
 ])
-const dates = inAll((locale) => written(locale, { day: 'numeric', month: 'long' }, year))
+const wordsOfDates = inAll((locale) =>
+  written(locale, { day: 'numeric', month: 'long' }, year).flatMap((date) => plain(date).split(/[^\p{L}]+/u)),
+)
 const days = inAll((locale) => [new Intl.DisplayNames(locale, { type: 'dateTimeField' }).of('day') ?? ''])
 
 /** "uhr", "pm", "evening", "時". The "A" of a seat is none. */
@@ -46,8 +48,7 @@ export const meansDay = (word: string): boolean => days().has(word)
 
 /** "18 feb", "18 de febrero", "2月18日" */
 const isInDate = (word: string) =>
-  [...dates()].some((date) => date.split(/[^\p{L}]+/u).some((part) => part === word || isStart(part, word)))
-const isStart = (part: string, word: string) => word.length > 2 && part.startsWith(word)
+  wordsOfDates().has(word) || (word.length > 2 && [...wordsOfDates()].some((part) => part.startsWith(word)))
 
 /**
  * The number of the day that a label names: 18 for "Thu 18", "18. 2." and "2月18日", and 0 for a mere "Thursday". Null for "18:30",
