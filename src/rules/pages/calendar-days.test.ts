@@ -14,6 +14,7 @@ test.each<[string, number | null]>([
   ['18 lutego', 18],
   ['18 de febrero', 18],
   ['ven. 19', 19],
+  ['الخميس ١٨', 18],
   ['Torsdag', 0],
   ['周四', 0],
   ['18:30', null],

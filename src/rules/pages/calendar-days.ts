@@ -1,5 +1,4 @@
 import { plain } from '#rules/pages/site-words'
-import { inPlainDigits } from '#rules/text'
 
 /** Days and hours as calendars write them, in whatever language. */
 
@@ -74,7 +73,7 @@ export function dayIn(label: string): number | null {
 
 /** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
 export function isHour(label: string): boolean {
-  const text = inPlainDigits(plain(label))
+  const text = plain(label)
   const words = lettersOf(text)
   if (!words.every((word) => isOfHour(word) || isWeekday(word) || isWeekday(`${word}.`) || isInDate(word))) return false
   const [, from, to] = /^(\d\d?) ?[-–—〜~] ?(\d\d?)$/.exec(text) ?? []

@@ -1,12 +1,12 @@
 import { folded } from '#rules/asks/order-words'
-import { oneLine } from '#rules/text'
+import { inPlainDigits, oneLine } from '#rules/text'
 
 /**
  * What those who make sites mean by the words of their addresses, calls and fields, and by the labels of their controls. One
  * such word proves nothing: "first" is the first page here and somebody's name there.
  */
 
-export const plain = (text: string): string => folded(oneLine(text))
+export const plain = (text: string): string => inPlainDigits(folded(oneLine(text)))
 
 /** With a star behind it, a word stands for all that begin with it. */
 const words = (list: string) =>
