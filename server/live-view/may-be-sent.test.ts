@@ -268,6 +268,18 @@ test('one press is asked about once, whatever else its page says meanwhile, and 
   expect([out.length, scales.held().length]).toEqual([3, 1])
 })
 
+test('what a site asks back after a yes may be about anything, so the user hears its words', async () => {
+  begin('Take it', { filled: [], around: 'Red lamp 39 €' })
+  send('/orders', 'id=5')
+  await scales.answer(scales.held()[0]!.id, 'yes')
+  const text = 'a.example asks\nThe catalogue every month, too?\nCancel\nOK'
+  begin('OK', { filled: [], around: 'The catalogue every month, too?', page: { ...page, text } })
+  send('/orders/more', 'id=5')
+  const lines = ['Red lamp 39 €', 'The catalogue every month, too?', 'Take it']
+  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'OK', asked: { lines } }]))
+  expect(out).toEqual(['id=5'])
+})
+
 test('a yes also lets out an earlier copy of what reads the same, where the page has given up the latest', async () => {
   begin('Count me in', { filled: [] })
   send('/guests', 'n=1')
