@@ -1,0 +1,239 @@
+import { mcTrouble } from '#browser/chrome/trouble'
+import { isCutOff } from '#browser/live/worker'
+import { carryOut } from '#browser/run/carry-out'
+import { hearEnd, hearWhy } from '#browser/run/ending'
+import { enterCode } from '#browser/run/enter-code'
+import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
+import { lvDeliverDownloads76 } from '#browser/run/files'
+import { lvBudgetSpent82 } from '#browser/run/never-by-itself'
+import { type Job, look } from '#browser/run/one-run'
+import { openPageFor } from '#browser/run/open-page'
+import { planSteps } from '#browser/run/planner'
+import { showQuestion } from '#browser/run/questions'
+import { signInAsTold } from '#browser/run/sign-in'
+import type { Ending } from '#browser/run/stages'
+import { parkBefore, pressByItself, waitForUser, yieldTo } from '#browser/run/walls'
+import { lvDetStep10 } from '#browser/task/autopilot'
+import { countDone, isDone, tickGoals } from '#browser/task/checklist'
+import { asksForCode } from '#browser/task/code-fields'
+import { waitForCode } from '#browser/task/codes'
+import { lvLine5 } from '#browser/task/narration'
+import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
+import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { Message } from '#core/records'
+import { pause } from '#relay/deadline'
+import { lvHost102 } from '#rules/pages/browser-address'
+import { oneLine } from '#rules/text'
+
+/** How often something was tried in vain, or done that is not to go on without an end. */
+interface Tries {
+  plans: number
+  failures: number
+  silences: number
+  questions: number
+  misses: number
+  hasDoubted?: true
+  hasTalked?: true
+}
+
+const most = { plans: 14, failures: 5, silences: 2, questions: 3, misses: 3 }
+const betweenLooks = 1000
+
+/** "again" reads the page anew. All else is the end, and null one without a reason. */
+type Next = 'again' | Ending | null
+
+/** The page is read, a model plans its next steps, and they are carried out, until one of them is the last. */
+export async function doSteps(job: Job): Promise<Ending | null> {
+  const { task, run } = job
+  const tries: Tries = { plans: 0, failures: 0, silences: 0, questions: 0, misses: 0 }
+  while (tries.plans < most.plans && tries.failures < most.failures) {
+    await untilOurs(run)
+    if (run.stopped) return null
+    const spent = await lvBudgetSpent82(task)
+    if (spent) return { failReason: 'browser budget spent', line: `Couldn't finish: ${spent}` }
+    const page = await look(job)
+    if (run.stopped || job.isOver) return null
+    const next = page ? await goOn(job, page, tries) : await findPage(job, tries)
+    if (run.stopped) return null
+    if (next !== 'again') return next
+  }
+  return null
+}
+
+async function findPage(job: Job, tries: Tries): Promise<Next> {
+  const { task, run } = job
+  const own = task.mcMode19 ? mcTrouble(job.trouble) : null
+  if (own?.isPassing && tries.misses < most.misses) {
+    tries.misses += 1
+    await pause(betweenLooks, run.stop.signal).catch(() => undefined)
+    return 'again'
+  }
+  if (own?.ending) return { failReason: own.ending, line: own.ending }
+  if (own?.wall) {
+    waitForUser(job, own.wall, own.line)
+    return 'again'
+  }
+  if (!(await reopen(job))) return { failReason: 'no session', line: "Couldn't finish: the page is gone." }
+  tries.failures += 1
+  return 'again'
+}
+
+async function goOn(job: Job, page: Snapshot, tries: Tries): Promise<Next> {
+  const { message, task, run } = job
+  tries.misses = 0
+  if (yieldTo(job, page) || (await enterCode(job, page)) || (await signInAsTold(job, page))) return 'again'
+  if (run.stopped || parkBefore(job, page)) return 'again'
+  const files = await lvDeliverDownloads76(task, message, run).catch(() => '')
+  if (run.stopped) return null
+  if (files) job.note = [job.note, files].filter(Boolean).join('\n')
+  const before = countDone(task)
+  tickGoals(task, page)
+  if (run.isBack) welcomeBack(message, page, countDone(task) > before)
+  run.isBack = false
+  if (takeNextGoals(task)) tries.plans = 0
+  if (await pressByItself(job, page)) return 'again'
+  tries.plans += 1
+  const planned = await planSteps(task, job.chat, page, job.note, run.stop.signal)
+  // Whoever only talks has no plan either, but may have said what is wanted.
+  const isTalk = planned?.[0]?.action === 'talk'
+  const steps = (isTalk ? null : planned) ?? stepOfOwn(job, page) ?? planned
+  if (run.stopped) return null
+  if (steps) {
+    tries.silences = 0
+    return follow(job, page, steps, tries)
+  }
+  // It was only to be opened, or brought here, and nobody is there to say more.
+  if (isDone(task)) {
+    task.isSaidDone = true
+    return null
+  }
+  tries.silences += 1
+  return tries.silences === most.silences ? noPlan : 'again'
+}
+
+async function follow(job: Job, page: Snapshot, steps: PlannedStep[], tries: Tries): Promise<Next> {
+  const first = steps[0]!
+  if (first.action === 'talk' && !tries.hasTalked) {
+    tries.hasTalked = true
+    job.note = [job.note, noJson].filter(Boolean).join('\n')
+    return 'again'
+  }
+  if (first.action === 'done' || first.action === 'talk') return end(job, page, first, tries)
+  if (first.action === 'ask' && askUser(job, page, first, tries)) return 'again'
+  if (first.action === 'ask' || first.action === 'stuck') return giveUp(job, page, first)
+  if (!(await carryOut(job, page, steps))) tries.failures += 1
+  job.run.isWithoutCode = false
+  return job.isOver ? null : 'again'
+}
+
+async function end(job: Job, page: Snapshot, step: PlannedStep, tries: Tries): Promise<Next> {
+  const { task, run } = job
+  const doubt = await hearEnd(job, page, step)
+  if (run.stopped) return null
+  if (!doubt) {
+    for (const goal of task.goals ?? []) goal.state = 'done'
+    if (!takeNextGoals(task)) return null
+    tries.plans = 0
+    return 'again'
+  }
+  if (step.action === 'talk') return noSteps
+  if (tries.hasDoubted && !task.userNote77) return null
+  // Once more, and with what was wrong about it.
+  tries.hasDoubted = true
+  job.note = doubt
+  return 'again'
+}
+
+/** False where the planner has no question, or has asked too often: then it knows no way. */
+function askUser(job: Job, page: Snapshot, { why, choices }: PlannedStep, tries: Tries): boolean {
+  const { message, task } = job
+  if (isAnswered(task, why)) {
+    tries.failures += 1
+    job.note = 'The user has answered that already: it stands above. Go on with it.'
+    return true
+  }
+  if (!why || tries.questions >= most.questions) return false
+  tries.questions += 1
+  job.note = ''
+  const isCode = asksForCode(why)
+  if (!isCode && asksForSecret(why)) return parkBefore(job, page, 'sign-in')
+  if (isCode) waitForCode(message, lvHost102(page.url))
+  else
+    lvAskUser76(
+      message,
+      why,
+      choices?.map((label, place) => ({ id: `${place + 1}`, label })),
+    )
+  showQuestion(message)
+  return true
+}
+
+async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next> {
+  const { task, run } = job
+  if (task.doneBefore) return null
+  const why = await hearWhy(job, page, step.why ?? '')
+  if (run.stopped || !why) return null
+  task.invalidCompletionReason14 = why
+  return { failReason: why, line: `Couldn't go on: ${why}` }
+}
+
+/** The first ten are done, and there are more. */
+function takeNextGoals(task: BrowserTask): boolean {
+  const next = isDone(task) ? task.goalsOverflow76?.splice(0, 10) : undefined
+  if (!next?.length) return false
+  task.goals!.push(...next)
+  return true
+}
+
+const noPlan: Ending = {
+  failReason: 'no plan',
+  line: "Couldn't go on: the model didn't answer.",
+  why: 'the model didn\'t answer. Say "try again" once it does.',
+}
+
+const noJson =
+  'That was no JSON object with steps. Plan the next ones. Where the page says all that is wanted already, say "done" with its answer.'
+
+const noSteps: Ending = {
+  failReason: 'no plan',
+  line: "Couldn't go on: the model didn't say what to do next.",
+  why: "the model didn't say what to do next.",
+}
+
+/** The first answer may have been none, but nobody likes to be asked the same thing again and again. */
+const isAnswered = ({ instructions145 = [] }: BrowserTask, question = '') =>
+  question !== '' && instructions145.filter(({ text }) => text.startsWith(`${oneLine(question)} — `)).length > 1
+
+/** The user has had the page. */
+function welcomeBack(message: Message, { url }: Snapshot, hasProved: boolean): void {
+  const host = lvHost102(url)
+  if (host !== message.lvTask!.host) lvLine5(message, `I see you took the browser to ${host}.`)
+  lvLine5(message, hasProved ? 'Got it — continuing from where you left it.' : 'Back to me — continuing.')
+}
+
+/** While no planner answers, a question can still be typed and sent. */
+function stepOfOwn({ message, task, run }: Job, page: Snapshot): PlannedStep[] | null {
+  const own = run.stopped || isDone(task) ? null : lvDetStep10(task, run, page)
+  if (own) lvLine5(message, own.line)
+  return own && [own.step]
+}
+
+/**
+ * The server ends pages that nobody has used for a while, such as while the user was asked something; it may itself be
+ * started anew, or be out of reach. False when there is no way to go on.
+ */
+async function reopen({ message, chat, task, run, trouble }: Job): Promise<boolean> {
+  if (task.mcMode19) {
+    run.remints76 = (run.remints76 ?? 0) + 1
+    lvLine5(message, 'The tab in your Chrome was closed. Opening the page again…')
+    return run.remints76 <= 2 && !(await openPageFor(message, chat))
+  }
+  if (isCutOff(trouble)) return untilConnected(message, run)
+  task.sessionClosed14 = true
+  const address = task.finalSnapUrl21 || task.url || ''
+  return (
+    (await lvMaybeFailover5(message, run, trouble, address)) !== null ||
+    (!run.stopped && (await lvRemintChatSession76(message, run, address)) !== null)
+  )
+}
