@@ -15,6 +15,7 @@ import {
   isThing,
   mayDo,
   plural,
+  speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { kindOf, type Sending, unpack } from '#rules/pages/read-request'
@@ -188,7 +189,7 @@ const isTaken = ({ press, label }: Facts) =>
   /\p{Nd}/u.test(label) &&
   isChoice(label) &&
   (has(wordsIn(label), says.seats) ||
-    (isHour(label) && sumIn(press.page.text) !== '') ||
+    (isHour(label) && speaksOfDeed(press.page.text)) ||
     besides(press).some(speaksOfOrder))
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
