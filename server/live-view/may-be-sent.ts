@@ -408,7 +408,7 @@ export function openScales({
     const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
       ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(isOpen && { clue: clueOf(it, cause) }),
+      ...(isOpen && { clue: clueOf(it, cause), ...(verdict.isToShow && { isToShow: true }) }),
       ...(verdict.isDoubtful && !isNamesake(cause.label)
         ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true }
         : { kind: kindOf(it) }),

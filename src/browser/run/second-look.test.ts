@@ -24,6 +24,19 @@ test.each([
   expect(await onlyLooks(jobFor(false), closed)).toBe(false)
 })
 
+test('the answer that is less likely, by what was pressed, is asked for twice', async () => {
+  const look = async (isToShow: true | undefined, ...answers: string[]) => {
+    offer({ askAfterTalk: async () => answers.shift() ?? 'not asked' })
+    return [await onlyLooks(jobFor(false), { ...held, ...(isToShow && { isToShow }) }), answers.length]
+  }
+  expect(await look(undefined, 'No yes', 'No yes')).toEqual([true, 0])
+  expect(await look(undefined, 'No yes', 'Yes no')).toEqual([false, 0])
+  expect(await look(undefined, 'Yes no', 'No yes')).toEqual([false, 1])
+  expect(await look(true, 'No yes', 'Yes no')).toEqual([true, 1])
+  expect(await look(true, 'Yes no', 'No yes')).toEqual([true, 0])
+  expect(await look(true, 'Yes no', 'Yes no')).toEqual([false, 0])
+})
+
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {
   const questions: string[] = []
   offer({

@@ -9,22 +9,36 @@ import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * only where nothing speaks for a deed, and hears what was ordered, since that may be done by it. Two questions in one have
- * opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt.
+ * only where nothing speaks for a deed, and hears what was ordered, since that may be done by it. Any model errs now and then, so
+ * the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be left of it.
  */
-export async function onlyLooks(job: Job, { label, clue }: HeldSending): Promise<boolean> {
+export async function onlyLooks(job: Job, { label, clue, isToShow }: HeldSending): Promise<boolean> {
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
-  // It may well be what was ordered, and a model errs now and then.
+  // It may well be what was ordered.
   if (isOrder && isLastChoice(plain(label))) return false
-  // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
-  const more = isOrder ? ', fill a cart or keep a seat for some minutes' : ''
-  const order = isOrder ? `do what the user has ordered (“${cut(oneLine(task.instruction ?? ''), 200)}”), or ` : ''
+  const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”` : ''
+  const isLook = (questions: string) => says(job, questions, label, clue)
+  const first = await isLook(byWhatItDoes(order))
+  return first === Boolean(isToShow) || job.run.stopped ? first : isLook(byWhatIsLeft(order))
+}
+
+/** Two questions in one have opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt. */
+async function says(job: Job, questions: string, label: string, clue: string): Promise<boolean> {
   const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
 ${untrusted(clue, 'page')}
-First: could that ${order}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, or keep in touch with the site${more}?
+${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
   return (await yesesAndNos(job, question, 'Answer with two words.')).join() === 'false,true'
 }
+
+// Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
+const byWhatItDoes = (order: string) =>
+  `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
+Second: does it only show or look up something, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
+
+const byWhatIsLeft = (order: string) =>
+  `Suppose that it is sent by mistake, and the page closed at once.
+First: is anything different now for the user, for somebody else or in the books of the site${order && `, such as what was ordered (${order})`}: a place taken, an answer given, a thing on its way, a lamp off?
+Second: is all as it was${order && ', but for a cart or a seat that is kept for some minutes'}, so that pressing it again would simply show the same?`

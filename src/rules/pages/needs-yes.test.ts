@@ -113,13 +113,19 @@ test.each([
   expect(judge(unpack('request', 'GET', `https://a.example${path}`, ''), press, openHabits()).weight).toBe(weight)
 })
 
-test('what a menu fetches has nothing to do with the prices below it, so a model may tell', () => {
+test('what a menu shows has little to do with the prices below it, so a model may tell', () => {
   const judged = (label: string, method: string, isGuide: boolean) => {
     const press: Press = { kind: 'press', label, isGuide, around: 'Soap R$ 8,40', filled: [], page: nowhere }
-    return judge(unpack('request', method, 'https://a.example/api/entrega', ''), press, openHabits()).isOpen ?? false
+    const { isOpen, isToShow } = judge(
+      unpack('request', method, 'https://a.example/api/entrega', ''),
+      press,
+      openHabits(),
+    )
+    return isToShow ? 'likely' : isOpen ? 'open' : 'no'
   }
-  expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual([true, false])
-  expect([judged('Entrega', 'POST', true), judged('14:30', 'GET', true)]).toEqual([false, false])
+  expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual(['likely', 'no'])
+  expect([judged('Entrega', 'POST', true), judged('Entrega', 'POST', false)]).toEqual(['open', 'no'])
+  expect([judged('14:30', 'GET', true), judged('14:30', 'POST', true)]).toEqual(['no', 'no'])
 })
 
 test.each([

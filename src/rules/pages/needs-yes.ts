@@ -18,7 +18,7 @@ import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
+import { isMadeToShow, isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -86,6 +86,8 @@ export interface Verdict {
   isDoubtful?: true
   /** Of a deed: nothing speaks for one, and whoever reads the page may know that it only looks something up. */
   isOpen?: true
+  /** Then that would be the rule. */
+  isToShow?: true
 }
 
 /** But not the name of a medicine. */
@@ -177,7 +179,12 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   const [why, weight] = rules.find(([, , decides]) => decides(facts))!
   if (weight !== 'deed') return { weight, why }
   const isOpen = !agrees(facts) && isOpenQuestion(facts)
-  return { weight, why, ...(isDoubtful(facts) && { isDoubtful: true }), ...(isOpen && { isOpen }) }
+  return {
+    ...{ weight, why },
+    ...(isDoubtful(facts) && { isDoubtful: true }),
+    ...(isOpen && { isOpen }),
+    ...(isOpen && isMadeToShow(facts) && { isToShow: true }),
+  }
 }
 
 /** Many pages fetch the page where a link leads, and show it without being left. */

@@ -37,7 +37,8 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSearchField(f)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
-  return !isAmongDeeds(f) && (!isFetched || isGuide(f) || isChoice(label))
+  if (isAmongDeeds(f)) return isGuide(f) && !isLastChoice(label)
+  return !isFetched || isGuide(f) || isChoice(label)
 }
 
 /**
@@ -56,12 +57,24 @@ const isAmongDeeds = ({ it, press, label }: Facts) =>
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
   isElsewhere && !press.page.elements?.some(({ href }) => href === it.url)
 
+/**
+ * By its place on the page, or as a day: that such a control does more than show something is rare, unless one pays or books right
+ * there.
+ */
+export const isMadeToShow = (f: Facts): boolean =>
+  (isInMenu(f) || dayIn(f.label) !== null || (f.it.method === 'GET' && isLink(f))) && !isAmongDeeds(f)
+
 /** An entry of a menu, a tab, or a link that stays where it is. */
-const isGuide = ({ press, label }: Facts) =>
+const isGuide = (f: Facts) => isInMenu(f) || isLink(f)
+
+const isInMenu = ({ press, label }: Facts) =>
   press.isGuide === true ||
   press.page.elements?.some(
-    ({ text, role = '', href }) => plain(text) === label && (Boolean(href) || /^(?:tab|menuitem|treeitem)$/.test(role)),
+    ({ text, role = '' }) => plain(text) === label && /^(?:tab|menuitem|treeitem)$/.test(role),
   ) === true
+
+const isLink = ({ press, label }: Facts) =>
+  press.page.elements?.some(({ text, href }) => plain(text) === label && Boolean(href)) === true
 
 /** So many of a thing, and no word of how it is paid or sent. */
 const isForCart = ({ it, words }: Facts) =>

@@ -241,6 +241,8 @@ export interface HeldSending {
    * Whoever can read it may know.
    */
   clue?: string
+  /** The control is made to show something, such as a tab: that it does more is rare. */
+  isToShow?: true
   /** What has become of the very same before: the user has said no to it, or it was let out. */
   before?: 'denied' | 'taken' | 'refused' | 'unclear'
   /** The control in an earlier order of the user: they had said no to what it would have sent, and this sends that. */
