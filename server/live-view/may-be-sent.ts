@@ -179,7 +179,7 @@ export function openScales({
   /** That may have begun what the page sends, and not only where it goes. */
   let isPressing = false
   let isOver = false
-  const habits = openHabits()
+  const habits = openHabits(addressNow)
   let looks = openLooks(habits)
   /** So many wait for the address that their page has now. */
   let settling = 0

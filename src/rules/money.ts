@@ -9,7 +9,7 @@ import { inPlainDigits } from '#rules/text'
 
 /** A page may be one long number: without a limit, each of its digits would be tried as a start up to the end. */
 const digits = String.raw`\d(?:[\d.,'’]{0,13}\d)?(?:\s\d{3}(?![\d:]))*(?:[.,]\d\d(?!\d))?`
-const sum = String.raw`${digits}(?:[.,]\s?[-–—]{1,2}|/-)?`
+const sum = String.raw`${digits}(?:[.,]\s?[-–—]{1,2}|/[-=])?`
 const start = String.raw`(?<!\d|\d[.,'’])`
 /** No time, and no part of a longer number. */
 const end = String.raw`(?!:?\d)`
@@ -25,7 +25,7 @@ const rarer =
 const words =
   `euros?|[eé]vro|dollar[si]?|bucks|d[oó]lar(?:es|ów)?|francs?|franken|franchi|francos|kron(?:en|er|or)|korun|z[łl]|z[łl]ot(?:ych|ys?|e)|kč|rupees?|rupien|roupies?|rupias?
   |yen(?:es)?|yuan(?:es)?|renminbi|liras?|rubel|ro?ubles?|рубл(?:ей|я|ь)|руб|грн|лв|pesos|reais|forint(?:s|ov)?|cents?|centimes?|rappen|pence|sterline|dirhams?|baht|ringgit|rupiah
-  |naira|shillings?|rand|đ|đồng|דולר|ש"ח|שקל(?:ים)?|ευρώ`.replace(/\s+/g, '')
+  |naira|shillings?|rand|rb|đ|đồng|דולר|ש"ח|שקל(?:ים)?|ευρώ`.replace(/\s+/g, '')
 
 /** "Fifty euros", but "one euro" may be any. */
 const spelt = Array.from(numberWords)
@@ -45,8 +45,8 @@ const inAnyCase = new RegExp(
     // They are a weight as well.
     String.raw`(?<!weigh[^\n]{0,20})${start}(?=\d\d)${sum}\s?(?:pounds?|pfund|libras|livres)${whole}(?! of )`,
     String.raw`${start}${sum}\s?[万萬千億亿만천]?\s?(?:[美欧歐日]?元(?![件旦素宵月])|[円圓圆]|원(?!칙)|块钱|塊錢|人民[币幣]|港[币幣]|ドル|ユーロ|บาท)`,
-    // "48,–", "499:-" and "480/-" are nothing else.
-    String.raw`${start}${digits}(?:[.,]\s?[-–—]{1,2}(?![\d\p{L}–—-]|\s\d)|\s?:-(?![\p{L}\d()[\]|/\\*])|/-(?!\d))`,
+    // "48,–", "499:-", "480/-" and "1,150/=" are nothing else.
+    String.raw`${start}${digits}(?:[.,]\s?[-–—]{1,2}(?![\d\p{L}–—-]|\s\d)|\s?:-(?![\p{L}\d()[\]|/\\*])|/[-=](?!\d))`,
   ].join('|'),
   'iu',
 )

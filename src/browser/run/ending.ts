@@ -11,6 +11,7 @@ import {
   doubtfulIn,
   hasGoneOut,
   hasLedOn,
+  hasSentSince,
   isHeldBack,
   isTaken,
   isTurnedDown,
@@ -214,7 +215,7 @@ async function borneOut(
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
 async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {
   const { task, run } = job
-  const isHeard = run.restedAfter === run.performed.length || task.sent?.some(({ weight }) => weight !== 'look')
+  const isHeard = run.restedAfter === run.performed.length || hasSentSince(task, run)
   if (isHeard || task.mcMode19) return page
   await lvAct102(task, { action: 'lookaway' }, { signal: run.stop.signal }).catch(() => undefined)
   return (await look(job)) ?? page

@@ -87,26 +87,39 @@ const understood = {
  */
 const foreign = {
   nl: `de het een en van ik je mij mijn is niet op in te dat die voor met aan naar om morgen vandaag elke wat er zijn ook maar open
-    hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit`,
+    hoe hoeveel waar wanneer wie kost zet bedankt zoek schrijf ga kan kun jij uur deze geen nog bij uit twee weer verwijder lijst sluit
+    maandag dinsdag woensdag donderdag vrijdag zaterdag zondag`,
   pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
-    ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego`,
+    ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
+    poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
   cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
-    otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku`,
+    otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku
+    pondělí úterý středa středu čtvrtek pátek sobota sobotu neděle neděli`,
   sk: `a v na sa je to že ako aké aký aká čo kedy kde kto koľko stojí počasie pocasie mi mne ma zajtra dnes do z alebo nie áno prosím ďakujem
-    otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch`,
+    otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
+    pondelok utorok streda stredu štvrtok piatok sobota sobotu nedeľa nedeľu`,
   ro: `e și si în in la de pe cu o un a al cum ce cât când cand unde cine este sunt să mă mi îmi imi te ta mea meu mâine maine azi
-    pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două`,
+    pentru nu da mulțumesc multumesc asta tot deschide caută adaugă scrie amintește din vremea două
+    luni marți miercuri joi vineri sâmbătă duminică`,
   ca: `el la els les un una i a al als del dels de que què quin quina quins quines quan quant quanta qui és es són fa et meu meva demà avui amb
-    per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir`,
+    per però gràcies això aquest aquesta tot temps obre afegeix escriu recorda llista cerca dos vull troba barat saps fer ensenya tasques tanca demana va ahir
+    dilluns dimarts dimecres dijous divendres dissabte diumenge`,
   tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her
-    nasıl nasil nedir kaç kadar hava saat aç bul ekle yaz göster teşekkürler hepsi lütfen nerede yok değil mı o şu iki merhaba sil`,
+    nasıl nasil nedir kaç kadar hava saat aç bul ekle yaz göster teşekkürler hepsi lütfen nerede yok değil mı o şu iki merhaba sil
+    son kaçta kaça pazartesi salı çarşamba perşembe cuma cumartesi pazar`,
   sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har
-    hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan`,
-  da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil`,
-  fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu`,
-  hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg`,
-  hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori`,
-  id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih`,
+    hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan
+    måndag tisdag onsdag torsdag fredag lördag söndag`,
+  da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil
+    mandag tirsdag onsdag torsdag fredag lørdag søndag`,
+  fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
+    maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
+  hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
+    hétfőn kedden szerdán csütörtökön pénteken szombaton vasárnap`,
+  hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
+    ponedjeljak utorak srijeda srijedu četvrtak petak subota subotu nedjelja nedjelju`,
+  id: `di ke dan yang ini itu untuk apa berapa siapa kapan saya besok hari tolong cari buka terima kasih
+    senin selasa rabu kamis jumat sabtu minggu`,
 }
 
 /** Letters that none of the languages above needs. */

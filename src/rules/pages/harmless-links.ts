@@ -154,7 +154,7 @@ function changesOwn(f: Facts): boolean {
  * the school. Only where the address is called by what stands there, or like the label, or is that of the page itself, it shows it:
  * unless a price or "Book" stands beside it.
  */
-export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
+export function whatIsUnsaid(f: Facts): 'all' | 'deed' | 'word' | null {
   const { it, press, words, label, parts } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
   const isPager = wants.toGoOn.test(label) || /^\d+$/.test(label)
@@ -167,8 +167,8 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
   if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label) || isShowing(label))
     return null
   const names = [...words, ...said.map(([name]) => name)]
-  const isClear = press.isGuide || isTitle.test(label) || lookers.some((wish) => wish.test(label)) || has(names, isWord)
-  if (!isMere && isClear) return null
+  if (!isMere && (press.isGuide || lookers.some((wish) => wish.test(label)))) return null
+  if (!isMere && (isTitle.test(label) || has(names, isWord))) return isStrange(f) ? 'word' : null
   // A number is one of the cats, and a day none of the absences.
   const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
   // "Next" may also be the last step of a form, at "trip?w=18&k=2".
@@ -184,6 +184,17 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | null {
   const isBlank = wants.toGoOn.test(label) || !(isWord.test(label) || sumIn(label))
   return (isBlank && isBesideDeed(press)) || isTaken(f) ? 'deed' : null
 }
+/**
+ * Nobody has a list of the verbs of all languages. So an address without a single word that stands in one may be called by what is
+ * done there: unless each of many such links is called by what it leads to.
+ */
+const isStrange = (f: Facts) =>
+  f.binding === null &&
+  f.words.some((word) => isWord.test(word)) &&
+  ![isOneOfMany, isTab, staysHere].some((isPlain) => isPlain(f)) &&
+  !f.words.some(isKnown)
+const isKnown = (word: string) =>
+  plural.test(word) || Object.values(says).some((meaning) => meaning !== says.fillers && meaning.test(word))
 /** A chapter is read and a seat is taken, as is whatever has a number where the page lets people book. */
 const isTaken = ({ press, label }: Facts) =>
   /\p{Nd}/u.test(label) &&

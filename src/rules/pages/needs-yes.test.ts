@@ -156,12 +156,13 @@ test.each([
     filled: [],
     page: { url: 'https://a.example/', text: '' },
   }
-  expect(judge(unpack('page', 'GET', 'https://a.example/game/551', ''), press, openHabits()).weight).toBe(weight)
+  expect(judge(unpack('page', 'GET', 'https://a.example/games/551', ''), press, openHabits()).weight).toBe(weight)
 })
 
 test.each<[string, string, Partial<Press>, boolean]>([
   ['18', 'OPEN /s?d=18', { around: 'Open days in January' }, true],
-  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
+  ['18', 'OPEN /s?d=18', { around: 'Reserve your day' }, true],
+  ['18:30', 'OPEN /s?d=18', { around: 'Reserve your day' }, false],
   ['18', 'OPEN /s?d=18', { after: 'Termin buchen' }, true],
   ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, true],
   ['12A', 'OPEN /s?d=12a', { after: 'Termin buchen' }, false],

@@ -105,7 +105,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
   ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
-  ['a sign of life', 'noise', (f) => f.it.method === 'POST' && has(f.last, says.signsOfLife) && saysNothing(f)],
+  ['a sign of life', 'noise', isSignOfLife],
   ['an old sign-in is made new', 'noise', renewsSignIn],
   ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
   ['how long somebody was there', 'noise', tellsTime],
@@ -218,9 +218,17 @@ const keepsInTouch = (f: Facts) => {
   return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || said.length === 0
 }
 
-/** But for numbers, and who says it. */
-const saysNothing = ({ it, holdsTyped }: Facts) =>
-  !holdsTyped && it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+/** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
+function isSignOfLife({ it, last, holdsTyped }: Facts): boolean {
+  const isOfOne = isToken(new URL(it.url).pathname.replace(/.*\//, ''))
+  return (
+    it.method === 'POST' &&
+    has(last, says.signsOfLife) &&
+    !holdsTyped &&
+    !isOfOne &&
+    it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+  )
+}
 
 /** A page does so before whatever it wants to do. */
 function renewsSignIn(f: Facts): boolean {

@@ -26,6 +26,17 @@ test.each<[before: string[], now: string, isNew: boolean]>([
   expect(others.cover(said(now))).toBe(!isNew)
 })
 
+test('a page tells its site which of its pages is shown, and nothing else by that', () => {
+  let address = 'https://a.example/'
+  const habits = openHabits(() => address)
+  habits.note(said('{"page":"service"}'))
+  expect(habits.cover(said('{"page":"times"}'))).toBe(false)
+  address = 'https://a.example/times?d=5'
+  expect(['{"page":"times"}', '{"page":"booked"}', '{"book":"times"}'].map((body) => habits.cover(said(body)))).toEqual(
+    [true, false, false],
+  )
+})
+
 test('what is known of them tells nobody what was said', () => {
   const habits = openHabits()
   habits.note(said('{"word":"sunflower"}'))

@@ -28,7 +28,8 @@ export interface Said {
 
 const most = { kinds: 1000, values: 100 }
 
-export function openHabits(): Habits {
+/** Many a page tells its site where it is, so a new word may be that of its address now. */
+export function openHabits(addressNow = () => ''): Habits {
   const all = new Map<string, Said>()
   return {
     note(it) {
@@ -45,7 +46,10 @@ export function openHabits(): Habits {
     },
     cover(it) {
       const said = all.get(kindOf(it))
-      return said !== undefined && !it.values.some((pair) => isNew(pair, said))
+      const place = addressNow()
+        .replace(/[?#].*|\/$/g, '')
+        .replace(/.*\//, '')
+      return said !== undefined && !it.values.some((pair) => pair[1] !== place && isNew(pair, said))
     },
     vary(it, name) {
       const way = wayOf(kindOf(it))

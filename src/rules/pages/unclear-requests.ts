@@ -29,7 +29,13 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isFetched && it.way === 'page') {
     if (f.holdsPerson || (f.holdsTyped && mayDo(words))) return false
     const unsaid = onlyLooks(f) || (isChoice(label) && !has(words, isWord)) ? whatIsUnsaid(f) : null
-    return isLedOut(f) || unsaid === 'deed' || (unsaid === 'all' && !isAmongDeeds(f))
+    return (
+      isLedOut(f) ||
+      dayIn(label) !== null ||
+      unsaid === 'deed' ||
+      unsaid === 'word' ||
+      (unsaid === 'all' && !isAmongDeeds(f))
+    )
   }
   const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
@@ -37,7 +43,7 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSearchField(f)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
-  if (isAmongDeeds(f)) return isGuide(f) && !isLastChoice(label)
+  if (isAmongDeeds(f)) return (isGuide(f) || dayIn(label) !== null) && !isLastChoice(label)
   return !isFetched || isGuide(f) || isChoice(label)
 }
 
