@@ -9,8 +9,8 @@ export function sitePages(built: string, settings: Settings): Hono {
   const site = new Hono()
   // Other sites show the page by these, and they take whole addresses alone.
   const page = built.replace(/(property="og:(?:url|image)" content=")(?=\/)/g, `$1${settings.origin}`)
-  for (const path of ['/', '/index.html']) serve(site, path, page, settings)
-  serve(site, '/mobile-auth/callback', callbackPage(page), settings)
+  serve(site, ['/', '/index.html'], page, settings)
+  serve(site, ['/mobile-auth/callback'], callbackPage(page), settings)
   return site
 }
 
@@ -19,23 +19,32 @@ export function callbackPage(page: string): string {
   return page.replace(/<head[^>]*>/i, '$&<base href="/">')
 }
 
-function serve(site: Hono, path: string, page: string, settings: Settings): void {
-  // The last few bytes would take most of the time in which the server starts.
-  const params = { [constants.BROTLI_PARAM_QUALITY]: 6 }
-  const bodies = [
-    { packing: 'br', body: brotliCompressSync(page, { params }) },
-    { packing: 'gzip', body: gzipSync(page) },
-  ]
+// The last few bytes would take most of the time in which the page comes.
+const params = { [constants.BROTLI_PARAM_QUALITY]: 6 }
+const packings = [
+  { name: 'br', pack: (page: string) => brotliCompressSync(page, { params }) },
+  { name: 'gzip', pack: (page: string) => gzipSync(page) },
+]
+
+function serve(site: Hono, paths: string[], page: string, settings: Settings): void {
+  // Few servers are asked for each form of each page, and all of them start.
+  const packed = new Map<string, Buffer>()
   const policy = contentPolicy(page, settings)
   const tag = createHash('sha1').update(page).update(policy).digest('base64url')
-  site.get(path, (context) => {
-    const packed = bodies.find(({ packing }) => accepts(context, packing))
+  site.on('GET', paths, (context) => {
+    const packing = packings.find(({ name }) => accepts(context, name))
+    const read = () => {
+      if (!packing) return Buffer.from(page)
+      const body = packed.get(packing.name) ?? packing.pack(page)
+      packed.set(packing.name, body)
+      return body
+    }
     return answer(context, {
       type: 'text/html; charset=utf-8',
       tag,
-      packing: packed?.packing,
+      packing: packing?.name,
       headers: { 'Content-Security-Policy': policy },
-      read: () => packed?.body ?? Buffer.from(page),
+      read,
     })
   })
 }
