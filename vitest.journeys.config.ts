@@ -15,6 +15,9 @@ export default defineConfig({
     globalSetup: ['scripts/journeys-setup.mjs'],
     environment: 'node',
     pool: 'forks',
+    // A process and a browser serve many files: starting them takes as long as a short journey.
+    isolate: isMeasuring,
+    setupFiles: ['tests/support/as-usual.ts'],
     // Each has a browser and a server, and waits for them for a good part of its time: with fewer, half of the processor idles.
     maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, Math.ceil(availableParallelism() * 0.8))),
     // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.

@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os'
 import { join } from 'node:path'
 import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect, inject, onTestFinished } from 'vitest'
+import { fewerFeatures } from '../server/live-view/features'
 import { patience, test } from './support/app'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, isConnected, saved } from './support/talk'
@@ -16,6 +17,7 @@ async function openProfile(address: string) {
     async start(): Promise<Page> {
       context = await chromium.launchPersistentContext(profile, {
         executablePath: inject('chromium'),
+        args: [fewerFeatures],
         baseURL: address,
       })
       context.setDefaultTimeout(patience)

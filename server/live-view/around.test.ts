@@ -1,12 +1,13 @@
 import { type Browser, chromium, type Page } from 'playwright-core'
 import { afterAll, beforeAll, expect, inject, test } from 'vitest'
 import { around } from './around'
+import { fewerFeatures } from './features'
 
 let browser: Browser
 let page: Page
 
 beforeAll(async () => {
-  browser = await chromium.launch({ executablePath: inject('chromium') })
+  browser = await chromium.launch({ executablePath: inject('chromium'), args: [fewerFeatures] })
   page = await browser.newPage()
 })
 afterAll(() => browser.close())

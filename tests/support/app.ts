@@ -89,18 +89,28 @@ interface Inner extends Journey {
   errors: { found: string[]; expected: RegExp[] }
 }
 
+/** What journeys that need something else override. */
+export const usual: Pick<Journey, 'settings' | 'keepsCopy'> & { kind: ['shell', { scope: 'file' }] } = {
+  kind: ['shell', { scope: 'file' }],
+  settings: {},
+  keepsCopy: false,
+}
+
+let opened: { kind: Journey['kind']; browser: Browser } | undefined
+
+/** One for all journeys of a process, with which it ends. What each has stored goes with its context. */
+async function browserOf(kind: Journey['kind']): Promise<Browser> {
+  if (opened?.kind === kind && opened.browser.isConnected()) return opened.browser
+  await opened?.browser.close()
+  const env = { ...process.env, FONTCONFIG_FILE: join(import.meta.dirname, 'fonts/fonts.conf') }
+  opened = { kind, browser: await chromium.launch({ executablePath: inject(kind), args: flags, env }) }
+  return opened.browser
+}
+
 /** `test('…', async ({ page, models }) => …)` starts what it names, and fails on any error that a page reports. */
 export const test: TestAPI<Journey> = base.extend<Inner>({
-  kind: ['shell', { scope: 'file' }],
-  browser: [
-    async ({ kind }, use) => {
-      const env = { ...process.env, FONTCONFIG_FILE: join(import.meta.dirname, 'fonts/fonts.conf') }
-      const browser = await chromium.launch({ executablePath: inject(kind), args: flags, env })
-      await use(browser)
-      await browser.close()
-    },
-    { scope: 'file' },
-  ],
+  ...usual,
+  browser: [async ({ kind }, use) => use(await browserOf(kind)), { scope: 'file' }],
   elsewhere: [
     // biome-ignore lint/correctness/noEmptyPattern: Vitest reads from here what a fixture needs.
     async ({}, use) => {
@@ -110,8 +120,6 @@ export const test: TestAPI<Journey> = base.extend<Inner>({
     },
     { scope: 'worker' },
   ],
-  settings: {},
-  keepsCopy: false,
   // biome-ignore lint/correctness/noEmptyPattern: as above
   models: async ({}, use) => {
     const models = await startModels()

@@ -1,4 +1,5 @@
 import { chromium } from 'playwright-core'
+import { fewerFeatures } from '../../server/live-view/features'
 
 /** A model that really looks: it finds what is red in a picture, and says so in the form that it is asked for. */
 export interface Eyes {
@@ -7,7 +8,7 @@ export interface Eyes {
 }
 
 export async function openEyes(executablePath: string): Promise<Eyes> {
-  const browser = await chromium.launch({ executablePath })
+  const browser = await chromium.launch({ executablePath, args: [fewerFeatures] })
   const page = await browser.newPage()
   return {
     see: async (image) => JSON.stringify(await page.evaluate(middleOfRed, image)),
