@@ -20,6 +20,7 @@ import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { downloadBlob } from '#files/downloads'
+import { announce } from '#kit/announce'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
@@ -210,8 +211,9 @@ async function copy({ element, message }: Press): Promise<void> {
   const copied = await copyText(text.trim())
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
-  // The button itself has said that it went well.
-  if (!copied) toast132({ message: 'Failed to copy to clipboard', variant: 'error' })
+  // The button itself shows that it went well.
+  if (copied) announce('Copied.')
+  else toast132({ message: 'Failed to copy to clipboard', variant: 'error' })
 }
 
 const voteWords = {

@@ -23,6 +23,7 @@ import { dayStamp, isSystemEntry, shownIn } from '#chats/message-row'
 import { finishNext, isFinished, isInPage, isUpToDate, notePress, rowOf, takeElement } from '#chats/painted-rows'
 import { renderQuestionChips130 } from '#chats/question-chips'
 import { type Hook, rowPresses } from '#chats/row-parts'
+import { beginToTell, tellAnswers } from '#chats/tell-answers'
 import { guard } from '#core/guard'
 import { isUnread } from '#core/looked-at'
 import type { Chat, Message } from '#core/records'
@@ -112,12 +113,16 @@ export function renderMessages(): void {
   lastSaid = said
   const shown = shownOf(chat, isOpening)
   now = { list, chat, messages: shown, around: around(chat) }
-  if (isOpening) noteOpening(chat)
+  if (isOpening) {
+    noteOpening(chat)
+    beginToTell(chat)
+  }
   keepInView(isAsked ? undefined : chat.messages.find((message) => cameByItself(message) && isUnread(message.ts)))
   if (!isAsked) leaveQuestion(isOpening ? undefined : question)
   if (isOpening) paintMessages(list, chat, shown.slice(-onScreen(shown) - inTurn), { isOpening })
   else repaintInPlace(list, () => paintMessages(list, chat, shown, { onlyEnd: isAsked }), follows)
   finishRest(list, chat, shown, isAsked)
+  tellAnswers(list, shown)
   if (isAsked && question) showQuestion(question)
   else if (follows) pinBottomSettled()
 }
@@ -146,11 +151,12 @@ const isGuest = ({ id, className }: Element) => id === 'typing' || id === 'build
 /** Where an answer was written, it stays: what is read or selected there is not made anew. */
 function takeOverBubble(row: Element): Element {
   const bubble = findId('typing')
-  const text = bubble?.querySelector('.stream-text')
-  const wanted = row.querySelector('.content > .text')
+  const text = bubble?.querySelector<HTMLElement>('.stream-text')
+  const wanted = row.querySelector<HTMLElement>('.content > .text')
   if (!bubble || !text || !wanted || bubble.dataset.landsAs !== row.getAttribute('data-msg-id74')) return row
   turnInto(text, wanted)
   text.className = wanted.className
+  text.lang = wanted.lang
   for (const other of Array.from(text.parentElement!.childNodes)) if (other !== text) other.remove()
   const pieces = Array.from(wanted.parentElement!.children)
   const place = pieces.indexOf(wanted)

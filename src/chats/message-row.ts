@@ -12,6 +12,7 @@ import { html, type Markup } from '#kit/markup'
 import { withArchive, withCitations } from '#render/body-marks'
 import { isFailed } from '#render/failure-answers'
 import { fmt, fmtBig } from '#render/markdown'
+import { toldTongue } from '#rules/language/languages'
 import { fmtDur } from '#rules/time/durations'
 
 /** A row is made from the record alone: what is to outlast the next change has to stand there. */
@@ -22,7 +23,7 @@ export function messageRow(message: Message, chat: Chat): Markup {
   const marks = Object.keys(rowMarks).filter((mark) => rowMarks[mark]!(message, chat))
   return html`<div class="${['message', message.role, ...marks].join(' ')}" data-msg-id74="${messageKey(message)}"><div class="avatar">${
     isUser ? 'You' : html`<img src="assets/icon.png" alt="V">`
-  }</div><div class="content"><div class="role visually-hidden">${isUser ? 'You' : 'Vexora'}</div>${rowHead(message, chat)}${group('quote')}${group('text')}${strip('cards', group('cards'))}${group('foot')}</div></div>`
+  }</div><div class="content"><h2 class="role visually-hidden">${isUser ? 'You' : 'Vexora'}</h2>${rowHead(message, chat)}${group('quote')}${group('text')}${strip('cards', group('cards'))}${group('foot')}</div></div>`
 }
 
 /** What stands above the text, also while that is still being written. */
@@ -76,6 +77,8 @@ const stampDate = new Intl.DateTimeFormat('en-GB', { day: 'numeric', month: 'sho
 const stampTime = new Intl.DateTimeFormat('en-GB', { hour: '2-digit', minute: '2-digit' })
 
 const longestOpen = 4000
+/** In letters. */
+const tellsLanguage = 500
 
 addPieces({
   'turn-head': (message, chat) => message.role === 'assistant' && turnHead(message, chat),
@@ -101,7 +104,9 @@ addPieces({
     // The newest answer is being read, and must not close under the reader.
     const isRead = message.role === 'assistant' && chat.messages.at(-1) === message
     const isLong = !isRead && (message.content ?? '').length > longestOpen
-    return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto">${body(message, chat)}</div>${
+    // By this a screen reader chooses its voice.
+    const language = toldTongue((message.content ?? '').slice(0, tellsLanguage))
+    return html`<div class="text reading${isLong ? ' collapsed63' : ''}" dir="auto"${language && html` lang="${language}"`}>${body(message, chat)}</div>${
       isLong &&
       html`<button type="button" class="show-more" data-show-more63>${stepIn(message, chat)('Show more')}</button>`
     }`

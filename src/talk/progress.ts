@@ -6,6 +6,7 @@ import type { Generation } from '#core/generation'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
 import { openChat, state } from '#core/state'
+import { announce } from '#kit/announce'
 import { html, paint } from '#kit/markup'
 import { findId } from '#kit/page'
 import { growText } from '#render/growing-text'
@@ -27,7 +28,7 @@ export function showTyping(): void {
     html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
       <div class="content">
         <div class="role visually-hidden">Vexora</div>
-        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">Vexora is writing a reply…</span></div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">${writing}</span></div>
       </div>`,
   )
   // What a build is at stays below all that is said.
@@ -39,7 +40,15 @@ export function showTyping(): void {
     if (generation.doing) setFeedLive83(generation.doing)
   }
   startTimeline()
+  setTimeout(() => isWriting(bubble) && announce(writing), untilTold)
 }
+
+const writing = 'Vexora is writing a reply…'
+/** In milliseconds: a quick answer speaks for itself. */
+const untilTold = 3000
+
+/** Its place may have gone meanwhile, or be that of the answer. */
+const isWriting = (bubble: HTMLElement) => bubble.isConnected && bubble.id === 'typing'
 
 export function hideTyping(): void {
   stopTimeline()
