@@ -247,9 +247,10 @@ export function repaintInPlace(list: HTMLElement, repaint: () => void, follows =
   for (const picture of pictures) reuse(list, picture)
   const found = place && find(list, place)
   if (active && active !== document.activeElement) {
-    // Where its row is gone, the one that has taken its place.
-    const next = () => (list.children[focused] ?? list.lastElementChild)?.querySelector('button')
-    const again = active.isConnected ? active : ((placeOf(active) && found) ?? next())
+    // A button that has done its work may be gone, and so may its row: then the one that has taken its place.
+    const row = found?.dataset.msgId74 === undefined ? (list.children[focused] ?? list.lastElementChild) : found
+    const isThere = found && found !== row
+    const again = active.isConnected ? active : isThere ? found : row?.querySelector('button')
     again?.focus({ preventScroll: true })
   }
   if (!view) return

@@ -10,6 +10,7 @@ export async function copyText(text?: string | null): Promise<boolean> {
 }
 
 function copyBySelection(text: string): boolean {
+  const before = document.activeElement
   const field = document.createElement('textarea')
   field.value = text
   field.style.cssText = 'position: fixed; left: -9999px'
@@ -21,5 +22,6 @@ function copyBySelection(text: string): boolean {
     return false
   } finally {
     field.remove()
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true })
   }
 }

@@ -47,3 +47,33 @@ test('what others have put into the page is left to them', () => {
   renew(box, html`<div data-own class="big"></div><p>two</p>`)
   expect(box.innerHTML).toBe('<div data-own="" class="big"><canvas></canvas></div><p>two</p>')
 })
+
+test.each([
+  ['is moved', html`<input type="text" /><button id="b">b</button>`, 'b'],
+  ['is gone', html`<input type="password" /><button id="c">c</button>`, 'c'],
+  ['is gone with all around it', html`<p><button id="d">d</button></p>`, 'd'],
+])('a button that %s after its press leaves the focus in its place', (_, then, next) => {
+  const box = shown(html`<input type="password" /><button id="b">b</button>`)
+  box.querySelector('button')!.focus()
+  renew(box, then)
+  expect(document.activeElement!.id).toBe(next)
+})
+
+test('a button that rests while it works has the focus again, unless the user has gone on', () => {
+  const buttons = (rests: boolean) =>
+    html`<button id="a" ${rests && html`disabled`}>a</button><button id="b">b</button>`
+  const box = shown(buttons(false))
+  const [first, second] = box.querySelectorAll('button')
+  for (const [next, last] of [
+    [undefined, first],
+    [second, second],
+  ]) {
+    first!.focus()
+    renew(box, buttons(true))
+    // As browsers do with what can't be used.
+    first!.blur()
+    next?.focus()
+    renew(box, buttons(false))
+    expect(document.activeElement).toBe(last)
+  }
+})

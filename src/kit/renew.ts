@@ -8,8 +8,39 @@ import { type Markup, paint } from '#kit/markup'
 export function renew(target: Element, content: Markup | readonly Markup[]): void {
   const wanted = document.createElement('template')
   paint(wanted, content)
+  const putFocusBack = keepFocus(target)
   renewChildren(target, wanted.content)
+  putFocusBack()
 }
+
+/** Had the focus in its part of the page when it was disabled, as a button is while it works. */
+const resting = new WeakMap<Element, HTMLElement>()
+
+/**
+ * A control that is moved, disabled or taken away loses the focus, and the next key would begin anywhere. It comes back to
+ * the same control, if need be once that can be used again, and else to what has taken its place.
+ */
+function keepFocus(target: Element): () => void {
+  const hasNone = () => document.activeElement === document.body || !document.activeElement
+  const active = hasNone() ? resting.get(target) : document.activeElement
+  resting.delete(target)
+  if (!(active instanceof HTMLElement) || active === target || !target.contains(active)) return () => {}
+  const way: [parent: Element, place: number][] = []
+  for (let child: Element = active; child !== target; child = child.parentElement!) {
+    way.push([child.parentElement!, Array.from(child.parentElement!.children).indexOf(child)])
+  }
+  return () => {
+    if (active.isConnected && active.matches(':disabled')) return void resting.set(target, active)
+    if (!hasNone()) return
+    const [parent, place] = way.find(([parent]) => parent.isConnected)!
+    const next = parent.children[place] ?? parent.lastElementChild ?? parent
+    const control = active.isConnected ? active : next.matches(usable) ? next : next.querySelector(usable)
+    if (control instanceof HTMLElement) control.focus({ preventScroll: true })
+  }
+}
+
+/** A field would bring up the keyboard of a phone. */
+const usable = 'button:not(:disabled), a[href]'
 
 function renewChildren(parent: Element, wanted: ParentNode): void {
   const names = new Set(Array.from(wanted.children, nameOf))
