@@ -125,6 +125,10 @@ test('nothing that opens reaches over the edge of the narrowest phone, nor with 
   putPackage(app.dataDir)
   const page = await newDevice({ ...phone, ...still, viewport: { width: 320, height: 568 } })
   await start(page)
+  const rows = await page
+    .locator('.input-tools button:visible')
+    .evaluateAll((all) => new Set(all.map((one) => one.getBoundingClientRect().bottom)).size)
+  expect(rows).toBe(1)
   for (const size of ['100%', '200%']) {
     await page.locator('html').evaluate((html, size) => html.style.setProperty('font-size', size), size)
     for (const { name, box, desk, phone: controls = desk } of overlays) {
