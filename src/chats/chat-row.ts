@@ -13,7 +13,7 @@ export function chatRow(chat: Chat): Markup {
   const activity = chatActivity164(chat)
   return html`<div class="cp-row175${isOpen && ' is-active'}${archived && ' is-archived'}" data-panel-chat175="${id}"><span class="chat-row-copy164"><button type="button" class="cp-title175" title="${title}" dir="auto"${
     isOpen && html` aria-current="page"`
-  }>${title}</button>${activity && badge(activity)}</span>${newDotHtml149(chat)}${pinned && grip}<button type="button" class="cp-dots175" data-panel-dots175="${id}" title="More" aria-label="More options" aria-haspopup="menu">${icon('more')}</button></div>`
+  }>${title}</button>${activity && badge(activity)}</span>${newDotHtml149(chat)}${pinned && grip}<button type="button" class="cp-dots175" data-panel-dots175="${id}" title="More" aria-label="More options for ${title}" aria-haspopup="menu">${icon('more')}</button></div>`
 }
 
 /** The mark of a pinned chat is what it is dragged by. */
