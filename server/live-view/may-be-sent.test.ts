@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
-import { type Out, openScales, type Scales } from './may-be-sent'
+import { openScales, type Scales } from './may-be-sent'
+import type { Out } from './what-has-left'
 
 const page = { url: 'https://a.example/', text: '' }
 const press = (label: string, more: Partial<Press> = {}): Press => ({

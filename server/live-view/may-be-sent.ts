@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
-import { contentOf, kindOf, type Sending, sentencesIn } from '#rules/pages/read-request'
+import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { plain } from '#rules/pages/site-words'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
@@ -20,6 +20,7 @@ import {
   whatOf,
 } from './causes'
 import { openLooks } from './known-look-ups'
+import { type Gone, openDepartures, type Told, type Waiting } from './what-has-left'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './what-was-refused'
 
 /**
@@ -63,33 +64,6 @@ export interface Scales {
 /** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
 export type Say = 'yes' | 'no' | 'later' | 'look'
 
-/** Something that a page has sent, and that has not left yet. */
-export interface Waiting {
-  /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
-  letOut(out?: Out): Promise<boolean>
-  drop(): void
-  /** Gives the page what its other copy was answered, so that nothing is done twice. */
-  answerWith?(answer: Answer): void
-}
-
-export interface Answer {
-  responseCode: number
-  responseHeaders: { name: string; value: string }[]
-  /** Base64. */
-  body: string
-}
-
-export interface Out {
-  /**
-   * 0 where a site can't answer. The first counts: what follows is where it has led. An answer made of data is heard whole,
-   * since it may look like a yes and say no.
-   */
-  hear(status: number, text?: string): void
-  /** No answer has come: whether it has arrived, nobody knows. */
-  fail(): void
-  answer(answer: Omit<Answer, 'responseCode'>): void
-}
-
 interface Surroundings {
   /** Where the page is now. */
   addressNow?(): string
@@ -119,30 +93,13 @@ interface Weighed {
   waiting: Waiting
 }
 
-interface Gone extends SentSending, Told {
-  copies: Waiting[]
-  answer?: Answer
-  answeredAt?: number
-}
-
-/** What is known of a sending before it has left. */
-type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful'> & {
-  pressedAt: number
-}
-
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
 /** After so many milliseconds the label of a control says nothing about what is sent. */
 const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { sent: 30, idle: 20, kept: 100 }
-
-/** Of an answer, by its type. */
-export const data = /[/+]json/
-/** How sites say no in an answer that looks like a yes. */
-const refusal =
-  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
+const most = { idle: 20, kept: 100 }
 
 /** One for all pages, so that two of them never mean the same. */
 let lastId = 0
@@ -188,58 +145,19 @@ export function openScales({
   let agreed: { at: number; question: string; ways: string[] } | null = null
   /** A yes holds for what was shown, whoever sends it in the end, and once: by its content. */
   const passes = new Map<string, Told>()
-  let done = new Map<string, Gone>()
-  let sent: Gone[] = []
-  /** What has become of each thing that was let out since the user has had the page. */
-  const known = new Map<string, Gone>()
+  const gone = openDepartures()
   let stayed: (StayedSending & { no: Refused }) | undefined
   /** By their content, the refused things that the page tries again by itself, and those that the user wants to hear no more of. */
   const tried = new Set<string>()
   const quiet = new Set<string>()
 
-  function send(waiting: Waiting, content: string, told: Told, isStep = false): Promise<boolean> {
-    const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
-    const out: Out = {
-      hear(status, text = '') {
-        if (one.status === null)
-          Object.assign(one, {
-            ...{ status, isTaken: status < 400 && !refusal.test(text.slice(0, 5000)) },
-            says: sentencesIn(text),
-          })
-      },
-      fail() {
-        one.status ??= 0
-      },
-      answer(given) {
-        const answer = { ...given, responseCode: one.status || 200 }
-        Object.assign(one, { answer, answeredAt: Date.now() })
-        for (const copy of one.copies.splice(0)) copy.answerWith?.(answer)
-      },
-    }
-    sent = [...sent, one].slice(-most.sent)
-    if (told.weight === 'deed') done.set(content, one)
-    if (told.weight === 'deed' || isStep) known.set(content, one)
-    return waiting.letOut(out).then((isOut) => {
-      if (isOut) return true
-      sent = sent.filter((other) => other !== one)
-      done.delete(content)
-      known.delete(content)
-      return false
-    })
-  }
-
-  function follow(before: Gone, copy: Waiting): void {
-    if (!copy.answerWith) copy.drop()
-    else if (before.answer) copy.answerWith(before.answer)
-    else before.copies.push(copy)
-  }
-
   /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
   async function letOutOne({ waiting, content, told }: Kept): Promise<boolean> {
     refusals.allow(content)
     while (waiting.length > 0) {
-      if (!(await send(waiting.pop()!, content, told))) continue
-      for (const copy of waiting) follow(done.get(content)!, copy)
+      const one = await gone.send(waiting.pop()!, content, told)
+      if (!one) continue
+      for (const copy of waiting) gone.follow(one, copy)
       return true
     }
     passes.set(content, told)
@@ -314,7 +232,7 @@ export function openScales({
     if (no && !(cause && isMeantAnew(no, it, cause))) return void stay(no, waiting, cause)
     if (cause) return void weighAfter(cause, it, { content, no, waiting })
     const agreed = passes.get(content)
-    if (agreed && passes.delete(content)) return void send(waiting, content, agreed)
+    if (agreed && passes.delete(content)) return void gone.send(waiting, content, agreed)
     if (!isUsers) habits.note(it)
     void waiting.letOut()
   }
@@ -330,7 +248,7 @@ export function openScales({
       judge(it, { ...cause, hasLedOn: hasLedOn && !isOld, isLate: !isRecent(cause.at) }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
-    const isRepeated = verdict.weight === 'step' && (known.get(content)?.pressedAt ?? cause.at) !== cause.at
+    const isRepeated = verdict.weight === 'step' && (gone.before(content)?.pressedAt ?? cause.at) !== cause.at
     const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.isOpen === true)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
     // The browser may tell of a new address a moment after what the new page asks for.
@@ -347,14 +265,14 @@ export function openScales({
     }
     if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
     // Where an answer leads is no new deed.
-    if ((weight === 'deed' && !(it.method === 'GET' && done.size > 0)) || passes.has(content))
+    if ((weight === 'deed' && !(it.method === 'GET' && gone.hasDeeds())) || passes.has(content))
       return void ask(cause, it, one, verdict)
     if (hasLedOn) habits.note(it)
     // What else a page fetches after a yes may be the deed itself.
-    const isDeed = weight === 'deed' && it.way !== 'page' && !done.has(content)
+    const isDeed = weight === 'deed' && it.way !== 'page' && !gone.deed(content)
     if (weight === 'noise' || (it.method === 'GET' && !isDeed)) return void waiting.letOut()
     const told = whatOf(it, cause, verdict)
-    void send(waiting, content, { ...told, id: nextId(), weight, question: '' }, weight === 'step')
+    void gone.send(waiting, content, { ...told, id: nextId(), weight, question: '' }, weight === 'step')
   }
 
   /**
@@ -387,8 +305,9 @@ export function openScales({
     const same = held.find((other) => other.content === content)
     if (same) return void same.waiting.push(waiting)
     const cause = begunBy(now, it)
-    const before = done.get(content)
-    if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies)) return void follow(before, waiting)
+    const before = gone.deed(content)
+    if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies))
+      return void gone.follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
     if (before?.isTaken) return void waiting.letOut()
     const asked = tell(it, cause)
@@ -403,8 +322,9 @@ export function openScales({
       ...{ id: pass ?? nextId(), weight: 'deed', question },
       ...(isLink && { isLink }),
     }
-    if (isAgreed(told, content) || pass !== undefined) return void send(waiting, content, told)
+    if (isAgreed(told, content) || pass !== undefined) return void gone.send(waiting, content, told)
     const isOpen = verdict.isOpen && !no
+    const sentBefore = gone.before(content)
     const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
       ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
@@ -412,7 +332,7 @@ export function openScales({
       ...(verdict.isDoubtful && !isNamesake(cause.label)
         ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true }
         : { kind: kindOf(it) }),
-      ...(known.has(content) && { before: fateOf(known.get(content)!) }),
+      ...(sentBefore && { before: fateOf(sentBefore) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
     })
     refusals.add(refused)
@@ -429,7 +349,7 @@ export function openScales({
     usedAt = Date.now()
     isPressing = isPress
     passes.clear()
-    known.clear()
+    gone.forget()
     for (const { isForAll, clue, content, waiting } of held.splice(0)) {
       // Nothing speaks for a deed there, and nobody has said no.
       if (isForAll || clue) refusals.allow(content)
@@ -452,7 +372,7 @@ export function openScales({
       stayed = undefined
       isUsers = false
       isParting = false
-      done = new Map()
+      gone.begin()
     },
     latest: () => press ?? left?.press,
     comeOf(cause) {
@@ -488,7 +408,7 @@ export function openScales({
     isWeighing: () => settling > 0,
     held: () => held.map(({ it, told, content, refused, waiting, ...shown }) => shown),
     stayed: () => stayed && { id: stayed.id, label: stayed.label },
-    sent: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
+    sent: gone.all,
     async answer(id, say) {
       if (stayed?.id === id) {
         const { content } = stayed.no
@@ -504,10 +424,10 @@ export function openScales({
       if (say === 'look' && one.clue) {
         refusals.allow(content)
         looks.note(it, { label: one.label, at: told.pressedAt })
-        const gone = await Promise.all(
-          waiting.map((copy) => send(copy, content, { ...told, weight: 'look', question: '' })),
+        const areOut = await Promise.all(
+          waiting.map((copy) => gone.send(copy, content, { ...told, weight: 'look', question: '' })),
         )
-        return gone.includes(true) ? 'out' : 'again'
+        return areOut.some(Boolean) ? 'out' : 'again'
       }
       if (say !== 'yes') {
         if (say === 'no') {

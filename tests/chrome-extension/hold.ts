@@ -5,8 +5,9 @@ import { safely } from '#rules/text'
 import type { KeptAway } from '../../server/live-view/causes'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { data, type Out, openScales, type Say, type Scales } from '../../server/live-view/may-be-sent'
+import { openScales, type Say, type Scales } from '../../server/live-view/may-be-sent'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
+import { data, type Out } from '../../server/live-view/what-has-left'
 import { openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
 /**

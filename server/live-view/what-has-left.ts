@@ -1,0 +1,114 @@
+import { sentencesIn } from '#rules/pages/read-request'
+import type { SentSending } from '#rules/wire/live-view-routes'
+
+/** What has left a page, what its site has answered, and who else waits for that answer. */
+export interface Departures {
+  /** Null when the page has given up meanwhile. Of a step it is kept too, in case that it goes out again. */
+  send(waiting: Waiting, content: string, told: Told, isStep?: boolean): Promise<Gone | null>
+  /** A copy hears what the first was answered. */
+  follow(one: Gone, copy: Waiting): void
+  /** Of the latest press. */
+  deed(content: string): Gone | undefined
+  hasDeeds(): boolean
+  /** Of any press since the user has had the page. */
+  before(content: string): Gone | undefined
+  /** Another press begins. */
+  begin(): void
+  /** The user has the page. */
+  forget(): void
+  /** The latest of all. */
+  all(): SentSending[]
+}
+
+/** Something that a page has sent, and that has not left yet. */
+export interface Waiting {
+  /** False when the page has given up meanwhile. Whoever lets it out tells `out` what the site has answered. */
+  letOut(out?: Out): Promise<boolean>
+  drop(): void
+  /** Gives the page what its other copy was answered, so that nothing is done twice. */
+  answerWith?(answer: Answer): void
+}
+
+export interface Answer {
+  responseCode: number
+  responseHeaders: { name: string; value: string }[]
+  /** Base64. */
+  body: string
+}
+
+export interface Out {
+  /**
+   * 0 where a site can't answer. The first counts: what follows is where it has led. An answer made of data is heard whole,
+   * since it may look like a yes and say no.
+   */
+  hear(status: number, text?: string): void
+  /** No answer has come: whether it has arrived, nobody knows. */
+  fail(): void
+  answer(answer: Omit<Answer, 'responseCode'>): void
+}
+
+export interface Gone extends SentSending, Told {
+  copies: Waiting[]
+  answer?: Answer
+  answeredAt?: number
+}
+
+/** What is known of a sending before it has left. */
+export type Told = Pick<SentSending, 'id' | 'label' | 'to' | 'weight' | 'question' | 'isLink' | 'isDoubtful'> & {
+  pressedAt: number
+}
+
+const mostSent = 30
+
+/** Of an answer, by its type. */
+export const data = /[/+]json/
+/** How sites say no in an answer that looks like a yes. */
+const refusal =
+  /"(?:errors?|exception)"\s*:\s*(?!null|false|0|""|\[\s*\]|\{\s*\})|"(?:ok|success)"\s*:\s*false|"status"\s*:\s*"(?:error|fail)/
+
+export function openDepartures(): Departures {
+  const done = new Map<string, Gone>()
+  const known = new Map<string, Gone>()
+  let sent: Gone[] = []
+  return {
+    send(waiting, content, told, isStep = false) {
+      const one: Gone = { ...told, status: null, isTaken: false, says: '', copies: [] }
+      const out: Out = {
+        hear(status, text = '') {
+          if (one.status !== null) return
+          const isTaken = status < 400 && !refusal.test(text.slice(0, 5000))
+          Object.assign(one, { status, isTaken, says: sentencesIn(text) })
+        },
+        fail() {
+          one.status ??= 0
+        },
+        answer(given) {
+          const answer = { ...given, responseCode: one.status || 200 }
+          Object.assign(one, { answer, answeredAt: Date.now() })
+          for (const copy of one.copies.splice(0)) copy.answerWith?.(answer)
+        },
+      }
+      sent = [...sent, one].slice(-mostSent)
+      if (told.weight === 'deed') done.set(content, one)
+      if (told.weight === 'deed' || isStep) known.set(content, one)
+      return waiting.letOut(out).then((isOut) => {
+        if (isOut) return one
+        sent = sent.filter((other) => other !== one)
+        done.delete(content)
+        known.delete(content)
+        return null
+      })
+    },
+    follow(one, copy) {
+      if (!copy.answerWith) copy.drop()
+      else if (one.answer) copy.answerWith(one.answer)
+      else one.copies.push(copy)
+    },
+    deed: (content) => done.get(content),
+    hasDeeds: () => done.size > 0,
+    before: (content) => known.get(content),
+    begin: () => done.clear(),
+    forget: () => known.clear(),
+    all: () => sent.map(({ copies, answer, answeredAt, pressedAt, ...shown }) => shown),
+  }
+}
