@@ -2,7 +2,7 @@ import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
-import type { Sending } from '#rules/pages/read-request'
+import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
 import { escapePattern } from '#rules/phrases'
 import { inPlainDigits, oneLine } from '#rules/text'
@@ -69,12 +69,10 @@ function withoutOffers(lines: readonly string[], { label, around, before = '', p
   const others = new Set(buttons.filter((name, place) => name !== oneLine(label) || buttons.indexOf(name) !== place))
   const ofOthers = new Set<string>()
   // In a list of hours, seats or links that are made alike, each begins its own row.
-  const formOf = (href = '') => href.replace(/\d+/g, '0')
-  const own = elements.find((one) => one.text === label)
+  const own = kindOfLink(elements.find((one) => one.text === label)?.href)
   const isBeside = (one: Control) =>
     one.text !== label &&
-    ((isChoice(plain(label)) && isChoice(plain(one.text))) ||
-      (own?.href !== undefined && formOf(own.href) === formOf(one.href)))
+    ((isChoice(plain(label)) && isChoice(plain(one.text))) || (own !== '' && kindOfLink(one.href) === own))
   const beside = elements.filter(isBeside).map((one) => `${oneLine(one.text)} `)
   const isOfOther = (line: string) => beside.some((name) => name !== ' ' && line.startsWith(name))
   const all = apart(page, label).split('\n').map(oneLine)

@@ -18,7 +18,7 @@ import {
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { kindOf, type Sending, unpack } from '#rules/pages/read-request'
+import { kindOf, kindOfLink, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** Links are made to be followed, and pages fetch all day long. Which of them do something, and which only show it? */
@@ -307,10 +307,8 @@ const isScope = ([name]: Value) =>
 
 /** What the links of the page are called that are made like this one. */
 function labelsLike({ it, press }: Facts): string[] {
-  const shape = kindOf(it)
-  const alike = (press.page.elements ?? []).filter(
-    ({ href = '' }) => /^https?:/.test(href) && kindOf(unpack(it.way, 'GET', href, '')) === shape,
-  )
+  const kind = kindOf(it)
+  const alike = (press.page.elements ?? []).filter(({ href }) => kindOfLink(href) === kind)
   return [...new Map(alike.map(({ text, href }) => [href, plain(text)])).values()]
 }
 

@@ -141,6 +141,10 @@ export function kindOf({ method, url, call, values }: Sending): string {
   return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
 }
 
+/** Links that are made alike lead to things of one kind. Empty where it leads nowhere. */
+export const kindOfLink = (href = ''): string =>
+  /^https?:/.test(href) && URL.canParse(href) ? kindOf(unpack('page', 'GET', href, '')) : ''
+
 const madeUp =
   /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|sent_?at/i
 
