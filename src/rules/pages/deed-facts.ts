@@ -59,7 +59,8 @@ export function isLike(word: string, label: string): boolean {
     labels.some((_, place) => root(labels.slice(place, place + 3).join('')).startsWith(own.slice(0, 5)))
   )
 }
-const root = (text: string) => letters(inLatin(text)).replace(/([aou])e/g, '$1')
+/** Of a plain text, as addresses spell it, whatever they make of an umlaut. */
+export const root = (text: string): string => letters(inLatin(text)).replace(/([aou])e/g, '$1')
 
 /** "Κράτηση" at "kratisi", "Оплатить" at "oplatit": addresses are spelled in Latin letters. */
 const inLatin = (text: string) =>

@@ -246,6 +246,12 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     '“Nehm ich” does something at graetzlmarkt.example. Shall I let it go out?',
   ],
   [
+    'nor in another alphabet',
+    ['POST', 'https://apteka.example/x', 'id=4'],
+    { label: 'Беру', filled: [], around: 'Аптека', page: { url: 'https://apteka.example/', text: '' } },
+    '“Беру” does something at apteka.example. Shall I let it go out?',
+  ],
+  [
     'with what it costs, and where it goes',
     ['POST', 'https://pay.example/x', 'id=4'],
     { label: 'Done' },

@@ -1,6 +1,6 @@
 import { sumIn } from '#rules/money'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
-import { isChoice } from '#rules/pages/deed-facts'
+import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
@@ -82,10 +82,10 @@ const isInForm = ({ form }: { form?: string }, press: Press) => !press.form || !
 
 /** "Grätzlmarkt" at graetzlmarkt.example: the question names it already. */
 function isSite(line: string, url: string): boolean {
-  const nameOf = (text: string) => letters(text).replace(/([aou])e/g, '$1')
+  const name = root(plain(line))
   return hostOf(url)
     .split('.')
-    .some((part) => nameOf(part) === nameOf(line))
+    .some((part) => root(part) === name)
 }
 
 /** Whole words, however they are set apart. */
