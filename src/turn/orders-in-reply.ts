@@ -17,7 +17,7 @@ import { turnSays } from '#turn/says'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
-import { deedOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { likelyBeside, type Ordered, read } from '#wishes/read'
@@ -56,7 +56,7 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
-  const deeds = wanted.map((order) => deedOf(order, chat))
+  const deeds = deedsOf(wanted, chat)
   const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
   if (generation.stopped) return 'next'
   const clauses = wanted.map(({ clause }) => clause)
@@ -117,11 +117,7 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
   const orders = orderedLate.length > 0 || likely.length === 0 ? orderedLate : ordersIn(await again()).orders
   turn.hasOrdered = true
   const { wanted } = await judge({ ...turn, text }, orders)
-  if (wanted.length > 0)
-    await carryOut(
-      turn,
-      wanted.map((order) => deedOf(order, chat)),
-    )
+  if (wanted.length > 0) await carryOut(turn, deedsOf(wanted, chat))
   return 'next'
 }
 

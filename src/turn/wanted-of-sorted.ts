@@ -2,7 +2,7 @@ import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
 import { isOfUser } from '#turn/of-user'
-import { deedOf, isFree, toAnswer, type Written } from '#wishes/blocks'
+import { deedsOf, isFree, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { isToldAsOrder } from '#wishes/told'
@@ -20,7 +20,7 @@ export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Re
     ? await judge(turn, orders, ordered)
     : { wanted: ofRoutine(orders, ordered), left: [] }
   turn.left = left
-  const deeds = wanted.map((order) => deedOf(order, chat))
+  const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)
   const asked = question || askedBeside(text, clauses)
   if (!talk.includes(understanding.intent)) deeds.push({ text: ordered, understanding })

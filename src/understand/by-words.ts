@@ -27,7 +27,7 @@ import { answerToTask } from '#understand/task-answer'
 import { commandTurn } from '#understand/typed-command'
 import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
-import { deedOf, toAnswer } from '#wishes/blocks'
+import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
 import { toolArguments } from '#wishes/intents'
 import { type Ordered, read } from '#wishes/read'
@@ -173,7 +173,7 @@ function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }
   const isFound = ({ wish, found }: Ordered) =>
     (isAboutFiles && wish.reads?.(found)) || (isAboutPages && wish.name === 'search')
   const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
-  const [first, ...others] = sure.map((order) => deedOf(order, chat))
+  const [first, ...others] = deedsOf(sure, chat)
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
   const beside = hasFiles ? null : withQuestion(message, chat, generation)
   if (beside) return beside
@@ -186,7 +186,7 @@ function withQuestion(message: string, chat: Chat, generation: Generation): Read
   const { ordered = '', asked = '' } = inTwo(message) ?? {}
   // "How long do potatoes take? And remind me of it in ten minutes" means what was asked.
   const withAsked = { ...chat, messages: [...chat.messages, { role: 'user' as const, content: asked, ts: Date.now() }] }
-  const [first, ...others] = ordered ? read(ordered, withAsked).sure.map((order) => deedOf(order, chat)) : []
+  const [first, ...others] = ordered ? deedsOf(read(ordered, withAsked).sure, chat) : []
   if (!first) return null
   generation.likely = read(asked, chat).likely
   return { understanding: first.understanding, deeds: [first, ...others, toAnswer(asked)], dropped: [] }

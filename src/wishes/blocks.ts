@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import { readWrittenCalls } from '#rules/answers/written-calls'
+import { withThing } from '#rules/asks/pointing'
 import { isRecord, recordOf } from '#rules/record'
 import { oneLine, safely, textOf } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
@@ -7,12 +8,24 @@ import type { Ordered } from '#wishes/read'
 import { wishesThere } from '#wishes/read'
 import { folded } from '#wishes/said'
 import { wishes } from '#wishes/table'
+import { thingsSaid } from '#wishes/things'
 import type { Deed, Found, Wish } from '#wishes/wish'
 
 export type Written = Pick<Ordered, 'wish' | 'found'>
 
 const fence = (name: string, columns: readonly string[]) => `\`\`\`${name}\n${columns.join(' | ')}\n\`\`\``
 const block = ({ name, told }: Wish) => fence(name, Object.values(told))
+
+/** The deeds of one message: "… and remind me to buy them" means the things that the order before has named. */
+export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
+  orders.map((order, at) => deedOf(withNames(order, orders[at - 1]), chat))
+
+function withNames(order: Ordered, before?: Ordered): Ordered {
+  const thing = before?.found.what?.replace(/^把/, '') ?? ''
+  const { what } = order.found
+  const isNamed = thing && what && thingsSaid(thing, before!.clause) !== null
+  return isNamed ? { ...order, found: { ...order.found, what: withThing(what, thing) } } : order
+}
 
 /** What the dispatcher takes, and the order as a model would have written it. */
 export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {

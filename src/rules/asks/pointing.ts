@@ -5,3 +5,31 @@ const pointing =
 export function pointsBack(thing: string): boolean {
   return pointing.test(thing.trim())
 }
+
+/** "Buy them", "sie zu kaufen", "comprarlas": in each language, how a thing that was just named is said behind or before a verb. */
+const asObject: readonly [RegExp, (thing: string, ...parts: string[]) => string][] = [
+  [
+    /((?:^|to )(?!that |if |how |what )\p{L}+(?: up| out| off| in)?) (?:it|them|these|those)(?![\p{L}'’])/iu,
+    (thing, verb) => `${verb} ${thing}`,
+  ],
+  [/(?<!\p{L})(?:sie|ihn|es)(?= (?:zu )?\p{Ll}+e[lr]?n(?!\p{L}))/u, (thing) => thing],
+  [
+    /(?<!\p{L})de (?:les |la |le |l['’])(\p{L}{3,}(?:er|ir|re))(?!\p{L})/iu,
+    (thing, verb) => `${/^[aeiouéèêh]/i.test(verb) ? "d'" : 'de '}${verb} ${thing}`,
+  ],
+  [/(?<!\p{L})di (\p{L}{2,}[aei]r)l[aeio](?!\p{L})/iu, (thing, verb) => `di ${verb}e ${thing}`],
+  [/(?<!\p{L})(\p{L}{2,}[aei]r)l[ao]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
+  [/(?<!\p{L})(\p{L}{2,}[aei]r) el[ae]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
+  [/([áêí])-l[ao]s?(?!\p{L})/iu, (thing, end) => `${{ á: 'ar', ê: 'er', í: 'ir' }[end.toLowerCase()]} ${thing}`],
+  [/它们?/, (thing) => thing],
+  // "明天提醒我买"
+  [/(?<=^|\s)\p{Script=Han}$/u, (thing) => thing],
+]
+
+/** "To buy them tomorrow" with the name of what was said right before it: "to buy candles tomorrow". */
+export function withThing(text: string, thing: string): string {
+  const [form, say] = asObject.find(([form]) => form.test(text)) ?? []
+  if (!form) return text
+  const isBare = form === asObject.at(-1)![0]
+  return isBare ? text + thing : text.replace(form, (_, ...parts: string[]) => say!(thing, ...parts))
+}
