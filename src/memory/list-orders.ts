@@ -42,8 +42,10 @@ export function listOrder(
 
 const readList = (note: string): Order => ({ intent: 'note_action', note105: { action: 'read', note } })
 
-/** "Füge Milch zu meiner Einkaufsliste hinzu" */
-const withoutEndOfVerb = (name: string) => name.replace(/\s+(\S+)$/, (end, last) => (endsVerb.test(last) ? '' : end))
+/** "Füge Milch zu meiner Einkaufsliste hinzu", "购物清单上有什么" */
+const withoutEndOfVerb = (name: string) =>
+  name.replace(onList, '').replace(/\s+(\S+)$/, (end, last) => (endsVerb.test(last) ? '' : end))
+const onList = /(?<=\p{Script=Han})[上里中]$/u
 
 /** Whether the words leave nothing open: which list it is, and each thing by its name. */
 export function isPlainList({ name = '', list, task, what = '', ':': isHeading }: Found, clause: string): boolean {
@@ -55,7 +57,8 @@ export function isPlainList({ name = '', list, task, what = '', ':': isHeading }
 /** "The shopping list", and neither "the shopping list would ya" nor "the list, and onions too". */
 function isListName(name: string, clause: string): boolean {
   const pieces = [...saidWithin(name, clause)]
-  while (is(pieces.at(-1), 'end') || endsVerb.test(pieces.at(-1)?.text ?? '')) pieces.pop()
+  const isPastName = ({ text }: Piece) => endsVerb.test(text) || /^[上里中]$/.test(text)
+  while (pieces.length > 0 && (is(pieces.at(-1), 'end') || isPastName(pieces.at(-1)!))) pieces.pop()
   const isOpen = pieces.some((piece) => is(piece, 'end', 'onto', 'put') && !is(piece, 'list'))
   return (
     !isOpen &&

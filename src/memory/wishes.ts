@@ -20,6 +20,7 @@ import { sitesIn } from '#rules/safety/reach'
 import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
+import { isNotToBeForgotten } from '#wishes/chores'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Mark, said, says } from '#wishes/said'
 import { flightWatched, namesOutside } from '#wishes/services'
@@ -195,11 +196,17 @@ export const wishes: Wish[] = [
     sure: [
       ...[
         'put what onto name',
+        // "We're out of bread, put it on the list", "Brot ist alle, setz es auf die Liste"
+        'put what put it? onto name',
+        'what put put it? onto name',
+        'what put onto name',
+        'put onto list/task what',
         'what onto name put',
         'what put name',
         'take what off name',
         'name : what',
         'show name',
+        'name show',
         'task : what',
         'what turn task',
         'rename what',
@@ -343,6 +350,7 @@ export const wishes: Wish[] = [
       // "Merk dir eins, Freundchen"
       (/(?:that|dass|que|che)$/i.test(know) || /[:：]|\d/.test(clause) || isOwn(clause)) &&
       !isOpenThing(what) &&
+      !isNotToBeForgotten({ know, what }) &&
       !/^(?:to|zu|de|d'|a)\s/i.test(what) &&
       !(/[?？]\s*$/.test(clause) && !/(?:that|dass|que|che)$|:/i.test(know)),
     order: ({ what }) => ({ intent: 'chat', memory: { action: 'remember', what: bareThing(what) } }),

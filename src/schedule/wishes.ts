@@ -34,9 +34,11 @@ import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
+import { isChore, isNotToBeForgotten, tellsOfMe } from '#wishes/chores'
 import { folded, is, said, says } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
+import { verbs } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -47,6 +49,8 @@ declare module '#core/records' {
     putOffBy?: number
     /** An answer that asks when to remind of this, and one that asks what to remind of then. */
     untimed?: string
+    /** How often it is to come, as the user has put it: "twice a day". */
+    untimedEach?: string
     untold?: RuleArguments
   }
 }
@@ -55,8 +59,8 @@ declare module '#core/records' {
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
   if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
-  const { untimed, untold } = lastSaid(chat) ?? {}
-  const answer = untimed ? wholeTime(what) : null
+  const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
+  const answer = untimed ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
   if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
   const last = spokenOf(chat)?.text ?? ''
@@ -67,13 +71,25 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const isAlarm = alarm !== undefined && !timers.test(alarm)
   const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
   const words = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
-  const spoken = reminderIn(words, now, zone, isAlarm) ?? reminderIn(words.replace(article, ''), now, zone, isAlarm)
+  const spoken =
+    reminderIn(words, now, zone, isAlarm) ??
+    reminderIn(words.replace(article, ''), now, zone, isAlarm) ??
+    (alarm ? spanIn(words, now, zone) : null)
   if (!spoken || (pointsBack(spoken.text) && !last)) return null
   // "Remind me at 5" says nothing of what, whatever came before.
-  const isNamed = spoken.text && !(alarm && wholeTime(spoken.text))
+  // "I'm off to bed, wake me at seven"
+  const isNamed = spoken.text && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/** "Timer 8 Minuten für die Nudeln" and "a timer for the pasta, 9 minutes": a span needs no "in" there. */
+function spanIn(words: string, now: number, zone: string): SpokenReminder | null {
+  const { time, left = '' } = (timesIn(words).length === 0 && nearestTime(words)) || {}
+  const [before = '', behind = ''] = left ? words.split(left) : []
+  const span = `${before}${behind}`.trim()
+  return time?.said.fromNow && span ? reminderIn(`in ${span} ${left.replace(/,$/, '')}`, now, zone) : null
 }
 
 /** "When I open the app, remind me to stretch" comes at no hour. What is to be found out or written then is a routine. */
@@ -85,6 +101,21 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
   if (first.marks.has('remind')) return { kind: 'say', text: bareThing(event.rest.slice(first.end)), args: event.args }
   const isWork = asksForWords.some((mark) => mark !== 'asks' && first.marks.has(mark))
   return isWork ? { kind: 'task', text: bareThing(event.rest), args: event.args } : null
+}
+
+/** "Call Ben at 5" and "jeden 15. die Miete": an hour or a date, and what is to be done or thought of then. */
+function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
+  const time = timeIn(clause)
+  const { pieces } = said(clause)
+  if (/[?？]/.test(clause)) return null
+  const named = pieces.filter((piece) => !is(piece, 'time', 'end', 'please', 'article', 'own'))
+  const isThing = named.length === 1 && !is(named[0], ...verbs) && time?.said.every === 'month'
+  if (!time || !(isThing || (isChore(pieces) && pieces.some((piece) => is(piece, 'ahead', 'every'))))) return null
+  const [now, zone] = [timeOfAsking(chat), userZone()]
+  // "Dar de comer al gato" and "bring it to the garage" hold words that lead to a thing elsewhere.
+  return (
+    reminderIn(clause, now, zone) ?? reminderIn(`${clause.slice(0, time.end)}: ${clause.slice(time.end)}`, now, zone)
+  )
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
@@ -135,10 +166,15 @@ const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/
 
 /** "Set an alarm" is called "Alarm", and "Réveille-moi" in its own language too. */
 function labelOf(alarm: string): string {
-  const other = /^(?:réveille|(?:me )?acord)/i.test(alarm) ? 'alarme' : 'alarm'
-  const name = /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? other
+  const [, wakes] = waking.find(([word]) => word.test(alarm)) ?? []
+  const name = wakes ?? /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? 'alarm'
   return name.replace(/^./u, (first) => first.toUpperCase())
 }
+const waking: readonly [RegExp, string][] = [
+  [/réveill|acord/i, 'alarme'],
+  [/desp(?:iért|iert|ertar)/i, 'alarma'],
+  [/svegli(?!a$|e$)/i, 'sveglia'],
+]
 
 /** "Every hour, but not at night", "every day except on Sundays" */
 function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
@@ -159,6 +195,12 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
 const reminderOf = (found: Found, chat?: Chat, clause = '') => withExceptions(found, (one) => asked(one, chat, clause))
 const routineOf = (found: Found) => withExceptions(found, routine)
 
+/** Of "the rent reminder" and "el recordatorio del alquiler" what it is about. */
+const nameOf = (what?: string) =>
+  nameIn(what).replace(
+    /^(?:(?:el|la|le|il|o)\s+)?(?:(?:del|della|dello|delle|du|des|do|da)(?!\p{L})\s*|dell['’])/iu,
+    '',
+  )
 const titled = ({ localId, text, name }: Reminder) => ({ id: localId, title: text || name || '' })
 const waiting = () => schedulerMirrorRead20().filter(({ done, delivered }) => !done && !delivered)
 
@@ -174,13 +216,13 @@ function moved(what: string, verb = ''): { name: string; when: string } | null {
     const [, more, rest = ''] = byHowMuch.exec(said) ?? []
     const span = more && !wholeTime(rest) ? `an ${rest}` : rest
     // "Push it back two hours" counts from its hour, and not from now.
-    if (wholeTime(span)?.said.fromNow) return { name: nameIn(what.slice(0, index)), when: `${span} later` }
+    if (wholeTime(span)?.said.fromNow) return { name: nameOf(what.slice(0, index)), when: `${span} later` }
     // "Postpone it an hour", and not "make it an hour"
     if (isPutOff && /^(?!in\s)\S+\s\S+$/i.test(said) && wholeTime(said)?.said.fromNow)
-      return { name: nameIn(what.slice(0, index)), when: `${said} later` }
+      return { name: nameOf(what.slice(0, index)), when: `${said} later` }
     // "À 22h" is an hour, and "22h" alone a span.
     const when = wholeTime(said) ? said : said.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
-    if (wholeTime(when) || shiftOf(when)) return { name: nameIn(what.slice(0, index)), when }
+    if (wholeTime(when) || shiftOf(when)) return { name: nameOf(what.slice(0, index)), when }
   }
   return null
 }
@@ -243,13 +285,16 @@ const isOfMany = ({ take, planned = '', what, all }: Found, clause: string) =>
 /** "Skip tomorrow's", "skip the news on Friday": once, where it comes again and again. */
 function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
   const time = timeIn(what)
-  const rest = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
+  const untimed = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
+  // "The next rent reminder" is the one that comes next of these.
+  const next = said(untimed).pieces.filter((piece) => is(piece, 'onward'))
+  const rest = next.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, untimed.trim())
   const isIt = said(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
   const when = time ? what.slice(time.start, time.end) : ''
   const day = dayOfList(when)
   const isThen = ({ rule }: Reminder) => isOnce(rule) === false && (!day || comesOn(day, rule) !== null)
   const series = waiting().filter(isThen).map(titled)
-  const named = isIt ? series.filter(({ id }) => id === last?.localId) : remindersCalled(nameIn(rest))
+  const named = isIt ? series.filter(({ id }) => id === last?.localId) : remindersCalled(nameOf(rest))
   // "Skip Friday" may be said of a training plan.
   const [only, ...others] = isIt && named.length === 0 && says(rest, 'planned') ? series : named
   return only && others.length === 0 ? { wants: 'skip', task: only.id, ...(when && { when }) } : null
@@ -259,14 +304,16 @@ function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
 function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const { what = '', way = '', time = '', all, move, later, done, stop, resume, take, alarm } = found
   if (all) return { wants: 'clear' }
-  if (found.skip) return skipped(what, spokenOf(chat))
+  // "Cancel the next rent reminder" ends no series.
+  const once = found.skip || (take && says(what, 'onward')) ? skipped(what, spokenOf(chat)) : null
+  if (once || found.skip) return once
   const change = move ? moved(what, move) : later ? moved(`${what} ${later}`) : null
   if ((move || later) && !change) return null
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants }
   const last = spokenOf(chat)
-  const name = change ? change.name : nameIn(what || alarm)
+  const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name)
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
   // "Done" after a reminder says that it was heeded, and ends no series.
@@ -379,6 +426,8 @@ export const wishes: Wish[] = [
         'what done',
         'skip it',
         'skip what',
+        'skip planned what',
+        'skip what planned what?',
         'stop it',
         'stop what planned?',
         'stop planned what',
@@ -425,12 +474,13 @@ export const wishes: Wish[] = [
     isCommon: true,
     offer: 'Set a reminder',
     isThere,
-    signs: ['remind', 'alarm'],
+    signs: ['remind', 'alarm', 'chore ahead'],
     sure: [
       'remind? again what?',
       'what again',
       'remind what count',
       'remind what?',
+      'know what',
       'what remind what?',
       'alarm what',
       'what alarm what?',
@@ -438,6 +488,7 @@ export const wishes: Wish[] = [
     ],
     isSure(found, clause, chat) {
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
+      if (ofChore(clause, chat)) return true
       const reminder = reminderOf(found, chat)
       if (!reminder || isOfOneThere(clause)) return false
       // "…, and how long do eggs take?"
@@ -446,16 +497,19 @@ export const wishes: Wish[] = [
       // What was said before may tell what is meant, and a model knows it.
       if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
-      const isOrdered = found.time !== undefined || found.remind || (found.again && spokenOf(chat))
+      const isOrdered =
+        found.time !== undefined || found.remind || (found.again && spokenOf(chat)) || isNotToBeForgotten(found)
       return Boolean(isOrdered || untimed || untold)
     },
     // "When I haven't written for an hour" refuses nothing.
-    needsNoOrder: (_, clause, chat) => Boolean(ofEvent(clause) || lastSaid(chat)?.untimed || lastSaid(chat)?.untold),
+    needsNoOrder: (_, clause, chat) =>
+      Boolean(ofEvent(clause) || ofChore(clause, chat) || lastSaid(chat)?.untimed || lastSaid(chat)?.untold),
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(found, clause, chat) {
-      return create((found.time === undefined && ofEvent(clause)) || reminderOf(found, chat, clause)!, 'say', found)
+      const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
+      return create(own || reminderOf(found, chat, clause)!, 'say', found)
     },
   },
   {

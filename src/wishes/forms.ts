@@ -1,4 +1,5 @@
 import { namesMonth } from '#rules/time/periods'
+import { beginsChore } from '#wishes/chores'
 import { beginsPlace, isShortened } from '#wishes/places'
 import { firstOf, is, type Mark, type Piece, type Said } from '#wishes/said'
 import { leadOf, verbs } from '#wishes/told'
@@ -10,7 +11,7 @@ const orders: readonly Mark[] = [
 ]
 /** It says nothing that a form would have to account for. */
 const isIdle = (piece: Piece) => is(piece, 'little', 'please', 'end') && !is(piece, 'not', 'and')
-const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,、:：-]/.test(piece!.text)
+const endsSentence = (piece: Piece | undefined) => is(piece, 'end') && !/[,，、:：-]/.test(piece!.text)
 
 /**
  * Whether pieces are a form and nothing beside it. A form is a row of classes. `what` and `name` are any run of words,
@@ -88,13 +89,13 @@ function isThing(said: readonly Piece[]): boolean {
   if (inner.every(isIdle) || inner.some(endsSentence) || inner.some((piece) => is(piece, 'remind'))) return false
   const first = inner.find((piece) => !is(piece, 'little', 'end') || is(piece, 'asks'))
   if (is(first, 'asks', 'alarm')) return false
-  return !inner.some((piece, place) => is(piece, 'and', 'end') && goesOn(inner.slice(place + 1)))
+  return !inner.some((piece, place) => is(piece, 'and', 'end') && goesOn(inner.slice(place)))
 }
 
 /** After a border, maybe with its time: "…, and at six remind me to …". Chinese puts what it is about first, behind 把. */
 function goesOn(pieces: readonly Piece[]): boolean {
   const next = pieces.slice(pieces.findIndex((piece) => !is(piece, 'and', 'end', 'time')))
-  return begins(pieces) || begins(next) || next[0]?.text === '把'
+  return begins(pieces) || begins(next) || next[0]?.text === '把' || beginsChore(pieces)
 }
 
 /** A wish begins here. */

@@ -11,7 +11,7 @@ const duty = /^(?:i (?:have to|need to|must|should|want to)\s+(.+)|ich (.+?) (?:
 
 /** What joins the wish and the thing. */
 const link =
-  /^(?:to|that|about|of|for|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
+  /^(?:to|that|about|of|for|für|para que|para|pra|pour|per(?= (?:il|la|lo|i|gli|le)(?!\p{L})| l['’])|da?ran,?\s*dass|da?ran,?|dass|an\s+(?:den|die|das|dem|meinen|meine|mein)(?!\p{L})|an|ans|de que|que|de|di|du|des|d['’]|qu['’]|:|—|-|要)(?![\p{Script=Latin}\p{N}])\s*|^(?:d|qu)['’]/iu
 
 /** These words lead to something else than a time, or ask for what was said. */
 const conditions =

@@ -73,7 +73,7 @@ const understood = {
     disegna dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
     zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
     lunedì martedì mercoledì giovedì venerdì sabato domenica`,
-  pt: `o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
+  pt: `às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este

@@ -171,7 +171,7 @@ const rows: readonly Row[] = [
     'at',
     {
       12: 'at, @, at around, at about',
-      24: 'um, gegen, a las, a la, sobre las, hacia las, à, vers, alle, alle ore, all, verso le, às, pelas, 在',
+      24: 'um, gegen, a las, para las, a la, sobre las, hacia las, à, vers, alle, alle ore, all, verso le, às, pras, para as, pelas, 在',
     },
   ],
   ['around', { 0: 'around' }],
@@ -198,7 +198,7 @@ const rows: readonly Row[] = [
   [
     'part',
     {
-      [morning]: `in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
+      [morning]: `first thing in the morning, first thing, in the morning, this morning, morning, morgen, mañana, mañanas, früh, am morgen, morgens, vormittag, am vormittag, vormittags, por la mañana,
       de la mañana, du matin, matin, matins, le matin, di mattina, del mattino, mattina, mattine, stamattina, da manhã, de manhã, pela manhã, manhãs, 早上, 上午, 早晨, 今早`,
       [noon]:
         'at noon, noon, midday, at midday, mittag, am mittag, mittags, a mediodía, al mediodía, mediodía, à midi, midi, a mezzogiorno, mezzogiorno, ao meio-dia, meio-dia, 中午',

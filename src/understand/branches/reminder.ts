@@ -166,7 +166,8 @@ async function rulesFor(
   if (kind === 'commitment') return rules ?? []
   const tell = scheduleSays(said)
   if (!times && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
-  const untimed = { untimed: reminder }
+  const { said: time, start, end } = timeIn(words || text) ?? {}
+  const untimed = { untimed: reminder, ...(time?.every && { untimedEach: (words || text).slice(start, end) }) }
   if (!times && namesSeconds(text)) return say(chat, tell('noSeconds'), untimed)
   if (!times) return say(chat, tell(namesHourOfToday(text) ? 'passed' : 'when'), untimed)
   if (!rules) return say(chat, tell('when'), untimed)

@@ -15,7 +15,7 @@ export const it = {
   remind: `ricordami, ricordarmi, mi ricordi, promemoria, avvisami, avvertimi, fammi ricordare, non farmi dimenticare, dammi un colpo, mi avvisi, mi avverti, avvisarmi, mi fai ricordare, fammelo ricordare, ricordamelo, non farmelo dimenticare`,
   alarm: `sveglia, sveglie, timer, svegliami, svegliarmi, metti una sveglia, metti la sveglia, metti un timer, imposta una sveglia, imposta un timer, conto alla rovescia, mi svegli, svegliare`,
   planned: `promemoria, routine`,
-  put: `aggiungi, aggiungere, metti, scrivi, inserisci, segna, è finito, è finita, sono finiti, manca, mancano, servono`,
+  put: `aggiungi, aggiungere, metti, scrivi, inserisci, segna, è finito, è finita, sono finiti, manca, mancano, servono, mettilo, mettila, mettili, mettile, aggiungilo, aggiungila, aggiungili, aggiungile`,
   onto: `a, in, alla, nella, sulla`,
   off: `da, dalla, dal, di`,
   take: `toglilo, toglila, toglili, toglile, levalo, levala, smetti di controllare, togli, rimuovi, cancella, elimina, depenna, leva, annulla`,
@@ -161,7 +161,7 @@ export const it = {
   hide: `nascondi`,
   tab: `scheda, schede`,
   other: `altra, cambia`,
-  onward: `prossima, successiva, avanti la prossima`,
+  onward: `prossimo, prossima, successivo, successiva, avanti la prossima`,
   backward: `indietro, torna indietro, torna alla, torna al, ritorna alla, ritorna al, vai indietro, torna`,
   forward: `avanti, vai avanti`,
   downward: `giù, in basso`,
@@ -202,4 +202,5 @@ export const it = {
   talk: `questa chat, la chat, questa conversazione, la conversazione`,
   shelve: `archivia, archiviare, archivialo`,
   passOn: `inoltra, inoltralo, inoltrare`,
+  chore: `chiamare, chiama, telefonare, dare da mangiare, dai da mangiare, annaffiare, comprare, pagare, ritirare, prendere, andare a prendere, portare, portare fuori, pulire, lavare, stirare, stendere, cucinare, preparare, scongelare, visitare, svuotare, caricare, partire, uscire`,
 }

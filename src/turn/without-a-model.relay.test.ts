@@ -1,0 +1,64 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { liveNotes } from '#memory/notes'
+import { twoDigits } from '#rules/time/calendar'
+import type { StoredRule } from '#rules/time/schedule'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isLearning, isSuggesting } from '../../tests/support/model-server'
+import table from '../wishes/day.tsv?raw'
+
+// What people say on an ordinary day, and what is there afterwards, word for word, without any model. Where nothing stands
+// behind a message, a model has to read it: then nothing may have been done by its words. “>>” parts two messages.
+
+const around = wholeTurns()
+const now = new Date(2026, 11, 12, 14, 10).getTime()
+/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those that hold them. */
+const { MESSAGES: chosen } = process.env
+const rows = table
+  .trim()
+  .split('\n')
+  .slice(1)
+  .map((line) => line.split('\t'))
+  .filter(([, text = ''], at) => (chosen ? chosen === 'all' || text.includes(chosen) : at % 4 === 0))
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now, shouldAdvanceTime: true }))
+afterEach(() => void vi.useRealTimers())
+
+function timeOf(rule?: StoredRule | null): string {
+  const { at, time, days, monthly_day, step, skips } = rule ?? {}
+  const once = at && `${at.y}-${twoDigits(at.mo)}-${twoDigits(at.d)} ${twoDigits(at.h)}:${twoDigits(at.mi)}`
+  const each = monthly_day ? `day ${monthly_day}` : days?.length === 7 ? 'daily' : `weekdays ${days}`
+  const more = [step && `each ${step.count} ${step.of}s`, skips && `without ${[skips].flat().join()}`]
+  return once ?? [each, time, ...more].filter(Boolean).join(' ')
+}
+
+const kept = () =>
+  [
+    ...schedulerMirrorRead20().map(({ rule, text }) => `${timeOf(rule)} | ${text}`),
+    ...liveNotes(state.notes74).map(
+      ({ title, text }) => `${title}: ${text.replace(/^- /gm, '').replaceAll('\n', ', ') || 'empty'}`,
+    ),
+    ...state.tracked104.list.map(({ title }) => `Task: ${title}`),
+    ...state.facts.filter((fact) => !fact.startsWith('Preferred language')).map((fact) => `Fact: ${fact}`),
+  ].join('; ')
+
+test('what people say on an ordinary day is done by their words alone, or left to a model', {
+  timeout: 900_000,
+}, async () => {
+  const wrong: string[] = []
+  for (const [language, text = '', expected = ''] of rows) {
+    around.startAnew()
+    around.models.reset()
+    around.models.when(() => true, 'All right.')
+    vi.setSystemTime(now)
+    state.notes74 = []
+    for (const message of text.split(' >> ')) await around.say(message, openChat()?.id)
+    const asked = around.models.asked.filter((one) => !isLearning(one) && !isSuggesting(one)).length
+    const found = asked > 0 ? `${kept()} by a model`.trim() : kept() || 'answered'
+    if (found !== (expected || 'by a model')) wrong.push(`${language}: ${text} → ${found}`)
+    state.currentChatId = null
+  }
+  expect(wrong.join('\n')).toBe('')
+})
