@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest'
 import { nowDoes } from '#models/abilities'
-import { read } from '#wishes/read'
+import { likelyBeside, read } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import { en } from '#wishes/words/en'
 import table from './messages.tsv?raw'
@@ -70,4 +70,19 @@ test.each([
 test('many orders need no model', () => {
   expect(messages.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(50)
   expect(fresh.filter(([, text]) => read(text).sure.length > 0).length).toBeGreaterThan(25)
+})
+
+// Each of these costs a call of a model, which may take eight seconds.
+test.each([
+  ['stick some oats on the list, and remind me tomorrow to call Ann', 'list', ['reminder']],
+  ['pon pimientos en la lista y esta noche recuérdame sacar al perro', 'list', ['reminder']],
+  ['lösch die Erinnerung an die Hennen und erinner mich stattdessen um 18 Uhr', 'planned', ['reminder']],
+  ['give me a nudge on wednesday at 11, the boiler man is coming then and i always forget him', 'reminder', []],
+  ['kanst du die erinnerung mit den hühnern eine Stunde nach hinten schieben', 'planned', []],
+  ['i want an app that splits the bill between flatmates', 'build', []],
+  ['go on wikipedia and look up who designed the opera house', 'open', []],
+])('“%s”: beside the %s a model is asked for %j', (text, name, others) => {
+  const wish = wishes.find((one) => one.name === name)!
+  const beside = likelyBeside({ wish, found: {} }, text).map((one) => one.name)
+  expect(beside).toEqual(others)
 })

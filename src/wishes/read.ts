@@ -3,7 +3,7 @@ import { fits, wholly } from '#wishes/forms'
 import { isPrivate } from '#wishes/private'
 import { is, type Mark, type Piece, type Said, said } from '#wishes/said'
 import { wishes } from '#wishes/table'
-import { isToldAsOrder } from '#wishes/told'
+import { firstWord, isToldAsOrder, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
 /** One order of a message, with the part of it that gives the order. */
@@ -57,10 +57,15 @@ export function partsOf(message: string): string[] {
   return [0, ...borders.map(({ end }) => end)].map((start, at) => text.slice(start, borders[at]?.start).trim())
 }
 
-/** What else a message may want, beside what was taken up: "Add milk, and remind me at six". */
+/**
+ * What else a message may want, beside what was taken up: "Add milk, and remind me at six". The model is asked for it once
+ * more, so the part has to be an order of its own. "…, I always forget him" speaks of much and orders nothing.
+ */
 export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, message: string, chat?: Chat): Wish[] {
-  const likely = partsOf(message).map((part) => {
-    const wishes = likelyIn(said(part), chat)
+  const parts = partsOf(message).filter((part) => /[\p{L}\p{N}]/u.test(part))
+  const isOrder = (part: string) => isToldAsOrder(part) || is(firstWord(part), ...verbs)
+  const likely = (parts.length > 1 ? parts.filter(isOrder) : []).map((part) => {
+    const wishes = likelyIn(said(part), chat).filter(({ name }) => !done.holds?.includes(name))
     return !wishes.includes(done) ? wishes : done.isLeft?.(found, part, chat) ? [done] : []
   })
   return [...new Set(likely.flat())].slice(0, mostLikely)
