@@ -201,3 +201,10 @@ test('a code with more to its name takes the place of none', async () => {
     ['SIM PIN', '9021'],
   ])
 })
+
+test('the password of a file that could not be opened is followed by the way to open it', async () => {
+  await around.say('What does it say?')
+  openChat()!.messages[0]!.fileManifest20 = [{ name: 'contract.pdf', reason: 'locked' } as never]
+  const { content } = await around.say('The password is Bluebird77', openChat()!.id)
+  expect(content).toContain('To open **contract.pdf** with it, attach that again')
+})

@@ -1,6 +1,8 @@
 import { confidedTo } from '#chats/strike-out-secrets'
-import type { Note } from '#core/records'
+import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
+import { notesOf } from '#files/attachment'
+import { filesSays } from '#files/says'
 import { change } from '#memory/changes'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
 import { memorySays } from '#memory/says'
@@ -34,7 +36,15 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   )
   if (refusals[0]) return say(chat, words.retell('notNoted', noteRefusals[refusals[0]]))
   if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
-  return say(chat, words('secretKept', { title: titles }))
+  const locked = lockedIn(chat)
+  const opens = locked && filesSays(said)('opensWhenAsked', { name: locked })
+  return say(chat, [words('secretKept', { title: titles }), opens].filter(Boolean).join(' '))
+}
+
+/** The file that was sent last, if nobody could open it: its password was meant for that, and helps nowhere but in the dialog. */
+function lockedIn({ messages }: Chat): string | undefined {
+  const notes = messages.map(notesOf).findLast(({ length }) => length > 0) ?? []
+  return notes.find(({ reason }) => reason === 'locked')?.name
 }
 
 /** What stood there before makes room: a code that has changed opens nothing any more. */
