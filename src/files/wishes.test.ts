@@ -68,6 +68,17 @@ test.each(['Add a row for the insurance, 60 euros', 'Füge eine Zeile für die M
 )
 
 test.each([
+  'Split this PDF in two',
+  'Extract pages 2 to 4',
+  'Tourne la page 2',
+  'Drehe die zweite Seite',
+  'Divide el PDF',
+])('“%s” is done to the pages of the file', (text) => {
+  const { sure, likely } = read(text, newChat('Chat', { messages: [...asked, says('user', text)] }))
+  expect([...sure.map(({ wish }) => wish), ...likely].map(({ name }) => name)).toContain('rework')
+})
+
+test.each([
   'What does the second column mean?',
   'Add up the second column',
   'Fix your last answer',

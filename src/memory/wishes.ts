@@ -373,11 +373,11 @@ export const wishes: Wish[] = [
   {
     name: 'recall',
     told: { what: 'what to find of what was said in earlier chats' },
-    signs: ['before', 'chats'],
+    signs: ['before', 'chats', 'search talk'],
     sure: ['me', 'search/show? chats what', '*'],
     isSure: ({ me, chats }, clause) =>
       (me ?? chats) !== undefined
-        ? !says(clause, 'restore')
+        ? !says(clause, 'restore', 'shelve')
         : soughtInChats(clause) !== '' || (says(clause, 'before') && wantsWords(clause)),
     reads: () => true,
     order: ({ me, what }, clause) => ({

@@ -69,6 +69,8 @@ test.each([
   ['wann spielt sturm graz', 'search wann spielt sturm graz'],
   ['did liverpool win last night', 'search did liverpool win last night'],
   ['did anna win', ''],
+  ['What are you doing right now?', ''],
+  ['Cherche la discussion sur les volcans', ''],
   ['is aldi open on sunday', 'search is aldi open on sunday'],
   ['apotheke graz geöffnet', 'search apotheke graz geöffnet'],
   ['is my shop open on sunday', ''],

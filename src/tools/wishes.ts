@@ -185,7 +185,7 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
 
 /** "Search my notes for pizza", "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
 const isOwn = (clause: string) =>
-  says(clause, 'chats') ||
+  says(clause, 'chats', 'talk') ||
   (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
 
@@ -199,6 +199,9 @@ function ordersMore(clause: string): boolean {
 const asksNews =
   /(?<!\p{L})(?:(?:is|are) .* open (?:on|now|today|tomorrow|this|at)(?!\p{L})|did .* (?:win|lose) (?:today|yesterday|last night)|hat .* (?:gestern|heute) gewonnen|what (?:has )?happened (?:today|yesterday)|was ist (?:heute|gestern) passiert|wann spiel(?:t|en) |(?:when|until when|till when|how late|what time) (?:do|does|is|are|will) .*(?:close|open|shut)|(?:wann|bis wann|wie lange|um wie viel uhr) (?:schließt|öffnet|schließen|öffnen|sperrt|(?:macht|hat|haben|machen) .*(?:zu|auf|offen|geöffnet)[\s?]*$)|(?:a qué hora|cuándo|hasta qué hora) (?:abren?|cierran?) |(?:à quelle heure|quand|jusqu['’]à quelle heure) .*(?:ouvre|ferme)|(?:a che ora|quando|fino a che ora) (?:apr|chiud)|(?:a que horas|quando|até que horas) (?:abre|fecha))/iu
 
+/** "What are you doing right now?" asks nobody on the web. */
+const asksApp = /^\W*(?:(?:what|who|where|how|why)\s+)?are\s+you(?!\p{L})/iu
+
 /** Another thing each day, and nothing that the user does or wants written. */
 function isFresh(clause: string): boolean {
   const isOfNews = asksNews.test(clause)
@@ -209,6 +212,7 @@ function isFresh(clause: string): boolean {
   if (
     !(marks.has('fresh') || isOfNews) ||
     isOther ||
+    asksApp.test(clause) ||
     ordersMore(clause) ||
     marks.has('words') ||
     extractUrls(clause).length > 0 ||

@@ -128,7 +128,7 @@ export const it = {
   accounts: `i miei account, tutti i miei account, i miei servizi, servizi collegati`,
   looked: `cosa hai letto, che cosa hai letto`,
   auto: `automaticamente, risposta automatica, ogni volta, scrive, mi scrive`,
-  repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora, colora, evidenzia, sottolinea, arrotonda`,
+  repair: `correggi, ripara, sostituisci, cambia, modifica, aumenta, abbassa, accorcia, allunga, migliora, colora, evidenzia, sottolinea, arrotonda, dividi, gira, ruota, estrai, separa`,
   complete: `compila, compilare, completa, riempi`,
   posts: `i miei post, la mia pagina`,
   once: `quando c'è, quando arriva, appena`,

@@ -128,7 +128,7 @@ export const pt = {
   accounts: `minhas contas, todas as minhas contas, meus serviços, serviços conectados`,
   looked: `o que você leu, o que leste`,
   auto: `automaticamente, resposta automática, cada vez, toda vez`,
-  repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora, colore, destaca, sublinha, arredonda, troca, troque, ordena`,
+  repair: `corrige, corrija, conserta, substitui, substitua, muda, mude, altera, altere, aumenta, diminui, encurta, melhora, colore, destaca, sublinha, arredonda, troca, troque, ordena, divide, divida, gira, gire, extrai, extraia, separa, separe`,
   complete: `preenche, preencha, preencher`,
   posts: `minhas publicações, minha página, meus seguidores`,
   once: `quando houver, quando chegar, assim que`,
