@@ -137,14 +137,17 @@ const packable = /\.(html|js|mjs|css|json|webmanifest|svg|txt|wasm|ttf)$/
 /** Once here instead of at each request. */
 async function pack(folder) {
   const files = filesIn(folder).filter((file) => packable.test(file) && statSync(file).size > 1000)
-  const toBrotli = (text) =>
-    promisify(brotliCompress)(text, {
-      params: { [constants.BROTLI_PARAM_QUALITY]: text.length > 2_000_000 ? 6 : 11 },
-    })
+  // The last two percent take half of the time, and only the first screen is waited for.
+  const qualityOf = (file, { length }) => {
+    if (length > 2_000_000) return 6
+    return /^(?:index|start|sending)\b/.test(basename(file)) ? 11 : 10
+  }
+  const toBrotli = (file, text) =>
+    promisify(brotliCompress)(text, { params: { [constants.BROTLI_PARAM_QUALITY]: qualityOf(file, text) } })
   await Promise.all(
     files.map(async (file) => {
       const text = readFileSync(file)
-      writeFileSync(`${file}.br`, await toBrotli(text))
+      writeFileSync(`${file}.br`, await toBrotli(file, text))
       writeFileSync(`${file}.gz`, await promisify(gzip)(text))
     }),
   )
