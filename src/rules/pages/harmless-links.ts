@@ -312,14 +312,15 @@ function labelsLike({ it, press }: Facts): string[] {
   return [...new Map(alike.map(({ text, href }) => [href, plain(text)])).values()]
 }
 
-/** The page has a list of such links, each called by what it leads to. "Remove Ann" and "Remove Ben" are called by a deed. */
-function isOneOfMany(f: Facts): boolean {
-  const labels = [...new Set(labelsLike(f))].map((text) => text.split(' '))
-  return (
-    labels.length > 2 &&
-    !labels[0]!.some((word) => isWord.test(word) && labels.every((others) => others.includes(word)))
-  )
+/** The page has a list of such links, each called by what it leads to. */
+const isOneOfMany = (f: Facts) => namesLike(f).length > 2 && !isSaidOfAll(f)
+
+/** "Remove Ann" and "Remove Ben" are called by what is done to them. */
+export function isSaidOfAll(f: Facts): boolean {
+  const [first = [], ...others] = namesLike(f).map((text) => text.split(' '))
+  return others.length > 0 && first.some((word) => isWord.test(word) && others.every((one) => one.includes(word)))
 }
+const namesLike = (f: Facts) => [...new Set(labelsLike(f))]
 
 /** People are called by a word or two, and may be who is to get something. */
 function hasTitles(f: Facts): boolean {

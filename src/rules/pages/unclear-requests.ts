@@ -12,7 +12,7 @@ import {
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
+import { isSaidOfAll, isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
 import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
@@ -68,7 +68,8 @@ const isLedOut = ({ it, press, isElsewhere }: Facts) =>
  * there.
  */
 export const isMadeToShow = (f: Facts): boolean =>
-  (isInMenu(f) || dayIn(f.label) !== null || (f.it.method === 'GET' && isLink(f))) && !isAmongDeeds(f)
+  (isInMenu(f) || dayIn(f.label) !== null || (f.it.method === 'GET' && isLink(f) && !isSaidOfAll(f))) &&
+  !isAmongDeeds(f)
 
 /** An entry of a menu, a tab, or a link that stays where it is. */
 const isGuide = (f: Facts) => isInMenu(f) || isLink(f)
