@@ -381,6 +381,16 @@ test('a day that stands beside an hour is named once, however it is written', ()
   expect(scales.held()[0]!.asked!.lines).toEqual(['2月18日(木) · 初診料 3,300円'])
 })
 
+test.each([
+  ['The ferry to the island', ['Saturday · 185 ₺']],
+  ['Yes', ['Hello Selin', 'Saturday · 185 ₺']],
+])('“%s” is asked about with what stood beside the press before only where it says little itself', (label, lines) => {
+  begin('Show the ferries', { filled: [], around: 'Hello Selin', page: { ...page, text: 'Hello Selin' } })
+  begin(label, { filled: [], around: 'Saturday · 185 ₺', page: { ...page, text: 'Hello Selin\nSaturday\n185 ₺' } })
+  send('/x', 'id=5')
+  expect(scales.held()[0]!.asked!.lines.filter((line) => line !== 'Show the ferries')).toEqual(lines)
+})
+
 test('what was chosen in another part of the site is no part of the question', () => {
   const at = (path: string) => ({ filled: [], page: { url: `https://a.example${path}`, text: '' } })
   for (const [label, path] of [

@@ -43,7 +43,8 @@ export function tell(it: Sending, press: Press): Asked {
     ]),
   )
   if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
-  const own = inside.length > 0 ? [] : [before, around]
+  // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
+  const own = inside.length > 0 ? [] : [saysLittle(label) || sumIn(before) ? before : '', around]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
