@@ -414,6 +414,13 @@ test('an hour is asked about with its own price, and not with those of the hours
   expect(lines).toEqual(['2 £12.50', 'Floodlight £3'])
 })
 
+test('what another line of a question says already has none of its own', () => {
+  const rows = { before: 'Vaccination', around: 'Vaccination, Tue 29 · 650 грн' }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
+  const { lines } = tell(it, { kind: 'press', label: '11:00', ...rows, filled: [], page: nowhere })
+  expect(lines).toEqual([rows.around])
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))

@@ -52,7 +52,8 @@ export function tell(it: Sending, press: Press): Asked {
   const told = [...own, ...prices]
   const onWay = [...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))]
   const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(line, one)))].map(oneLine)
-  for (const line of rows)
+  const saysMore = (line: string) => !rows.some((other) => isIn(shortRow(other), line) && !isIn(line, other))
+  for (const line of rows.filter(saysMore))
     if (
       line &&
       line !== oneLine(label) &&
