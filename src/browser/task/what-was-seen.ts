@@ -167,10 +167,11 @@ const placeOf = (url: string) => url.replace(/#.*/, '')
  */
 function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: number, isPress = false): string[] {
   const typed = run.performed.flatMap(({ kind, text }) => (kind === 'type' ? formOf(text) : []))
-  const labels = [...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed]
-  const longestFirst = [...new Set(labels)].filter(Boolean).sort((one, other) => other.length - one.length)
+  const labels = new Set([...page.elements.flatMap(({ text, value = '' }) => [text, value].map(formOf)), ...typed])
+  const longestFirst = [...labels].filter(Boolean).sort((one, other) => other.length - one.length)
   // A menu is a line of several of them.
   const isLabel = (form: string) => {
+    if (labels.has(form)) return true
     const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
     return !isWord.test(rest)
   }
