@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { placeOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice } from '#rules/pages/deed-facts'
@@ -105,6 +106,3 @@ export function refusedOf({ label, around, page, at }: Cause, it: Sending, conte
   const own = habits.kinds().filter((kind) => kind.startsWith(`${method} ${address} `))
   return { content, label, row: around, at, own, site: new URL(page.url || it.url).origin }
 }
-
-/** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
-export const placeOf = (url: string) => url.replace(/#(?![/!]).*$/, '')

@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { placeOf } from '#rules/pages/browser-address'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -14,7 +15,6 @@ import {
   type KeptAway,
   ledTo,
   onlyLeads,
-  placeOf,
   refusedOf,
   savesItself,
   whatOf,

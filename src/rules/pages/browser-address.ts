@@ -67,6 +67,9 @@ export function lvBankHost13(hostOrAddress: string): boolean {
     .some((name) => money.test(name))
 }
 
+/** A part of the same page has no address of its own, but many apps keep theirs behind the #. */
+export const placeOf = (url: string): string => url.replace(/#(?![/!]).*$/, '')
+
 /** Two addresses of one page become the same: without its part after "#", the usual port and the last slash. */
 export function normalizeBrowserUrl20(address: string): string {
   const url = safely(() => new URL(address), null)

@@ -24,6 +24,12 @@ test('results are the headings that lead on, and no menus', () => {
   expect(nextPageLink({ elements })?.text).toBe('Next')
 })
 
+test('results may stand behind the #, where apps keep their places, and parts of the same page are none', () => {
+  const [first, second] = [link('Lakes of Norway', '/#/lake/1'), link('Lakes of Finland', '/#/lake/2')] as const
+  const elements = [link('To the end of this list', '/#end'), first, second]
+  expect(resultsIn({ url: 'https://find.example/', headings: [], elements })).toEqual([first, second])
+})
+
 test('without headings long links count, and without these all', () => {
   const menu = [link('Home', '/'), link('News', '/news')]
   const stories = [link('A long story about lakes', '/1'), link('Another story of some length', '/2')]

@@ -1,3 +1,4 @@
+import { placeOf } from '#rules/pages/browser-address'
 import { plain } from '#rules/pages/site-words'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 
@@ -6,15 +7,14 @@ import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 type Seen = Pick<PageSnapshot, 'url' | 'headings' | 'elements'>
 
 const canBeUsed = ({ interactable, disabled }: PageElement) => interactable && !disabled
-const addressOf = (href: string) => href.replace(/#.*$/, '')
 
 /** What the page has to offer, in its order, without its menus: headings that lead on, else links of some length. */
 export function resultsIn({ url, headings, elements }: Seen): PageElement[] {
   const links = new Map<string, PageElement>()
   for (const element of elements.filter(canBeUsed)) {
     const { href = '', text } = element
-    const address = addressOf(href)
-    if (!/^https?:/.test(address) || address === addressOf(url) || text.trim().length < 3) continue
+    const address = placeOf(href)
+    if (!/^https?:/.test(address) || address === placeOf(url) || text.trim().length < 3) continue
     // A picture and its title lead to the same page.
     const known = links.get(address)
     if (!known) links.set(address, element)
