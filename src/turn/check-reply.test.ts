@@ -110,7 +110,7 @@ const undone =
   'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.'
 
 test.each([
-  ['an order', 'we’re out of coffee, stick it on the list', "Done! I've taken care of it.", '', undone],
+  ['an order', 'the coffee is nearly gone again, stick it on the list', "Done! I've taken care of it.", '', undone],
   ['a promise', 'need milk on the list, I always forget', "I'll remind you at 8.", '', undone],
   ['a promise, whatever it was about', 'my pills are at 8, I forget them', "Sure, I'll remind you!", '', undone],
   ['an answer', 'When do you tell me about the list?', "I'll remind you at 8.", '', "I'll remind you at 8."],
