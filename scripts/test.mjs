@@ -2,7 +2,7 @@
 import './node-version.mjs'
 import { spawn } from 'node:child_process'
 import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
-import { constants, setPriority, tmpdir } from 'node:os'
+import { setPriority, tmpdir } from 'node:os'
 import { join, relative, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
 import { ensureShell } from './chromium.mjs'
@@ -13,6 +13,8 @@ installMissing()
 
 const journeys = 'Journeys in a browser'
 const comesFirst = ['Build', journeys]
+/** A third of the usual share: with one or two processors, the unit tests still have to stay within their limits. */
+const less = 5
 const total = { passed: 0, failed: 0 }
 const times = []
 const faults = []
@@ -98,7 +100,7 @@ function fault(name, message) {
 
 function run(name, ...parameters) {
   const child = spawn(process.execPath, parameters, { stdio: ['ignore', 'pipe', 'pipe'] })
-  if (child.pid && !comesFirst.includes(name)) setPriority(child.pid, constants.priority.PRIORITY_BELOW_NORMAL)
+  if (child.pid && !comesFirst.includes(name)) setPriority(child.pid, less)
   return child
 }
 
