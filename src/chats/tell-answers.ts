@@ -44,10 +44,10 @@ function partsOf(message: Message): { name: string; places: string }[] {
   ]
 }
 
-/** The buttons of a card are answers to choose from; those in a text only copy or fold it. */
+/** With its buttons, which are answers to choose from. Those of code only copy or fold it. */
 function wordsOf(part: Element): string {
   const heard = part.cloneNode(true) as Element
-  for (const unheard of heard.querySelectorAll('[aria-hidden="true"], .code-bar, .text button')) unheard.remove()
+  for (const unheard of heard.querySelectorAll('[aria-hidden="true"], .code-bar, .code-wrap button')) unheard.remove()
   for (const end of heard.querySelectorAll('p, li, td, th, strong, button'))
     end.append(end.matches('button') ? '. ' : ' ')
   return heard.textContent.replace(/\s+/g, ' ').trim()
