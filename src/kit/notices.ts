@@ -34,6 +34,18 @@ export function addNotice(notice: HTMLElement, part: HTMLElement | null = findId
   const isAbove = hasLayer() || settings.some((screen) => screen?.classList.contains('open'))
   for (const box of [findId('notices'), part]) box?.classList.toggle('notify-above191', isAbove)
   part?.append(notice)
+  notice.addEventListener('focusin', ({ relatedTarget: from }) => {
+    if (from instanceof HTMLElement && !from.closest('.notice')) cameFrom = from
+  })
+}
+
+let cameFrom: HTMLElement | undefined
+
+/** Whoever has gone into it with the keys is back where they came from. */
+export function takeAway(notice: HTMLElement): void {
+  const hadFocus = notice.contains(document.activeElement)
+  notice.remove()
+  if (hadFocus) cameFrom?.focus({ preventScroll: true })
 }
 
 const composerPlace = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)
@@ -166,7 +178,7 @@ function leave(row: HTMLElement): void {
   if (row.dataset.closing) return
   const remove = () => {
     const stack = row.parentElement
-    row.remove()
+    takeAway(row)
     if (!stack?.querySelector('.notify-row20')) stack?.classList.remove('notify-above191')
   }
   row.dataset.closing = 'true'

@@ -1,6 +1,6 @@
 import { html, type Markup, paint } from '#kit/markup'
 import { exitTime, wantsLessMotion } from '#kit/media'
-import { addNotice } from '#kit/notices'
+import { addNotice, takeAway } from '#kit/notices'
 import { findId } from '#kit/page'
 
 export interface Toast {
@@ -61,7 +61,7 @@ export function bindToastDismiss(stack: HTMLElement | null | undefined, controls
 export function dismissToastEl177(toast: HTMLElement | null | undefined): boolean {
   if (!toast?.isConnected || toast.dataset.closing === 'true') return false
   toast.dataset.closing = 'true'
-  if (wantsLessMotion()) toast.remove()
-  else setTimeout(() => toast.remove(), exitTime)
+  if (wantsLessMotion()) takeAway(toast)
+  else setTimeout(takeAway, exitTime, toast)
   return true
 }

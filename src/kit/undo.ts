@@ -1,5 +1,6 @@
 import { isKeptSince } from '#core/storage'
 import { html, paint } from '#kit/markup'
+import { takeAway } from '#kit/notices'
 import { kitSays } from '#kit/says'
 import { addToast, dismissButton } from '#kit/toasts'
 
@@ -64,13 +65,21 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
     notice,
     html`<span dir="auto">${words}</span><button type="button" class="button quiet">${label}</button>${dismissButton}`,
   )
-  const timer = setTimeout(() => {
+  let isOver = false
+  const end = () => {
+    if (isOver) return
+    // Whoever has come to its button with the keys is about to press it.
+    if (notice.contains(document.activeElement)) {
+      return notice.addEventListener('focusout', () => setTimeout(end), { once: true })
+    }
+    isOver = true
     notice.remove()
     over?.()
-  }, shownFor)
+  }
+  setTimeout(end, shownFor)
   const press = () => {
-    clearTimeout(timer)
-    notice.remove()
+    isOver = true
+    takeAway(notice)
     return act()
   }
   notice.querySelector('button')!.addEventListener('click', press)

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { offerDeed } from '#kit/undo'
+import { openPage } from '../../tests/support/page'
+
+beforeEach(() => {
+  vi.useFakeTimers()
+  openPage()
+})
+
+const notice = () => document.querySelector('#toastWrap132 .notice')
+
+/** With the keys, from a control of the page. */
+function goIntoNotice(): [control: HTMLElement, button: HTMLElement] {
+  const control = document.body.appendChild(document.createElement('button'))
+  const button = notice()!.querySelector('button')!
+  control.focus()
+  button.focus()
+  return [control, button]
+}
+
+test('whoever has come to the button in time can press it, and goes on where they were', async () => {
+  const [act, over] = [vi.fn(), vi.fn()]
+  offerDeed('Deleted', 'Undo', act, over)
+  const [control, button] = goIntoNotice()
+  await vi.advanceTimersByTimeAsync(60_000)
+  button.click()
+  await vi.runAllTimersAsync()
+  expect([act.mock.calls.length, over.mock.calls.length, notice()]).toEqual([1, 0, null])
+  expect(document.activeElement).toBe(control)
+})
+
+test('whoever leaves it without a press has let it go', async () => {
+  const over = vi.fn()
+  offerDeed('Deleted', 'Undo', vi.fn(), over)
+  const [control] = goIntoNotice()
+  await vi.advanceTimersByTimeAsync(60_000)
+  expect(over).not.toHaveBeenCalled()
+  control.focus()
+  await vi.runAllTimersAsync()
+  expect([over.mock.calls.length, notice()]).toEqual([1, null])
+})
