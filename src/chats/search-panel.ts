@@ -1,8 +1,10 @@
+import { counted } from '#chats/badges'
 import { renderChatList } from '#chats/chat-list'
 import { openMessageById103 } from '#chats/go-to-message'
 import { railPanelChats175 } from '#chats/listed-chats'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
 import { allChats, areAllWhole } from '#core/whole-chats'
+import { announce } from '#kit/announce'
 import type { KeyedRow } from '#kit/keyed-rows'
 import { paintLongList } from '#kit/long-list'
 import { html, type Markup } from '#kit/markup'
@@ -60,6 +62,18 @@ function searchChats(text: string, show: () => void): void {
   byId('chatSearchClear74').classList.toggle('hidden', !chatSearch())
   renderChatList()
   show()
+  clearTimeout(telling)
+  if (searched) telling = setTimeout(tellCount, untilTold)
+}
+
+/** In milliseconds: whoever goes on writing isn't interrupted. */
+const untilTold = 1000
+let telling: ReturnType<typeof setTimeout> | undefined
+
+/** Where they are listed nobody hears while writing. */
+function tellCount(): void {
+  const { titles, messageCount } = chatHits()
+  announce(counted(titles.length + messageCount, 'result'))
 }
 
 function showBeside(): void {
