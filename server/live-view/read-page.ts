@@ -105,7 +105,15 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock, hand, isControl] = [isGone, isSeen, isWritten, false, isHand, false]
+    let [gone, seen, written, isBlock, isCell, hand, isControl] = [
+      isGone,
+      isSeen,
+      isWritten,
+      false,
+      false,
+      isHand,
+      false,
+    ]
     if (node.nodeType === 1) {
       const element = node as HTMLElement
       const tag = element.localName
@@ -119,6 +127,7 @@ export function look(order: Order): Look | Element | null {
       seen = !gone && style.visibility === 'visible'
       written = /^(?:pre|break)/.test(style.whiteSpace)
       isBlock = !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
+      isCell = style.display === 'table-cell'
       if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
       // Cents are often written small, without a mark before them.
@@ -133,11 +142,13 @@ export function look(order: Order): Look | Element | null {
       }
       if (silent.test(tag) && !element.matches('select:open')) return
     }
+    const above = lines.length
     const inner = (node as Element).shadowRoot ?? node
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
     if (isControl) lineFrom = line.length
-    if (isBlock) endLine()
+    // What ends a cell of several lines is no beginning of the next one.
+    if (isBlock || (isCell && lines.length > above)) endLine()
   }
   if (document.body) walk(document.body, false, true, false, false)
   endLine()

@@ -45,9 +45,13 @@ test.each<[string, string, string, string]>([
 
 test('what a site says to an order are the lines that have come since, and none of its controls', () => {
   const elements = controls('button Send', 'a Home')
-  const { task, run } = afterSending('Home\nOrder\nSend', 'Home\nThank you, Ann.\nNumber 815\nPrint', {
-    elements: [...elements, ...controls('button Print')],
-  })
+  const { task, run } = afterSending(
+    'Home\nOrder\nVisitors: 1201\nSend',
+    'Home\nThank you, Ann.\nNumber 815\nVisitors: 1202\nPrint',
+    {
+      elements: [...elements, ...controls('button Print')],
+    },
+  )
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
   // What comes after the next press is no answer to it any more.
   run.performed.push({ ...press, text: 'Home' })

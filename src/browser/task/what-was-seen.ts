@@ -175,7 +175,10 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
     return !isWord.test(rest)
   }
-  const news = linesOf(page, page.text).lines.filter(({ form }) => isWord.test(form) && !past.has(form))
+  const counters = new Set([...past].filter(hasCount).map(withoutNumbers))
+  const isOld = ({ text, form }: PageLine) =>
+    past.has(form) || (hasCount(form) && !sumIn(text) && counters.has(withoutNumbers(form)))
+  const news = linesOf(page, page.text).lines.filter((line) => isWord.test(line.form) && !isOld(line))
   const said: PageLine[] = []
   for (const line of news) {
     if (!isLabel(line.form)) said.push(line)
@@ -184,6 +187,10 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
   return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
 }
+
+/** "Visitors: 12907" counts on at every look, whatever was done. */
+const hasCount = (form: string) => /\d{3}/.test(form)
+const withoutNumbers = (form: string) => form.replace(/\d+/g, '0')
 
 const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form

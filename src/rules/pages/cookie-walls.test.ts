@@ -24,6 +24,11 @@ test.each([
     'Accept additional cookies | Reject additional cookies | View cookies',
     'Reject additional cookies',
   ],
+  [
+    'Avec nos 14 partenaires, nous mesurons combien de gens regardent un four.',
+    'Tout accepter | Continuer sans accepter',
+    'Continuer sans accepter',
+  ],
   ['Käytämme evästeitä, jotta sivu toimii.', 'Vain välttämättömät | Hyväksy kaikki', 'Vain välttämättömät'],
   ['Vi använder cookies.', 'Endast nödvändiga | Godkänn alla', 'Endast nödvändiga'],
   ['Vi bruker informasjonskapsler.', 'Godta alle | Bare nødvendige', 'Bare nødvendige'],

@@ -26,7 +26,7 @@ const others = new RegExp(
 )
 /** What sites do with that. */
 const uses = new RegExp(
-  joined(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|utilis|utiliz|mochten wissen|want to know|voulons savoir|queremos saber|vogliamo sapere
+  joined(`(?<![a-z])(?:us(?:e|es|ing|a|amos|iamo)|shares?|build|store|process|collect|measure|improve)(?![a-z])|verwend|nutzen|nutzt|legen|speicher|verarbeit|auswert|(?<![a-z])messen|mesur|medimos|misuri|utilis|utiliz|mochten wissen|want to know|voulons savoir|queremos saber|vogliamo sapere
     |stock|almacen|guardamos|archivi|tratamos|trait|compart|partag|gebruik|przetwarza|wykorzyst|uzywa(?:my|ja)|使用|分析|收集|利用`),
 )
 const weSay =

@@ -125,6 +125,9 @@ test('what a menu shows has little to do with the prices below it, so a model ma
   }
   expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual(['likely', 'no'])
   expect([judged('Entrega', 'POST', true), judged('Entrega', 'POST', false)]).toEqual(['open', 'no'])
+  const trips = unpack('page', 'POST', 'https://a.example/Default.aspx', '__EVENTTARGET=ctl00%24mnuTrips')
+  const press: Press = { kind: 'press', label: 'Trajets', around: '', filled: [], page: nowhere }
+  expect(judge(trips, press, openHabits()).isToShow).toBe(true)
   expect([judged('14:30', 'GET', true), judged('14:30', 'POST', true)]).toEqual(['no', 'no'])
 })
 
@@ -412,6 +415,13 @@ test('an hour is asked about with its own price, and not with those of the hours
   const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
   const { lines } = tell(it, { kind: 'press', label: '19:00', around: '2 £12.50', filled: [], page })
   expect(lines).toEqual(['2 £12.50', 'Floodlight £3'])
+})
+
+test('a question names the day that was ticked from the start, and no way of showing it', () => {
+  const it = unpack('page', 'POST', 'https://a.example/x', 'day=Tuesday&time=10:30&place=x7&lang=English')
+  const page = { url: 'https://a.example/', text: 'English\nMonday Tuesday\n10:30, 12:00' }
+  const { lines } = tell(it, { kind: 'press', label: 'Book', around: '', filled: [], page })
+  expect(lines).toEqual(['Tuesday', '10:30'])
 })
 
 test('what another line of a question says already has none of its own', () => {

@@ -271,15 +271,17 @@ function countsVisits(f: Facts): boolean {
   const isOfLink =
     (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
     elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
-  // Where on the page somebody has clicked, and what is written there.
+  // That somebody has clicked, where and when, and what is written there.
   const isClick =
-    ['x', 'y'].every((name) => fieldsOf(f).includes(name)) &&
-    it.values.some(([, value]) => /^(?:click|tap)$/.test(value)) &&
-    it.values.every(([, value]) => /^(?:click|tap|-?[\d.]*)$/.test(value) || plain(value) === label)
+    !wants.toAnswer.test(label) &&
+    it.values.some(([, value]) => clicked.test(value)) &&
+    it.values.every(([, value]) => clicked.test(value) || /^-?[\d.]*$/.test(value) || plain(value) === label)
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
   const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
   return (isCounted || isOfStats || isClick || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
 }
+
+const clicked = /^(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)$/i
 
 /** Such a consent may also be one to an operation. */
 function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {

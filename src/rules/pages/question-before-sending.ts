@@ -3,7 +3,7 @@ import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, with
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
-import { isToken, isWord, plain, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
@@ -50,7 +50,13 @@ export function tell(it: Sending, press: Press): Asked {
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const told = [...own, ...prices]
-  const onWay = [...(press.chosen ?? []), ...(inside.length > 0 ? [] : completedBy(press))]
+  // A day that was ticked from the start is pressed by nobody, and ordered all the same.
+  const picked = it.values.flatMap((pair) => (isShownThere(pair, page) ? [pair[1]] : []))
+  const onWay = [
+    ...(press.chosen ?? []),
+    ...picked.slice(0, most.picked),
+    ...(inside.length > 0 ? [] : completedBy(press)),
+  ]
   const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(line, one)))].map(oneLine)
   const saysMore = (line: string) => !rows.some((other) => isIn(shortRow(other), line) && !isIn(line, other))
   for (const line of rows.filter(saysMore))
@@ -69,6 +75,14 @@ export function tell(it: Sending, press: Press): Asked {
     from: from && to !== from ? from : '',
     lines: [...lines.values()],
   }
+}
+
+/** "day=Tuesday", where the page says "Tuesday", and no way of showing it. */
+function isShownThere([name, value]: readonly [string, string], { text }: Press['page']): boolean {
+  if (value.length > most.value || !/\p{L}{3}|\p{Lo}|\d\D+\d/u.test(value) || named.views.test(plain(name)))
+    return false
+  const place = text.indexOf(value)
+  return place >= 0 && isIn(text.slice(Math.max(0, place - 1), place + value.length + 1), value)
 }
 
 /** Whoever presses “Go” beside a medicine sends nothing of the search above it, though the same word may stand in both. */
@@ -175,7 +189,7 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { said: 12, headings: 3, line: 200, row: 120 }
+const most = { picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 

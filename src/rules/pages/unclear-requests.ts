@@ -1,6 +1,7 @@
 import { sumIn } from '#rules/money'
 import { dayIn } from '#rules/pages/calendar-days'
 import {
+  bare,
   type Facts,
   has,
   isBesideDeed,
@@ -14,7 +15,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { isSaidOfAll, isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
-import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, isWord, named, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -44,7 +45,10 @@ export function isOpenQuestion(f: Facts): boolean {
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   if (isAmongDeeds(f)) return (isGuide(f) || dayIn(label) !== null) && !isLastChoice(label)
-  return !isFetched || isGuide(f) || isChoice(label)
+  // "Lubná" at "trips?place=Lubná" picks one of several, and "Weekly" at "mail?often=weekly" is what one's own is to be.
+  const isPicked =
+    !has(words, says.own) && it.values.some(([name, value]) => plain(value) === label && !named.action.test(bare(name)))
+  return !isFetched || isGuide(f) || isChoice(label) || isPicked
 }
 
 /**
@@ -74,8 +78,10 @@ export const isMadeToShow = (f: Facts): boolean =>
 /** An entry of a menu, a tab, or a link that stays where it is. */
 const isGuide = (f: Facts) => isInMenu(f) || isLink(f)
 
-const isInMenu = ({ press, label }: Facts) =>
+const isInMenu = ({ it, press, label }: Facts) =>
   press.isGuide === true ||
+  // Old web forms name the control.
+  it.values.some(([name, value]) => name === '__EVENTTARGET' && /(?:mnu|menu)/i.test(value)) ||
   press.page.elements?.some(
     ({ text, role = '' }) => plain(text) === label && /^(?:tab|menuitem|treeitem)$/.test(role),
   ) === true
