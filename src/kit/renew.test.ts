@@ -77,3 +77,14 @@ test('a button that rests while it works has the focus again, unless the user ha
     expect(document.activeElement).toBe(last)
   }
 })
+
+test('what has left the page meanwhile is renewed without the focus', () => {
+  const box = shown(html`<button>a</button>`)
+  const button = box.querySelector('button')!
+  button.focus()
+  renew(box, html`<button disabled>a</button>`)
+  button.blur()
+  box.remove()
+  renew(box, html`<p>done</p>`)
+  expect([box.textContent, document.activeElement]).toEqual(['done', document.body])
+})

@@ -25,6 +25,8 @@ function keepFocus(target: Element): () => void {
   const active = hasNone() ? resting.get(target) : document.activeElement
   resting.delete(target)
   if (!(active instanceof HTMLElement) || active === target || !target.contains(active)) return () => {}
+  // A screen may be left while its button works.
+  if (!target.isConnected) return () => {}
   const way: [parent: Element, place: number][] = []
   for (let child: Element = active; child !== target; child = child.parentElement!) {
     way.push([child.parentElement!, Array.from(child.parentElement!.children).indexOf(child)])
