@@ -45,7 +45,9 @@ let cameFrom: HTMLElement | undefined
 export function takeAway(notice: HTMLElement): void {
   const hadFocus = notice.contains(document.activeElement)
   notice.remove()
-  if (hadFocus) cameFrom?.focus({ preventScroll: true })
+  if (!hadFocus) return
+  cameFrom?.focus({ preventScroll: true })
+  cameFrom = undefined
 }
 
 const composerPlace = typeof ResizeObserver === 'undefined' ? undefined : new ResizeObserver(standAboveComposer)

@@ -39,3 +39,15 @@ test('whoever leaves it without a press has let it go', async () => {
   await vi.runAllTimersAsync()
   expect([over.mock.calls.length, notice()]).toEqual([1, null])
 })
+
+test('whoever presses it without having been anywhere is not taken to where they once were', async () => {
+  offerDeed('Deleted', 'Undo', vi.fn())
+  const [control, button] = goIntoNotice()
+  button.click()
+  control.blur()
+  offerDeed('Deleted again', 'Undo', vi.fn())
+  const next = notice()!.querySelector('button')!
+  next.focus()
+  next.click()
+  expect(document.activeElement).toBe(document.body)
+})
