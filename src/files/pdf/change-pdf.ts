@@ -66,7 +66,9 @@ export async function changePages(
     check('arrange')
     const { parts, turns } = change
     const turned = Object.keys(turns).map(Number)
-    const files = parts.map(async (pages, place) => {
+    const files: ChangedPdf[] = []
+    // One after another: each has a reader of its own, with the whole file in it.
+    for (const [place, pages] of parts.entries()) {
       const own = parts.length > 1 ? order.name.replace(/(?=\.\w+$|$)/, ` ${place + 1}`) : order.name
       const bytes = await atDesk('keepPages', [file, pages, password, turns], stop)
       if (!bytes) throw new Refusal(words('edit.notWritten', { name: order.name }))
@@ -74,9 +76,9 @@ export async function changePages(
         pages.length === count && turned.length > 0
           ? words('edit.turned', { name, pages: turned })
           : words('edit.pages', { name: `**${own}**`, pages, count })
-      return { bytes, told: `${told} `, name: own }
-    })
-    return { files: await Promise.all(files) }
+      files.push({ bytes, told: `${told} `, name: own })
+    }
+    return { files }
   }
   check('fill')
   const { fields } = change
