@@ -70,8 +70,7 @@ export const wishes: Wish[] = [
       const words = settingsSays(chat)
       // Whoever wants to pass on one talk must not be handed all the others with it.
       const isOne = says(`${what} ${saidLast(chat)}`, 'talk') && !says(what, 'chats')
-      const { exportChatMarkdown159 } = await import('#chats/export')
-      if (isOne && (await exportChatMarkdown159(chat.id))) return words('chatFile')
+      if (isOne && (await (await import('#chats/export')).exportChatMarkdown159(chat.id))) return words('chatFile')
       return words((await exportSettings131()) ? 'backup' : 'noBackup')
     },
   },
