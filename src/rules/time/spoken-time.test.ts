@@ -228,6 +228,8 @@ test.each([
   'second',
   'the first and third chapter',
   'every 10 and 20',
+  'every day 9',
+  'jeden Tag 8',
   'every 15th word',
   'every 5th customer',
   'jeden 10. Besucher',

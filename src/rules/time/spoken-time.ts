@@ -276,10 +276,10 @@ const again: Step = (reader) => {
   const isOpen = !reader.said.every && !reader.said.everyMinutes
   if (isOpen && severalTimes(reader)) return true
   if (isOpen && (ofMonth(reader) || datesOfMonth(reader) || stepped(reader))) return true
+  const isDate = reader.look('eachDate') !== null
   const every = reader.take('every')
   if (every === null || reader.said.every || reader.said.everyMinutes) return false
-  // "Todo dia 15" and "cada día 15" are no days of the week.
-  if (every === 1440 && dateAlone(reader)) return true
+  if (isDate && dateAlone(reader)) return true
   if (every === 1440) reader.said.every = 'day'
   else if (every === 43200) reader.said.every = 'month'
   else if (every === 60) reader.said.everyMinutes = 60

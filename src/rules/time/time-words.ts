@@ -32,6 +32,8 @@ export type Sense =
   | 'perDay'
   | 'perWeek'
   | 'perMonth'
+  /** Of each month, before its number: "todo dia 15". */
+  | 'eachDate'
   /** Days from today, days of the week from Monday, months. */
   | 'day'
   /** Days with a name, as month and day: 1224. Below zero they need no word before them. */
@@ -300,6 +302,8 @@ const rows: readonly Row[] = [
     },
   ],
   ['oneOf', { 2: 'sur deux, su due, sí y otro no, sim e outra não, sim outra não', 3: 'sur trois, su tre' }],
+  // "Every day 9" may as well be at nine.
+  ['eachDate', { 0: 'todo dia, cada día' }],
   ['ofMonth', { 0: 'of the month, im monat, des monats, del mes, du mois, del mese, do mês' }],
   ...perSpan(),
   [
