@@ -21,6 +21,7 @@ test.each([
   ['daran, sie abzuholen', 'Kerzen', 'daran, Kerzen abzuholen'],
   ['mañana comprarlas', 'velas', 'mañana comprar velas'],
   ['demain de les acheter', 'des bougies', "demain d'acheter des bougies"],
+  ['demain de la prendre', 'une lampe', 'demain de prendre une lampe'],
   ['domani di comprarle', 'candele', 'domani di comprare candele'],
   ['amanhã de comprá-las', 'velas', 'amanhã de comprar velas'],
   ['amanhã de comprar elas', 'velas', 'amanhã de comprar velas'],
@@ -33,6 +34,9 @@ test.each([
   ['that it rains', 'candles', 'that it rains'],
   ['an die Karten', 'Kerzen', 'an die Karten'],
   ['sacar las perlas', 'velas', 'sacar las perlas'],
+  ['mañana la charla', 'velas', 'mañana la charla'],
+  ['demain de la facture', 'du lait', 'demain de la facture'],
+  ["demain de l'atelier", 'du lait', "demain de l'atelier"],
   ['fermer la porte', 'bougies', 'fermer la porte'],
 ])('behind an order that names it, “%s” with “%s” is “%s”', (text, thing, whole) => {
   expect(withThing(text, thing)).toBe(whole)

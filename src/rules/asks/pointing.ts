@@ -14,11 +14,12 @@ const asObject: readonly [RegExp, (thing: string, ...parts: string[]) => string]
   ],
   [/(?<!\p{L})(?:sie|ihn|es)(?= (?:zu )?\p{Ll}+e[lr]?n(?!\p{L}))/u, (thing) => thing],
   [
-    /(?<!\p{L})de (?:les |la |le |l['’])(\p{L}{3,}(?:er|ir|re))(?!\p{L})/iu,
+    // Behind "de la" stands a thing as well: "de la facture".
+    /(?<!\p{L})de (?:les? |(?:la |l['’])(?=faire|\p{L}*(?:[^i]er|ir|ndre|mettre)(?!\p{L})))(\p{L}{3,}(?:er|ir|re))(?!\p{L})/iu,
     (thing, verb) => `${/^[aeiouéèêh]/i.test(verb) ? "d'" : 'de '}${verb} ${thing}`,
   ],
   [/(?<!\p{L})di (\p{L}{2,}[aei]r)l[aeio](?!\p{L})/iu, (thing, verb) => `di ${verb}e ${thing}`],
-  [/(?<!\p{L})(\p{L}{2,}[aei]r)l[ao]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
+  [/(?<!\p{L})(?!charla)(\p{L}{2,}[aei]r)l[ao]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
   [/(?<!\p{L})(\p{L}{2,}[aei]r) el[ae]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
   [/([áêí])-l[ao]s?(?!\p{L})/iu, (thing, end) => `${{ á: 'ar', ê: 'er', í: 'ir' }[end.toLowerCase()]} ${thing}`],
   [/它们?/, (thing) => thing],
