@@ -24,13 +24,11 @@ const asObject: readonly [RegExp, (thing: string, ...parts: string[]) => string]
   [/([áêí])-l[ao]s?(?!\p{L})/iu, (thing, end) => `${{ á: 'ar', ê: 'er', í: 'ir' }[end.toLowerCase()]} ${thing}`],
   [/它们?/, (thing) => thing],
   // "明天提醒我买"
-  [/(?<=^|\s)\p{Script=Han}$/u, (thing) => thing],
+  [/(?<=(?:^|\s)\p{Script=Han})$/u, (thing) => thing],
 ]
 
 /** "To buy them tomorrow" with the name of what was said right before it: "to buy candles tomorrow". */
 export function withThing(text: string, thing: string): string {
   const [form, say] = asObject.find(([form]) => form.test(text)) ?? []
-  if (!form) return text
-  const isBare = form === asObject.at(-1)![0]
-  return isBare ? text + thing : text.replace(form, (_, ...parts: string[]) => say!(thing, ...parts))
+  return form ? text.replace(form, (_, ...parts: string[]) => say!(thing, ...parts)) : text
 }
