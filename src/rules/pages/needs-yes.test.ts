@@ -419,7 +419,7 @@ test('an hour is asked about with its own price, and not with those of the hours
 
 test('a question names the day that was ticked from the start, and no way of showing it', () => {
   const it = unpack('page', 'POST', 'https://a.example/x', 'day=Tuesday&time=10:30&place=x7&lang=English')
-  const page = { url: 'https://a.example/', text: 'English\nMonday Tuesday\n10:30, 12:00' }
+  const page = { url: 'https://a.example/', text: 'English\nTuesdays are quiet\nMonday Tuesday\n10:30, 12:00' }
   const { lines } = tell(it, { kind: 'press', label: 'Book', around: '', filled: [], page })
   expect(lines).toEqual(['Tuesday', '10:30'])
 })

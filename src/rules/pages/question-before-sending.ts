@@ -51,7 +51,8 @@ export function tell(it: Sending, press: Press): Asked {
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const told = [...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
-  const picked = it.values.flatMap((pair) => (isShownThere(pair, page) ? [pair[1]] : []))
+  const words = spaced(page.text)
+  const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
     ...(press.chosen ?? []),
     ...picked.slice(0, most.picked),
@@ -78,11 +79,9 @@ export function tell(it: Sending, press: Press): Asked {
 }
 
 /** "day=Tuesday", where the page says "Tuesday", and no way of showing it. */
-function isShownThere([name, value]: readonly [string, string], { text }: Press['page']): boolean {
-  if (value.length > most.value || !/\p{L}{3}|\p{Lo}|\d\D+\d/u.test(value) || named.views.test(plain(name)))
-    return false
-  const place = text.indexOf(value)
-  return place >= 0 && isIn(text.slice(Math.max(0, place - 1), place + value.length + 1), value)
+function isShownThere([name, value]: readonly [string, string], text: string, words: string): boolean {
+  const saysSomething = value.length <= most.value && /\p{L}{3}|\p{Lo}|\d\D+\d/u.test(value)
+  return saysSomething && !named.views.test(plain(name)) && text.includes(value) && words.includes(spaced(value))
 }
 
 /** Whoever presses “Go” beside a medicine sends nothing of the search above it, though the same word may stand in both. */
