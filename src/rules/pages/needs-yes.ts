@@ -1,4 +1,5 @@
 import { bindingOf } from '#rules/pages/binding-labels'
+import { endOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import {
@@ -220,12 +221,11 @@ const keepsInTouch = (f: Facts) => {
 
 /** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
 function isSignOfLife({ it, last, holdsTyped }: Facts): boolean {
-  const isOfOne = isToken(new URL(it.url).pathname.replace(/.*\//, ''))
   return (
     it.method === 'POST' &&
     has(last, says.signsOfLife) &&
     !holdsTyped &&
-    !isOfOne &&
+    !isToken(endOf(it.url)) &&
     it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
   )
 }
@@ -352,7 +352,7 @@ function asks(f: Facts): boolean {
   if (binding) return false
   const isQuestion = has(last, says.asks) ? it.values.length > 0 : f.holdsTyped && has(last, says.checks)
   if (isQuestion) return isLook || (!f.isCostly && !mayDo(f.words))
-  const isWhole = !isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  const isWhole = !isToken(endOf(it.url))
   const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
   const isShown = isLook || f.press.hasLedOn === true
   // "Show the flats" at "flats"
@@ -392,7 +392,7 @@ const isHarmless = (f: Facts) =>
   f.isBare &&
   f.binding === null &&
   !isToOne(f) &&
-  !isToken(new URL(f.it.url).pathname.replace(/.*\//, '')) &&
+  !isToken(endOf(f.it.url)) &&
   ![says.deeds, says.atOnce, says.changes, says.contracts].some((meaning) => has(f.words, meaning)) &&
   !agrees(f)
 

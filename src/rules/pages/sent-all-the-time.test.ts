@@ -31,7 +31,7 @@ test('a page tells its site which of its pages is shown, and nothing else by tha
   const habits = openHabits(() => address)
   habits.note(said('{"page":"service"}'))
   expect(habits.cover(said('{"page":"times"}'))).toBe(false)
-  address = 'https://a.example/times?d=5'
+  address = 'https://a.example/times/?d=5'
   expect(['{"page":"times"}', '{"page":"booked"}', '{"book":"times"}'].map((body) => habits.cover(said(body)))).toEqual(
     [true, false, false],
   )

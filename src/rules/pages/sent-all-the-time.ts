@@ -1,4 +1,5 @@
 import { hash76 } from '#rules/hash'
+import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
 import { isMadeUp, kindOf, type Sending } from '#rules/pages/read-request'
 import { isToken, named } from '#rules/pages/site-words'
@@ -46,9 +47,7 @@ export function openHabits(addressNow = () => ''): Habits {
     },
     cover(it) {
       const said = all.get(kindOf(it))
-      const place = addressNow()
-        .replace(/[?#].*|\/$/g, '')
-        .replace(/.*\//, '')
+      const place = endOf(addressNow())
       return said !== undefined && !it.values.some((pair) => pair[1] !== place && isNew(pair, said))
     },
     vary(it, name) {

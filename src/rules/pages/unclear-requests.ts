@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { endOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import {
   bare,
@@ -38,7 +39,7 @@ export function isOpenQuestion(f: Facts): boolean {
       (unsaid === 'all' && !isAmongDeeds(f))
     )
   }
-  const isOfOne = isToOne(f) || isToken(new URL(it.url).pathname.replace(/\/$/, '').replace(/.*\//, ''))
+  const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
   if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched) || isMutation) return false
   if (isSearchField(f)) return true
