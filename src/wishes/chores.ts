@@ -17,8 +17,12 @@ export function isChore(pieces: readonly Piece[]): boolean {
 
 const infinitive = /^(?:to|zu|de|d'|di)$/i
 
-/** Then somebody tells or asks something, or it is done to what the app keeps. */
+/**
+ * Then somebody tells or asks something, or it is done to what the app keeps. "Fetch the news every morning" is for the app
+ * itself to do.
+ */
 const saysMore: readonly Mark[] = [
+  ...(['fresh', 'sky', 'price', 'share', 'read', 'page'] as const),
   ...(['tells', 'asks', 'not', 'no', 'past', 'remind', 'alarm', 'planned', 'list', 'notes', 'mail', 'site'] as const),
 ]
 

@@ -48,6 +48,15 @@ test.each([
 })
 
 test.each([
+  'Fetch the news every morning at 7',
+  'Jeden Tag um 8 das Wetter holen',
+  'Préparer un résumé tous les jours à 8h',
+  'Pegar o preço do bitcoin todo dia às 9h',
+])('%s is no chore of the user, to be reminded of', (text) => {
+  expect(read(text).sure).toEqual([])
+})
+
+test.each([
   ['how much is a ps5', 'search'],
   ['diesel price today', 'search'],
   ['what does a haircut cost in Berlin', 'search'],
