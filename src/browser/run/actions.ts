@@ -44,8 +44,8 @@ const deeds: Partial<Record<PlannedStep['action'], Deed>> = {
     }
     const control = found(page, step, 'the control I planned to click is no longer on the page')
     landed(await lvClickTool40(task, control))
-    const { tag, text } = control
-    perform(run, { kind: 'click', text, tag })
+    const { tag, text, href } = control
+    perform(run, { kind: 'click', text, tag, ...(href && { href }) })
     mark(message, page, control)
     return `Clicked "${nameOf(control)}"`
   },

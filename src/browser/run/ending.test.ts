@@ -123,9 +123,9 @@ test('figures of the line that is quoted need no model, and what was worked out 
 })
 
 /** A press that nobody was asked about, and the page that has come of it. */
-function pressed(job: Job, label: string, before: string, after: string, url: string) {
+function pressed(job: Job, label: string, before: string, after: string, url: string, href?: string) {
   lvRememberSnap21(job.task, pageOf(before), job.run)
-  job.run.performed.push({ kind: 'click', text: label, tag: 'a' })
+  job.run.performed.push({ kind: 'click', text: label, tag: 'a', ...(href && { href }) })
   job.run.restedAfter = 1
   const page = pageOf(after, { url })
   lvRememberSnap21(job.task, page, job.run)
@@ -154,6 +154,32 @@ test.each<[string, typeof reader, RegExp]>([
   giveVerdict(job.message)
   expect([replyOf(job.task), job.task.status]).toEqual([expect.stringMatching(tells), 'completed'])
   expect(questions).toHaveLength(1)
+})
+
+test.each<[string, typeof reader, RegExp]>([
+  [
+    'a model sees that',
+    yes((claim) => claim.startsWith('By ')),
+    /^Please check: I pressed “Skip this week”, and shop\.example now says: “Your box is given away”/,
+  ],
+  ['no model answers', none, /^shop\.example says: “Your box is given away”/],
+])('a link has cancelled something and led back to its page, and the planner gives up: %s', async (_, reads, tells) => {
+  reader = reads
+  const job = jobFor('What is in my box?')
+  const [here, skip] = ['https://shop.example/', 'https://shop.example/skip?week=53']
+  const page = pressed(
+    job,
+    'Skip this week',
+    'My box\nLeeks\nSkip this week',
+    'My box\nYour box is given away',
+    here,
+    skip,
+  )
+  job.task.invalidCompletionReason14 = await hearWhy(job, page, 'I see no leeks.')
+  giveVerdict(job.message)
+  const reply = replyOf(job.task)
+  expect(reply).toMatch(tells)
+  expect(reply).not.toContain('Nothing was sent')
 })
 
 const order = [{ ...goalOf('Tell it'), changes: true as const }]

@@ -136,6 +136,8 @@ export interface Came {
   from: string
   url: string
   lines: string[]
+  /** It was a link to elsewhere. Many a site does what it is for, and leads back to the same page. */
+  isLink?: boolean
   /** The gravest thing that it has sent. Missing where its page has shown all by itself. */
   sentAs?: Sent['weight']
   /** It has only led to another place of the site, as its menu does. */
@@ -210,6 +212,8 @@ export interface Performed {
   /** What was typed, or what stands on the control. */
   text: string
   tag: string
+  /** click: where the link leads. */
+  href?: string
   /** type: what the field is called. */
   into?: string
 }

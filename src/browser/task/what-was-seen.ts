@@ -111,10 +111,12 @@ function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): v
   const one = isSame ? came.find((other) => other.deeds === deeds) : undefined
   const { label = press?.text, from = run.wasAt ?? '' } = one ?? {}
   if (label === undefined) return
+  const isLink = one?.isLink ?? (/^https?:/.test(press?.href ?? '') && placeOf(press!.href!) !== placeOf(from))
   const lines = newsOn(page, run, pastOf(run), most.news, true)
   const sentAs = run.sending?.deeds === deeds ? run.sending.weight : undefined
   const isPlace = isPlaceOf(page, label)
-  const now: Came = { ...one, deeds, label: cut(oneLine(label), 60), from, url: page.url, lines, sentAs, isPlace }
+  const told = { label: cut(oneLine(label), 60), from, url: page.url, lines }
+  const now: Came = { ...one, ...told, deeds, sentAs, isLink, isPlace }
   task.came = [...came.filter((other) => other !== one), ...(lines.length > 0 ? [now] : [])].slice(-most.presses)
 }
 /** A page that has the name of its link, or the same link in its menu. One that has booked an hour has an hour to name. */
@@ -155,8 +157,8 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
 
 const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}`) || `.${other}`.endsWith(`.${one}`)
 
-/** It has brought another page of the site, and not only other words on the same. */
-export const hasLedOn = ({ from, url }: Came): boolean => placeOf(from) !== placeOf(url)
+/** It has brought another page of the site, or the same one anew, and not only other words on it. */
+export const hasLedOn = ({ from, url, isLink }: Came): boolean => isLink === true || placeOf(from) !== placeOf(url)
 /** Else what its page shows is true of this browser alone. */
 export const hasGoneOut = (press: Came): boolean => hasLedOn(press) || press.sentAs !== undefined
 const placeOf = (url: string) => url.replace(/#.*/, '')
