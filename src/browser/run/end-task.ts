@@ -5,14 +5,16 @@ import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/stages'
 import { isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
+import { leftBy } from '#browser/task/reply'
 import { lvReportResult14 } from '#browser/task/report'
 import { lvRt5 } from '#browser/task/runs'
 import { runTask } from '#browser/task/start'
-import { handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/task-record'
+import { chatOf, handTo, invalidateLiveviewTask20, lvStatusFinish30, lvTaskSave5 } from '#browser/task/task-record'
 import { allTaken, forgetPages } from '#browser/task/what-was-seen'
 import { lvTaskRecord78 } from '#browser/task-list'
 import { cancelPendingAsks74 } from '#chats/ask-once'
 import { messageKey, vexoChatOfMsg70 } from '#chats/message'
+import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -23,6 +25,8 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
   if (!task || task.ended) return
   const wasAtWork = isAtWork(task)
   const chatId = vexoChatOfMsg70(message)
+  const chat = chatOf(message)
+  const left = wasAtWork ? leftBy(task) : ''
   invalidateLiveviewTask20(message)
   // Its question would otherwise wait for an answer that nobody hears.
   if (wasAtWork && chatId) cancelPendingAsks74(chatId, messageKey(message))
@@ -33,6 +37,7 @@ export function lvEndTask13(message: Message, reason?: 'stop'): void {
     void guard('Stopping in the user’s Chrome', () => stopInOwnChrome(task, reason !== 'stop'), undefined)
   const closed = task.mcMode19 ? 'The tab in your Chrome is yours alone again.' : 'Browser closed.'
   lvLine5(message, reason === 'stop' && wasAtWork ? stopped : closed)
+  if (chat && left) void postAssistant20(chat, left, { ofTask: messageKey(message) })
 }
 
 /** The card offers it where the user's own Chrome could not be had. It begins anew. */

@@ -162,6 +162,12 @@ export async function hearWhy(job: Job, page: Snapshot, why: string): Promise<st
   return (kept.length > 0 ? kept : others).join('').trim()
 }
 
+/** Where a task ends in the middle, nobody has read yet what its presses have done. */
+export async function hearPresses(job: Job): Promise<void> {
+  const { task, run } = job
+  if (run.seen && !task.isSaidDone && toldOf(task).some(hasGoneOut)) await borneOut(job, run.seen.page, [], [], [])
+}
+
 /** Whether a site has taken an order, where it says so in words that nobody has foreseen. */
 async function isAsWanted(job: Job, lines: string[]): Promise<boolean> {
   const claim = `This went through, and is neither refused nor still to be confirmed by the user: “${wishIn(job.task)}”`

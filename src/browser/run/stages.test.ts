@@ -44,6 +44,8 @@ let refusals: string[]
 let outage: number
 /** All with the same label. */
 let buttons: number
+/** The button is a link to there, which gives the box away and leads back to the page. */
+let leadsTo: string | undefined
 /** The page's one button sends something that the user has to say yes to. */
 let sends: boolean
 let question: HeldSending
@@ -66,6 +68,7 @@ beforeEach(() => {
   outage = 0
   sends = false
   buttons = 1
+  leadsTo = undefined
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
   held = []
   sent = []
@@ -96,13 +99,14 @@ beforeEach(() => {
     const text = action === 'snapshot' ? (looks.length > 1 ? looks.shift()! : looks[0]!) : ''
     if (text === 'gone') closed.add(sessionId)
     if (closed.has(sessionId)) throw Object.assign(new Error('This page was closed.'), { code: 'SESSION_GONE' })
+    if (action === 'click' && leadsTo) looks = ['Your box is given away']
     if (action === 'click' && sends) held = [{ ...question, before: fates.get(question.question) }]
     if (action === 'answer') {
       if (body!.say === 'yes') sent = [sentAs({ weight: 'deed', question: question.question })]
       if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
-    const button = { tag: 'button', type: 'button', text: 'More', x: 1, w: 9, h: 9, interactable: true }
+    const button = { tag: 'button', type: 'button', text: 'More', href: leadsTo, x: 1, w: 9, h: 9, interactable: true }
     const elements = Array.from({ length: buttons }, (_, i) => ({ ...button, i, y: 1 + 20 * i }))
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
     return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
@@ -181,6 +185,28 @@ test('what its pages said is let go of when a task ends, or is stopped', async (
     expect(JSON.stringify(task).length).toBeLessThan(6000)
   }
   expect(lvRt5.size).toBe(0)
+})
+
+test('what a link has done is told also where a task ends in the middle, or is stopped', async () => {
+  leadsTo = 'https://shop.example/skip'
+  const asked = vi.fn(async (_: unknown, question: string) => (question.includes('By “More” alone') ? 'yes no' : ''))
+  Object.assign(late, { askAfterTalk: asked })
+  looks = ['My box']
+  await run([more])
+  const told = () => Object.values(state.chats).flatMap(({ messages }) => messages.at(-1)?.content)
+  expect(told()).toContainEqual(
+    expect.stringMatching(/^Please check: I pressed “More”, and shop\.example now says: “Your box is given away”/),
+  )
+  looks = ['My box']
+  const chat = state.chats[createChat()]!
+  const plan = late.auxCall79!
+  const later = vi.fn(() => new Promise<string>(() => {}))
+  late.auxCall79 = async (prompt, system) => (prompt.includes('given away') ? later() : plan(prompt, system))
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
+  await lvStartTask5('https://shop.example/', message, 'Find the price of the lamp', { chat })
+  await vi.waitUntil(() => later.mock.calls.length > 0)
+  lvEndTask13(message, 'stop')
+  expect(chat.messages.at(-1)!.content).toBe('On the way I pressed “More”. shop.example says: “Your box is given away”')
 })
 
 test.each<[string, object, RegExp]>([

@@ -3,7 +3,7 @@ import { isKeptFromRunning } from '#browser/permissions'
 import { answerHeld, untilTaken } from '#browser/run/ask-before-sending'
 import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { doSteps } from '#browser/run/do-steps'
-import { giveVerdict, keepToPages } from '#browser/run/ending'
+import { giveVerdict, hearPresses, keepToPages } from '#browser/run/ending'
 import { noteFiles, passOverFiles } from '#browser/run/files'
 import type { Job } from '#browser/run/one-run'
 import { openPageFor } from '#browser/run/open-page'
@@ -55,6 +55,8 @@ export async function lvRunTask5(message: Message, run: Run): Promise<void> {
   // Some pages send only after a while, and what they say until then isn't true yet.
   if (!run.stopped) await answerHeld(job)
   await untilTaken(job)
+  // A model that gives no plan gives no answer either.
+  if (!run.stopped && ending?.failReason !== 'no plan') await hearPresses(job)
   keepToPages(job)
   if (!run.stopped) await close(job, ending)
   // Whoever has stopped it has said so, be it in another tab.

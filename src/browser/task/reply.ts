@@ -75,6 +75,18 @@ export function replyOf(task: BrowserTask): string {
     .join('\n\n')
 }
 
+/**
+ * What a task that was stopped leaves behind: nobody has read yet what its links have done. What was asked about, what only asks
+ * and what only leads to a place of the site is none of that.
+ */
+export function leftBy(task: BrowserTask): string {
+  const words = browserSays(task.instruction ?? '')
+  const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && (!one.sentAs || one.sentAs === 'change')
+  const tell = (one: Came) =>
+    one.hasDone ? cameAs(one, 'slip', words) : `${cameAs(one, 'way', words)} ${cameAs(one, 'unsure', words)}`
+  return toldOf(task).filter(isOpen).map(tell).join('\n\n')
+}
+
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)

@@ -271,11 +271,10 @@ export function toldOf(task: BrowserTask): Came[] {
   const isSent = (press: Came) => sent.some(({ weight, deeds }) => weight === 'deed' && deeds === press.deeds)
   // Many a page thanks at once, and asks its site only later.
   const others = came.filter((press) => !declined.includes(press.label) && !(isOrder && isSent(press)))
-  const sure = others.filter(hasWorked)
-  if (sure.length > 0) return sure
+  // Of an order that is what was wanted.
+  if (isOrder && others.some(hasWorked)) return others.filter(hasWorked)
   // A model that errs must not deny an order that the next page thanks for: it would be given twice.
-  const mayHave = (press: Came) =>
-    press.hasDone === undefined || (isOrder && press === others.at(-1) && hasLedOn(press))
+  const mayHave = (press: Came) => press.hasDone !== false || (isOrder && press === others.at(-1) && hasLedOn(press))
   return others.filter(mayHave)
 }
 
