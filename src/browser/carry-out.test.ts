@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lvBranch2 } from '#browser/carry-out'
 import { endSession, putOnScreen } from '#browser/live/session'
 import { enterLatest } from '#browser/task/latest'
+import { lvTurnResolve2 } from '#browser/what-is-wanted'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -40,6 +41,20 @@ test.each([
   const order = { does: 'search', words: 'the opening hours' } as const
   await lvBranch2({ action: 'use', url: '', question: '', order }, chat)
   expect(start.mock.calls.length > 0).toBe(isTask)
+})
+
+test('what is wanted behind the name of a link is done as well, also where the page has only just opened', async () => {
+  const link = { i: 0, tag: 'a', text: 'Delivery History', x: 1, y: 1, w: 9, h: 9, interactable: true }
+  const snapshot = { url, title: 'Gas', text: 'Gas', headings: [], walls: {}, elements: [link] }
+  const page = { ok: true, sessionId: 's1', targetId: 't', engine: 'own', url, liveViewUrl: '/view' }
+  vi.mocked(lvPost5).mockResolvedValue({ ...page, state: { url, title: 'Gas' }, snapshot } as never)
+  const start = vi.fn(async () => undefined)
+  Object.assign(late, { lvStartTask5: start })
+  const chat = state.chats[createChat()]!
+  const text = `Open ${url}, click Delivery History and tell me when the last cylinder came and what I paid`
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 })
+  await lvBranch2(lvTurnResolve2(text, chat)!, chat)
+  expect(start).toHaveBeenCalledWith([url], expect.anything(), text, expect.anything())
 })
 
 test('where no page is open, an order for one says so, and what brings one', async () => {

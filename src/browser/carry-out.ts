@@ -2,7 +2,8 @@ import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
-import { canSearch, usePage } from '#browser/page-deeds'
+import { lookAt, usePage } from '#browser/page-deeds'
+import { isOneStep } from '#browser/page-orders'
 import { isFull } from '#browser/run/budget'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { lvFeedInstruction145 } from '#browser/task/further-wishes'
@@ -104,7 +105,7 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }
   if (!isHere && url) return { content: '', errandAt: [url, ...urls.slice(1)] }
-  if (page && order?.does === 'search' && action === 'use' && !(await canSearch(page)))
+  if (page && order && action === 'use' && !(await isOneStep(order, () => lookAt(page))))
     return { content: '', errandAt: [page.url] }
   if (action === 'use' && order) {
     if (page || order.does !== 'show') return { content: await usePage(order, chat) }
@@ -140,7 +141,9 @@ async function open(
     const waiting = isFull(lv102.lastOpenError42) && tellWaiting(chat, chat.messages.findLast(isUsers)?.content ?? '')
     return { content: waiting ? `${why}\n\n${waiting}` : why }
   }
-  if (rest) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
+  const page = pageOf(chat.id)
+  const isErrand = rest || (page && order && !(await isOneStep(order, () => lookAt(page))))
+  if (isErrand) return { content: '', errandAt: [whereAsked(url), ...urls.slice(1)] }
   const { sessionId, profile } = lv102
   const opened: OpenedBrowser = { url: lv102.url, host: lvHost102(lv102.url), state: 'live', profile }
   if (sessionId) opened.sessionId = sessionId

@@ -12,7 +12,7 @@ import { tellingOf } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import { cut } from '#rules/text'
-import type { PageElement, PageState } from '#rules/wire/live-view-routes'
+import type { PageElement, PageSnapshot, PageState } from '#rules/wire/live-view-routes'
 
 type Does = PageOrder['does']
 
@@ -37,11 +37,10 @@ export async function usePage(order: PageOrder, chat: Chat): Promise<string> {
   return code === 'busy' ? words('busy') : words('failed', { detail: detail.replace(/\.$/, '') })
 }
 
-/** Where a page has no field for it, "look for the opening hours there" takes more than one step. */
-export async function canSearch({ sessionId, targetId }: LiveSession): Promise<boolean> {
+/** The page as it stands there, be it on the screen or not. Null where it can't be read. */
+export async function lookAt({ sessionId, targetId }: LiveSession): Promise<PageSnapshot | null> {
   const ask = { sessionId, ...(targetId && { targetId }), action: 'snapshot' } as const
-  const taken = await lvAct(ask).catch(() => null)
-  return !taken || Boolean(searchField(taken.snapshot))
+  return (await lvAct(ask).catch(() => null))?.snapshot ?? null
 }
 
 function nothingOpen(words: BrowserSays, { does }: PageOrder, { messages }: Chat): string {

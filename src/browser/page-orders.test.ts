@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
-import { type PageOrder, pageOrder } from '#browser/page-orders'
+import { isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
+import { controls } from '#browser/task/judging.fixture'
 import { expectQuick } from '../../tests/support/hostile'
 
 test.each<[PageOrder, ...string[]]>([
@@ -90,6 +91,21 @@ test.each([
   '',
 ])('"%s" is no order to a page', (text) => {
   expect(pageOrder(text)).toBeNull()
+})
+
+test.each([
+  ['Delivery History and tell me when the last cylinder came', 'a Delivery History', false],
+  ['Delivery History, when did it come', 'a DELIVERY HISTORY »', false],
+  ['Leveringen en zeg me wanneer de laatste kwam', 'a Leveringen', false],
+  ['Històric i digues-me quan va arribar', 'a Històric', false],
+  ['配送记录看看最后一瓶什么时候到', 'a 配送记录', false],
+  ['Deliveries and tell me when the last one came', 'a Help', false],
+  ['Terms and Conditions', 'a Terms and Conditions', true],
+  ['Terms and Conditions', 'a Help', true],
+  ['Homework', 'a Home', true],
+  ['Delivery', 'a Delivery History', true],
+])('to press “%s” where there is “%s” is one step: %s', async (name, control, isAll) => {
+  expect(await isOneStep({ does: 'press', name }, async () => ({ elements: controls(control) }))).toBe(isAll)
 })
 
 test('takes no long time for any text', () => {

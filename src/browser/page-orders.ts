@@ -1,4 +1,8 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { controlNamed, searchField } from '#rules/pages/page-controls'
+import { plain as plainly } from '#rules/pages/site-words'
+import type { PageSnapshot } from '#rules/wire/live-view-routes'
+import { clausesOf } from '#wishes/clauses'
 import { folded, is, type Mark, type Piece, said } from '#wishes/said'
 
 /** What can be done in a page that is open. */
@@ -130,4 +134,33 @@ function pressIn(pieces: readonly Piece[], text: string): PageOrder | null {
   if (!is(pieces[0], 'press')) return null
   const name = thing(text, rest, 'button')
   return name && name.length <= 80 ? { does: 'press', name } : null
+}
+
+/**
+ * Whether the order is done with one step in this page. "Look for the opening hours there" takes more where nothing can be searched,
+ * and a name ends where the page has a control that is called so: what is said behind it is wanted next, in whatever language.
+ */
+export async function isOneStep(
+  order: PageOrder,
+  look: () => Promise<Pick<PageSnapshot, 'elements'> | null>,
+): Promise<boolean> {
+  const name = order.does === 'press' && 'name' in order ? order.name : ''
+  if (order.does !== 'search' && !name) return true
+  const page = await look()
+  // Whoever carries it out says why the page can't be read.
+  if (!page) return true
+  if (!name) return Boolean(searchField(page))
+  if (controlNamed(page, name)) return true
+  const isCalled = page.elements.some(({ text, ariaLabel = '' }) => beginsWith(name, text || ariaLabel))
+  return !isCalled && clausesOf(name).length < 2
+}
+
+/** With whole words: "Home" doesn't begin "Homework". */
+function beginsWith(words: string, label: string): boolean {
+  const [all = '', first = ''] = [words, label].map((text) =>
+    plainly(text)
+      .replace(/[^\p{L}\p{N}]+/gu, ' ')
+      .trim(),
+  )
+  return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(all.slice(first.length))
 }

@@ -5,7 +5,8 @@ import { held } from '#browser/chrome/held'
 import { mcSaveSession143 } from '#browser/chrome/memory'
 import { addressToOpen, myChromeLine19, openOwnTab, refreshHeld, searchFor, useTab } from '#browser/chrome/mode'
 import { myChrome } from '#browser/chrome/my-chrome'
-import { doInOwnTab } from '#browser/chrome/orders'
+import { doInOwnTab, lookAtOwnTab } from '#browser/chrome/orders'
+import { isOneStep } from '#browser/page-orders'
 import { browserSays } from '#browser/says'
 import type { BrowserIntent } from '#browser/what-is-wanted'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -50,7 +51,7 @@ export async function useOwnChrome(
   if (found instanceof Error) return say(chat, found.mcDetail)
   const named = found ? [found] : urls.length > 0 ? urls : [url]
   const addresses = named.map((address) => address.trim()).filter(Boolean)
-  if (rest) {
+  if (rest || (order && addresses.length === 0 && !(await isOneStep(order, lookAtOwnTab)))) {
     const at = addresses[0] || (await refreshHeld()).at(-1)?.url
     if (!at) return say(chat, noTab)
     const card = await postAssistant20(chat, '')

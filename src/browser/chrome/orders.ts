@@ -11,12 +11,22 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 
 /** One thing that the user orders in their own tab, as in "scroll down". Says what came of it. */
 export async function doInOwnTab(order: PageOrder): Promise<string> {
-  const tabs = await refreshHeld()
-  const tab = tabs.find(({ id }) => id === held.mcTabId19) ?? tabs.at(-1)
+  const tab = await tabInUse()
   if (tab?.id === undefined) return 'I use no tab in your Chrome just now.'
   const said = await orders[order.does](tab.id, order as never)
   await refreshHeld()
   return said
+}
+
+async function tabInUse() {
+  const tabs = await refreshHeld()
+  return tabs.find(({ id }) => id === held.mcTabId19) ?? tabs.at(-1)
+}
+
+/** Null where there is no tab, or it can't be read. */
+export async function lookAtOwnTab(): Promise<ReturnType<typeof mcSnapFromRead19> | null> {
+  const id = (await tabInUse())?.id
+  return id === undefined ? null : look(id).catch(() => null)
 }
 
 const nameOf = (url?: string) => lvHost102(url ?? '') || 'the page'
