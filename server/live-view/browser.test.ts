@@ -90,12 +90,12 @@ test.each([
 test('small cents belong to their sum, the lines of a cell to no other one, and a painted box says whether it is ticked', async () => {
   app.world.page(
     'http://sums.example/',
-    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><div role=checkbox aria-checked=true tabindex=0>Gift</div>',
+    '<p>48<sup>50</sup> €, 12 m<sup>2</sup></p><table><tr><td>Fri<br>taken<td>Sat<br>free<tr><td>Hall<td>9 m</table><i style=display:inline-block>Sun<br>full</i> <i style=display:inline-block>Mon<br>free</i><div role=checkbox aria-checked=true tabindex=0>Gift</div>',
   )
   const { sessionId } = await app.open('http://sums.example/')
   const { text, elements } = await pageOf(sessionId)
   expect([text, elements[0]]).toMatchObject([
-    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nGift',
+    '48.50 €, 12 m2\nFri\ntaken\nSat\nfree\nHall 9 m\nSun\nfull\nMon\nfree\nGift',
     { text: 'Gift', value: 'checked' },
   ])
   await app.ask('/close', { sessionId })

@@ -127,7 +127,7 @@ export function look(order: Order): Look | Element | null {
       seen = !gone && style.visibility === 'visible'
       written = /^(?:pre|break)/.test(style.whiteSpace)
       isBlock = !/^(?:inline|contents|ruby|table-cell)/.test(style.display)
-      isCell = style.display === 'table-cell'
+      isBox = !isBlock && !/^(?:inline|contents)$/.test(style.display)
       if (isBlock) endLine()
       else if (style.display !== 'inline') line += ' '
       // Cents are often written small, without a mark before them.
@@ -147,8 +147,8 @@ export function look(order: Order): Look | Element | null {
     const given = (node as Element).localName === 'slot' ? (node as HTMLSlotElement).assignedNodes() : []
     for (const child of given.length > 0 ? given : Array.from(inner.childNodes)) walk(child, gone, seen, written, hand)
     if (isControl) lineFrom = line.length
-    // What ends a cell of several lines is no beginning of the next one.
-    if (isBlock || (isCell && lines.length > above)) endLine()
+    // What ends a cell of several lines, or a box in a row, is no beginning of the next one.
+    if (isBlock || (isBox && lines.length > above)) endLine()
   }
   if (document.body) walk(document.body, false, true, false, false)
   endLine()

@@ -42,7 +42,8 @@ const understood = {
     from you your are have save add make done goal task hours days open close connect publish
     how why where when who which tell can could should please would give help show write send build create translate explain find
     play want need we they there come here weather book recipe any cancel
-    monday tuesday wednesday thursday friday saturday sunday`,
+    monday tuesday wednesday thursday friday saturday sunday
+    january february march april june july august september october november december`,
   de: `der die das den dem ich mich mir an am um zu und ist es im nicht ein eine einen einem einer jeden jede alle morgen heute uhr erinnere
     erinner mein meine meinen auf von mit statt welche habe lösche lösch verschiebe verschieb sie wieder bitte weck dir dass merk vergiss notiere idee ziel in was wer wann wo meinem meiner steht du kannst weiter nein trag trage eintragen notier
     öffne öffnen schließ schließe verbinde trenne veröffentliche zeig zeige suche
@@ -51,19 +52,22 @@ const understood = {
     wenn sobald bescheid hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
     wetter kurs aktie uhrzeit
-    montag dienstag mittwoch donnerstag freitag samstag sonntag`,
+    montag dienstag mittwoch donnerstag freitag samstag sonntag
+    januar jänner februar märz mai juni juli oktober dezember`,
   es: `el la los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
       tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta
-    lunes martes miércoles jueves viernes sábado domingo`,
+    lunes martes miércoles jueves viernes sábado domingo
+    enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame`,
   fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
       c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
-    météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche`,
+    météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche
+    janvier février mars avril mai juin juillet août septembre octobre novembre décembre réserve réserver`,
   it: `il lo la i gli le va vado vai un una di del della dei che è e non per con mi ci si ho alla alle al nel nella sul dal questo questa mio
     mia più ma o da in quando sono oggi domani stasera ogni cosa anche se annotalo segnami apri chiudi mostra collega scollega pubblica
     come perché dove quanto quanta quanti quante chi quale quali sei fa fai fammi dammi fallo aiutami spiegami puoi vorrei
@@ -72,13 +76,15 @@ const understood = {
     meteo cercami trovami mostrami consigliami cerca nelle mie miei le colonna tabella somma prezzo costava correggi
     disegna dimentica tutto tutti tutte ultima ultimo elimina leggi esegui annulla condividi scarica rinomina chiamala chiamalo mettila mettilo
     zitto zitta fermati riprova ripeti rispondi immagine pulsante modifica
-    lunedì martedì mercoledì giovedì venerdì sabato domenica`,
+    lunedì martedì mercoledì giovedì venerdì sabato domenica
+    gennaio febbraio marzo aprile maggio giugno luglio agosto settembre ottobre dicembre prenota prenotami`,
   pt: `às pras pro o a os um uma de do da dos das que é e não para pra com meu minha meus minhas me eu em na ao à por mais mas isso já
     hoje amanhã ontem lembre lembra todo toda todos cada ou se aí só foi ele ela abra abre feche conecte conecta desconecte publique publica
       como onde quem qual quais quanto quanta quantos quantas porque está são você obrigado obrigada olá oi sim faça
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
-      tabela soma preço custa custam corrija por`,
+      tabela soma preço custa custam corrija por
+    em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca`,
 }
 
 /**

@@ -185,14 +185,14 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | 'word' | null {
   return (isBlank && isBesideDeed(press)) || isTaken(f) ? 'deed' : null
 }
 /**
- * Nobody has a list of the verbs of all languages. So an address without a single word that stands in one may be called by what is
- * done there: unless each of many such links is called by what it leads to.
+ * Nobody has a list of the verbs of all languages. So where no list has a word of what an address ends with, it may be that for what
+ * is done there: unless each of many such links is called by what it leads to.
  */
 const isStrange = (f: Facts) =>
   f.binding === null &&
-  f.words.some((word) => isWord.test(word)) &&
+  f.last.some((word) => isWord.test(word)) &&
   ![isOneOfMany, isTab, staysHere].some((isPlain) => isPlain(f)) &&
-  !f.words.some(isKnown)
+  !f.last.some(isKnown)
 const isKnown = (word: string) =>
   plural.test(word) || Object.values(says).some((meaning) => meaning !== says.fillers && meaning.test(word))
 /** A chapter is read and a seat is taken, as is whatever has a number where the page lets people book. */

@@ -420,8 +420,11 @@ test('an hour is asked about with its own price, and not with those of the hours
 test('a question names the day that was ticked from the start, and no way of showing it', () => {
   const it = unpack('page', 'POST', 'https://a.example/x', 'day=Tuesday&time=10:30&place=x7&lang=English')
   const page = { url: 'https://a.example/', text: 'English\nTuesdays are quiet\nMonday Tuesday\n10:30, 12:00' }
-  const { lines } = tell(it, { kind: 'press', label: 'Book', around: '', filled: [], page })
-  expect(lines).toEqual(['Tuesday', '10:30'])
+  const linesBeside = (around: string) => tell(it, { kind: 'press', label: 'Book', around, filled: [], page }).lines
+  expect(linesBeside('')).toEqual(['Tuesday', '10:30'])
+  // A long row loses its middle.
+  const long = `Hall · ${'Bring shoes with light soles. '.repeat(5)} · On Tuesday, 10:30 · 12 €`
+  expect(linesBeside(long)).toEqual(['Hall · 12 €', 'Tuesday', '10:30'])
 })
 
 test('what another line of a question says already has none of its own', () => {

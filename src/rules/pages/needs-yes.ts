@@ -92,7 +92,7 @@ export interface Verdict {
 }
 
 /** But not the name of a medicine. */
-const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|anschrift|名/
+const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|anschrift|氏名|名前|姓/
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,

@@ -58,7 +58,9 @@ export function tell(it: Sending, press: Press): Asked {
     ...picked.slice(0, most.picked),
     ...(inside.length > 0 ? [] : completedBy(press)),
   ]
-  const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(line, one)))].map(oneLine)
+  const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(shortRow(oneLine(line)), one)))].map(
+    oneLine,
+  )
   const saysMore = (line: string) => !rows.some((other) => isIn(shortRow(other), line) && !isIn(line, other))
   for (const line of rows.filter(saysMore))
     if (
@@ -67,7 +69,7 @@ export function tell(it: Sending, press: Press): Asked {
       !isSite(line, page.url) &&
       ![...lines].flat().some((other) => isIn(other, line))
     )
-      lines.set(line, shortRow(line))
+      lines.set(shortRow(line), shortRow(line))
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
     label: kind === 'open' ? '' : cut(oneLine(label), 60),

@@ -29,7 +29,7 @@ test.each<[before: string[], now: string, isNew: boolean]>([
 test('a page tells its site which of its pages is shown, and nothing else by that', () => {
   let address = 'https://a.example/'
   const habits = openHabits(() => address)
-  habits.note(said('{"page":"service"}'))
+  for (const page of ['service', '/']) habits.note(said(`{"page":"${page}"}`))
   expect(habits.cover(said('{"page":"times"}'))).toBe(false)
   address = 'https://a.example/times/?d=5'
   expect(['{"page":"times"}', '{"page":"booked"}', '{"book":"times"}'].map((body) => habits.cover(said(body)))).toEqual(

@@ -47,8 +47,9 @@ export function openHabits(addressNow = () => ''): Habits {
     },
     cover(it) {
       const said = all.get(kindOf(it))
-      const place = endOf(addressNow())
-      return said !== undefined && !it.values.some((pair) => pair[1] !== place && isNew(pair, said))
+      const address = addressNow()
+      const places = [endOf(address), URL.canParse(address) ? new URL(address).pathname : '']
+      return said !== undefined && !it.values.some((pair) => !places.includes(pair[1]) && isNew(pair, said))
     },
     vary(it, name) {
       const way = wayOf(kindOf(it))

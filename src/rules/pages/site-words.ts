@@ -214,7 +214,7 @@ export const wants = {
   looks:
     /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|consult(?:ar?|er)|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
   /** Nothing else can be meant. */
-  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
+  more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:vis[ae]? (?:fler[ae]?|mer|alle)|nayta lisaa|(?:pokaz|zobacz) wiecej|zobrazit dalsi|daha fazla|(?:ver|carregar|mostrar) mais|toon meer|meer (?:tonen|laden)|더 ?보기|показать еще|показати ще)|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
   /** Nobody gives an order with "Where do we meet?" */
   toKnow:
     /^[¿ ]*(?:where|when|how|what|who|which|why|wo|wohin|wann|wie|wieviel|was|wer|welche[rs]?|warum|a? ?donde|cuando|como|cuanto|cuanta|que|quien|por que|ou|quand|comment|combien|qu'est|qui|quel(?:le)?s?|pourquoi|dove|quando|come|quanto|cosa|chi|perche|onde|quanto|waar|wanneer|hoe|wat|wie|gdzie|kiedy|jak|ile|(?:is|are) (?:it|there)|gibt es|hay|il y a|y a-t-il|c'e)(?![a-z])(?! (?:not|nicht|no|pas|non|about|ware|war's)(?![a-z])).*[?？]$|(?:哪|什么|什麼|多少|怎么|怎麼|谁|誰|何|どこ|いつ|いくら).*[?？]$/,
@@ -223,7 +223,7 @@ export const wants = {
     /^(?:next|previous|prev|last|nachste[rs]?|vorherige[rs]?|vorige[rs]?|letzte[rs]?|proxim[oa]|prossim[oa]|precedente) (?:day|week|month|year|tag|woche|monat|jahr|dia|semana|mes|ano|giorno|settimana|mese|anno)$|^(?:jour|semaine|mois|annee|dia|semana|mes|mese|settimana) (?:suivante?|precedente?|siguiente|anterior|successiv[oa])$|^[上下](?:一?个?)?[月周年]$/,
   /** What was typed goes along with these. */
   searches:
-    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索)(?![a-z])/,
+    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/,
   /** Of whom or what, nobody knows: it may also be told to all. */
   toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:

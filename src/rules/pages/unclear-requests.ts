@@ -25,7 +25,7 @@ import { isToken, isWord, named, plain, says, wants } from '#rules/pages/site-wo
 export function isOpenQuestion(f: Facts): boolean {
   const { it, press, label, binding, words } = f
   const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
-  const isSaid = !isPressed || press.isTyping || binding !== null || sumIn(press.label) !== ''
+  const isSaid = !isPressed || press.isTyping || binding !== null || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
   const isFetched = it.method === 'GET'
   if (isFetched && it.way === 'page') {
@@ -63,6 +63,9 @@ const isAmongDeeds = ({ it, press, label }: Facts) =>
       (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed) ||
       (isLastChoice(label) && isPriced(press))
     : speaksOfOrder(press.around)
+
+/** With the name of a thing, and not only what it costs. */
+const isCard = (label: string) => (label.replace(sumIn(label), '').match(/\p{L}{3,}/gu) ?? []).length > 1
 
 /** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
 const isLedOut = ({ it, press, isElsewhere }: Facts) =>
