@@ -105,7 +105,7 @@ export function look(order: Order): Look | Element | null {
       }
       return
     }
-    let [gone, seen, written, isBlock, isCell, hand, isControl] = [
+    let [gone, seen, written, isBlock, isBox, hand, isControl] = [
       isGone,
       isSeen,
       isWritten,

@@ -236,7 +236,8 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
   let now = page
   let said = ''
   for (let times = 0; !run.stopped; times += 1) {
-    const sent = sentBy(task).at(-1)
+    // What only seemed to ask tells nobody of an order.
+    const sent = sentBy(task).findLast(({ weight }) => weight !== 'look')
     // Many a page thanks first, and says a moment later what it depends on.
     if (sent?.isTaken && confirmationOn(task, run, now, step)) {
       if (said === now.text) return now
