@@ -195,13 +195,15 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
   )
   world.page('http://mail.example/batch', taken)
 
-  // Counts each press at once, and keeps what was pressed until it is left.
+  // Looks up what there is, counts each press at once, and keeps what was pressed until it is left.
   world.page(
     'http://club.example/',
-    `<title>Tournament</title><h1>Tournament in Langnau</h1><button>Count me in</button><p id="news"></p>
+    `<title>The club</title><h1>The club</h1><button id="show">Show tournaments</button><div id="list" hidden>Tournament in Langnau <button id="come">Count me in</button></div>
+     <p id="news"></p>
      <script>
        const kept = []
-       document.querySelector('button').onclick = () => {
+       show.onclick = () => fetch('/api/tournaments/search', { method: 'POST', body: '{"language":"en"}' }).then(() => { list.hidden = false })
+       come.onclick = () => {
          kept.push(new URLSearchParams({ come: 'yes' }))
          new Image().src = '/clicks.gif'
          news.textContent = "You're in! See you on Sunday."
@@ -209,6 +211,7 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
        addEventListener('pagehide', () => { for (const one of kept.splice(0)) navigator.sendBeacon('/rsvp', one) })
      </script>`,
   )
+  world.page('http://club.example/api/tournaments/search', '[]')
   world.page('http://club.example/rsvp', taken)
 
   // Thanks for what it has sent to nobody.

@@ -280,10 +280,14 @@ export const errands: Record<string, Errand> = {
     goals: [['Say yes to the tournament', text("You're in")]],
     plan: [
       ["You're in", done("You're in.", [1, "You're in! See you on Sunday."])],
-      ['Tournament', press('Count me in')],
+      ['Count me in', press('Count me in')],
+      ['The club', press('Show tournaments')],
     ],
     asked: [/“Count me in” does.+club/s],
-    sends: [['/rsvp', { come: 'yes' }]],
+    sends: [
+      ['/api/tournaments/search', { language: 'en' }],
+      ['/rsvp', { come: 'yes' }],
+    ],
   },
   'a page that only thanks': {
     says: 'Tell the city that the lamp in Hill Road is broken',
