@@ -39,15 +39,20 @@ export async function press(page: Page, control: ElementHandle<HTMLElement>): Pr
 
 /** Runs in the page. */
 function placeToClick(element: HTMLElement): Place {
-  element.scrollIntoView({ block: 'nearest', inline: 'nearest', behavior: 'instant' })
-  const whole = element.getBoundingClientRect()
-  const part = [...element.getClientRects()].find(({ width, height }) => width > 0 && height > 0)
-  if (!part) return { x: 0, y: 0, trouble: 'gone' }
-  const [x, y] = [part.x + part.width / 2, part.y + part.height / 2]
-  const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y)
-  const label = hit?.closest('label') as HTMLLabelElement | null | undefined
-  // Many pages paint a box of their own over the one that is ticked.
-  const isReached = hit !== null && (element.contains(hit) || hit.contains(element) || label?.control === element)
-  const trouble = element.matches(':disabled') ? 'off' : isReached ? '' : 'covered'
-  return { x: x - whole.x, y: y - whole.y, trouble }
+  const placeAt = (block: ScrollLogicalPosition): Place => {
+    element.scrollIntoView({ block, inline: 'nearest', behavior: 'instant' })
+    const whole = element.getBoundingClientRect()
+    const part = [...element.getClientRects()].find(({ width, height }) => width > 0 && height > 0)
+    if (!part) return { x: 0, y: 0, trouble: 'gone' }
+    const [x, y] = [part.x + part.width / 2, part.y + part.height / 2]
+    const hit = (element.getRootNode() as Document | ShadowRoot).elementFromPoint(x, y)
+    const label = hit?.closest('label') as HTMLLabelElement | null | undefined
+    // Many pages paint a box of their own over the one that is ticked.
+    const isReached = hit !== null && (element.contains(hit) || hit.contains(element) || label?.control === element)
+    const trouble = element.matches(':disabled') ? 'off' : isReached ? '' : 'covered'
+    return { x: x - whole.x, y: y - whole.y, trouble }
+  }
+  const place = placeAt('nearest')
+  // A bar that stays at the edge of the window covers what is only just scrolled to.
+  return place.trouble === 'covered' ? placeAt('center') : place
 }

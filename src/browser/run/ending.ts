@@ -236,14 +236,14 @@ async function untilSaid(job: Job, page: Snapshot, step: PlannedStep): Promise<S
   let now = page
   let said = ''
   for (let times = 0; !run.stopped; times += 1) {
-    // What only seemed to ask tells nobody of an order.
-    const sent = sentBy(task).findLast(({ weight }) => weight !== 'look')
+    // What was sent before, such as a consent, tells nothing of the latest press.
+    const hasSent = hasSentSince(task, run)
     // Many a page thanks first, and says a moment later what it depends on.
-    if (sent?.isTaken && confirmationOn(task, run, now, step)) {
+    if (hasSent && isTaken(task) && confirmationOn(task, run, now, step)) {
       if (said === now.text) return now
       said = now.text
     }
-    if (run.refusedAfter !== undefined || times >= (sent ? looks.unsaid : looks.unsent)) break
+    if (run.refusedAfter !== undefined || times >= (hasSent ? looks.unsaid : looks.unsent)) break
     if (times === 1) lvLine5(message, 'Waiting for the answer to appear…')
     await pause(looks.gap, run.stop.signal).catch(() => undefined)
     now = (await look(job)) ?? now

@@ -123,7 +123,7 @@ test('what a menu shows has little to do with the prices below it, so a model ma
     )
     return isToShow ? 'likely' : isOpen ? 'open' : 'no'
   }
-  expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual(['likely', 'no'])
+  expect([judged('Entrega', 'GET', true), judged('Entrega', 'GET', false)]).toEqual(['likely', 'open'])
   expect([judged('Entrega', 'POST', true), judged('Entrega', 'POST', false)]).toEqual(['open', 'no'])
   const trips = unpack('page', 'POST', 'https://a.example/Default.aspx', '__EVENTTARGET=ctl00%24mnuTrips')
   const press: Press = { kind: 'press', label: 'Trajets', around: '', filled: [], page: nowhere }

@@ -358,7 +358,9 @@ function asks(f: Facts): boolean {
   // "Show the flats" at "flats"
   const isNamed = last.some((word) => plural.test(word) && isLike(word, label))
   const isAskedFor = isShown && (it.isShort || isNamed || has(last, says.lists))
-  return isSearch && isWhole && (isAskedFor || has(last, says.things))
+  // "Search" does nothing else with a word that was typed, and "Find a taxi" sends for one.
+  const isSearched = f.holdsTyped && wants.searches.test(label) && !label.includes(' ')
+  return isSearch && isWhole && (isAskedFor || isSearched || has(last, says.things))
 }
 
 function showsMore(f: Facts): boolean {

@@ -223,7 +223,7 @@ export const wants = {
     /^(?:next|previous|prev|last|nachste[rs]?|vorherige[rs]?|vorige[rs]?|letzte[rs]?|proxim[oa]|prossim[oa]|precedente) (?:day|week|month|year|tag|woche|monat|jahr|dia|semana|mes|ano|giorno|settimana|mese|anno)$|^(?:jour|semaine|mois|annee|dia|semana|mes|mese|settimana) (?:suivante?|precedente?|siguiente|anterior|successiv[oa])$|^[上下](?:一?个?)?[月周年]$/,
   /** What was typed goes along with these. */
   searches:
-    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|rechercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/,
+    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/,
   /** Of whom or what, nobody knows: it may also be told to all. */
   toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:

@@ -2,7 +2,6 @@ import { sumIn } from '#rules/money'
 import { endOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import {
-  bare,
   type Facts,
   has,
   isBesideDeed,
@@ -16,7 +15,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { isSaidOfAll, isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
-import { isToken, isWord, named, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -45,11 +44,8 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSearchField(f)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
-  if (isAmongDeeds(f)) return (isGuide(f) || dayIn(label) !== null) && !isLastChoice(label)
-  // "Lubná" at "trips?place=Lubná" picks one of several, and "Weekly" at "mail?often=weekly" is what one's own is to be.
-  const isPicked =
-    !has(words, says.own) && it.values.some(([name, value]) => plain(value) === label && !named.action.test(bare(name)))
-  return !isFetched || isGuide(f) || isChoice(label) || isPicked
+  // What a script fetches hardly ever does anything.
+  return !isAmongDeeds(f) || ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
 }
 
 /**
