@@ -120,6 +120,8 @@ export function openScales({
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far: some pages tell their server only when they are left. */
   let idle: Cause[] = []
+  /** Of the latest press that has fetched something by now. */
+  let fetchedAt = 0
   let isParting = false
   /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
   let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
@@ -264,6 +266,7 @@ export function openScales({
       return void setTimeout(goOn, settlingMs)
     }
     if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
+    if (it.method === 'GET' && weight !== 'deed') fetchedAt = cause.at
     // Where an answer leads is no new deed.
     if ((weight === 'deed' && !(it.method === 'GET' && gone.hasDeeds())) || passes.has(content))
       return void ask(cause, it, one, verdict)
@@ -293,8 +296,11 @@ export function openScales({
   /** Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back. */
   function begunBy(now: Cause, it: Sending): Cause {
     if (savesItself(now, it)) return { ...now, label: '' }
-    if (it.method === 'GET' || !beginsNothing(now)) return now
-    return idle.findLast((one) => !beginsNothing(one) && (!onlyLeads(now) || isRecent(one.at))) ?? now
+    // "Tuesday" has shown the day, and what comes then is about the press before it.
+    const hasShown = fetchedAt === now.at
+    if (it.method === 'GET' || !(beginsNothing(now) || hasShown)) return now
+    const isLate = hasShown || onlyLeads(now)
+    return idle.findLast((one) => !beginsNothing(one) && (!isLate || isRecent(one.at))) ?? now
   }
 
   /** Unless the answer is known. */

@@ -1,7 +1,7 @@
 import { mcTrouble } from '#browser/chrome/trouble'
 import { isCutOff } from '#browser/live/worker'
 import { carryOut } from '#browser/run/carry-out'
-import { hearEnd, hearWhy } from '#browser/run/ending'
+import { hearEnd, hearWhy, untilHeard } from '#browser/run/ending'
 import { enterCode } from '#browser/run/enter-code'
 import { lvMaybeFailover5, lvRemintChatSession76, untilConnected } from '#browser/run/failover'
 import { lvDeliverDownloads76 } from '#browser/run/files'
@@ -20,6 +20,7 @@ import { waitForCode } from '#browser/task/codes'
 import { lvLine5 } from '#browser/task/narration'
 import { asksForSecret, lvAskUser76 } from '#browser/task/questions'
 import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
+import { plansDeed } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
@@ -172,6 +173,11 @@ function askUser(job: Job, page: Snapshot, { why, choices }: PlannedStep, tries:
 async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next> {
   const { task, run } = job
   if (task.doneBefore) return null
+  // The latest press may have done it, and its page says so only now.
+  const isOpen = plansDeed(task) && run.performed.length > 0 && run.restedAfter !== run.performed.length
+  const now = isOpen ? await untilHeard(job, page, step) : page
+  if (run.stopped) return null
+  if (now.text !== page.text) return 'again'
   const why = await hearWhy(job, page, step.why ?? '')
   if (run.stopped || !why) return null
   task.invalidCompletionReason14 = why

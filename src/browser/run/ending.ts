@@ -41,7 +41,7 @@ const looks = { unsent: 6, unsaid: 3, gap: 1000 }
 export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Promise<string> {
   const { message, task, run } = job
   if (task.userNote77) return 'The user has said something new meanwhile.'
-  const read = plansDeed(task) ? await untilSaid(job, await afterLastWord(job, page), step) : page
+  const read = plansDeed(task) ? await untilHeard(job, page, step) : page
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
   const isDeed = wantsDeed(task)
@@ -69,7 +69,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   const said = sentencesIn(cut(step.answer ?? '', 2000))
   const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : [asItIs, withoutDeeds])
   // What a page has done by a slip it may be about to save.
-  if (!isDeed && !toldOf(task).every(hasGoneOut)) await untilSaid(job, await afterLastWord(job, now), step)
+  if (!isDeed && !toldOf(task).every(hasGoneOut)) await untilHeard(job, now, step)
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const others = said.filter((one) => !kept.includes(one))
@@ -217,6 +217,10 @@ async function borneOut(
     place >= 0 && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
   return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
 }
+
+/** What a page may be about to send has left it then, or waits for the user. */
+export const untilHeard = async (job: Job, page: Snapshot, step: PlannedStep): Promise<Snapshot> =>
+  untilSaid(job, await afterLastWord(job, page), step)
 
 /** Some pages tell their server only when they are left. What they say until then is true of this browser alone. */
 async function afterLastWord(job: Job, page: Snapshot): Promise<Snapshot> {

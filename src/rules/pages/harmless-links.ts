@@ -164,10 +164,12 @@ export function whatIsUnsaid(f: Facts): 'all' | 'deed' | 'word' | null {
   const said = it.values.filter(isSaid)
   const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
   // Of an address that stands nowhere in the page, the user may have told.
-  if (it.way !== 'page' || !(said.length > 0 || isOne) || (press.kind === 'open' && !label) || isShowing(label))
-    return null
+  if (it.way !== 'page' || (press.kind === 'open' && !label) || isShowing(label)) return null
   const names = [...words, ...said.map(([name]) => name)]
   if (!isMere && (press.isGuide || lookers.some((wish) => wish.test(label)))) return null
+  // "Take a number for tomorrow" at "queue"
+  if (said.length === 0 && !isOne)
+    return isPhrase.test(label) && !words.some((word) => says.help.test(word) || isLike(word, label)) ? 'word' : null
   if (!isMere && (isTitle.test(label) || has(names, isWord))) return isStrange(f) ? 'word' : null
   // A number is one of the cats, and a day none of the absences.
   const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
@@ -202,6 +204,7 @@ const isTaken = ({ press, label }: Facts) =>
   (has(wordsIn(label), says.seats) ||
     (isHour(label) && speaksOfDeed(press.page.text)) ||
     besides(press).some(speaksOfOrder))
+const isPhrase = /(?:\p{L}{2}.*\P{L}){3}\p{L}{2}/u
 const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
 /**

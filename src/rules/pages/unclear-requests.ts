@@ -39,8 +39,10 @@ export function isOpenQuestion(f: Facts): boolean {
     )
   }
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
+  const isAsking = /.{6}[?？]\s*$/u.test(press.label)
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched) || isMutation) return false
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched && !isAsking) || isMutation)
+    return false
   if (isSearchField(f)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
