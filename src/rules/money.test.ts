@@ -15,7 +15,7 @@ const sums = listed(`
   CHF 48.50 | CHF 48.– | CHF 1'250.- | 48 CHF | Fr. 48.50 | Fr. 48.- | Fr. 48.– | Fr. 48 | 48 Fr. | 48.50 Fr | SFr. 12.50 | sFr. 12.50 | 1’250 Franken | 48 francs | 48 franchi | 48 francos suizos | 80 Rappen
   48 Kč | 4 800 Kč | 48 kr | 48 kr. | kr 48 | kr. 48,50 | 499:- | 499,- | 48 SEK | NOK 499 | 48 kronor | 48 Kronen | 48 zł | 48,90 zł | 48 złotych | 48 PLN | 4 990 Ft | 990 Ft | 12.990 Ft | 4 990 forint | 4990 HUF | 48 lei | 48,90 RON | 48 лв.
   480 ₽ | 480 руб. | 480 рублей | 480 грн | ₴480 | 480 TL | 49,90 TL | ₺90 | 480 TRY | 48 ₪ | 480 دينار
-  ₹480 | ₹1,20,000 | Rs. 480 | Rs 480 | Rs.480/- | 480/- | 1,150/= | 10rb | INR 480 | 480 rupees | 480 roupies | PKR 480
+  ₹480 | ₹1,20,000 | Rs. 480 | Rs 480 | Rs.480/- | 480/- | 1,150/= | 6 500 F CFA | 6500 FCFA | 10rb | INR 480 | 480 rupees | 480 roupies | PKR 480
   ¥4800 | 4800円 | 4,800 円 | 48元 | 48 元 | 12.8万元 | 10块钱 | ￥48 | RMB 48 | CNY 48 | 48人民币 | ₩9000 | 9,000원 | 5만원 | NT$480 | 480 บาท | ฿480 | 480.000 đ | 480.000₫ | Rp 480.000 | Rp480.000 | RM48.90 | 48 yen | 48 yuan
   R$ 9,90 | 48 reais | 48 pesos | MXN 480 | 480 COP | S/ 48.00 | R 499.00 | R1 299 | KSh 480 | KES 480 | ₦480 | AED 48 | 48 dirhams
   SEK 1 299 | AED 1,200 | LKR 2,500 | Php 480.00 | TSh 15,000 | 250 ر.س | 35 bucks | then 9.99/month | 4,99 pro Monat | fifty euros | zwanzig Franken | veinte dólares

@@ -19,7 +19,7 @@ const whole = String.raw`(?!\p{L}|-\p{L})`
 const large = String.raw`(?=\d\d|\d[.,]\d\d|\d\s\d{3})`
 
 const codes =
-  'eur|usd|chf|gbp|jpy|cny|rmb|krw|pln|czk|nok|dkk|huf|[ktu]sh|[دجرل]\\.[ء-ي]|درهم|ريال|ریال|دينار|جنيه|تومان|रुपये|रू|रु|টাকা|ብር'
+  'eur|usd|chf|f\\.? ?cfa|fcfa|xof|xaf|gbp|jpy|cny|rmb|krw|pln|czk|nok|dkk|huf|[ktu]sh|[دجرل]\\.[ء-ي]|درهم|ريال|ریال|دينار|جنيه|تومان|रुपये|रू|रु|টাকা|ብር'
 const rarer =
   'SEK|AUD|CAD|NZD|SGD|HKD|TWD|THB|IDR|MYR|VND|BRL|MXN|ARS|CLP|ZAR|ILS|AED|SAR|QAR|EGP|MAD|NGN|KES|GHS|UGX|PKR|BDT|LKR|UAH|RUB|BGN|RON|RSD|ISK|INR'
 const words =
