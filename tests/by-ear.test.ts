@@ -91,13 +91,13 @@ test('in the colours of the system, what is chosen is seen', async ({ newDevice 
           all.filter((one) => one.matches(mark) !== (getComputedStyle(one).outlineStyle === 'solid')).length,
         mark,
       )
-  expect(await wronglyFramed('#chatsPanelList175 .cp-title175', '[aria-current]')).toBe(0)
+  await expect.poll(() => wronglyFramed('#chatsPanelList175 .cp-title175', '[aria-current]')).toBe(0)
   await page.keyboard.press('Control+k')
   await page.keyboard.press('ArrowDown')
   await page.locator('#palette103 [aria-selected="true"]').waitFor()
-  expect(await wronglyFramed('#palette103 [role="option"]', '[aria-selected="true"]')).toBe(0)
+  await expect.poll(() => wronglyFramed('#palette103 [role="option"]', '[aria-selected="true"]')).toBe(0)
   await page.keyboard.press('Escape')
   await page.locator('[data-rail173="settings"]').click()
   await page.locator('.sd-row76[aria-current]').waitFor()
-  expect(await wronglyFramed('.sd-row76', '[aria-current]')).toBe(0)
+  await expect.poll(() => wronglyFramed('.sd-row76', '[aria-current]')).toBe(0)
 })

@@ -46,7 +46,7 @@ test('what is said and named on one device is on the other with the next look, w
   state.chats.a = savedChat('a', ['Hello'])
   save()
   await syncPush76()
-  await putChat('a', ['Hello', 'Hi'], { title: 'Greetings', updated: Date.now() + 1000 })
+  await putChat('a', ['Hello', 'Hi'], { title: 'Greetings', updated: Date.now() + 60_000 })
   await putChat('b', ['Bye'])
   await syncPush76()
   expect([said('a'), state.chats.a.title, said('b')]).toEqual([['Hello', 'Hi'], 'Greetings', ['Bye']])

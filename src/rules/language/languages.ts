@@ -53,7 +53,7 @@ const understood = {
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
     wetter kurs aktie uhrzeit
     montag dienstag mittwoch donnerstag freitag samstag sonntag
-    januar jänner februar märz mai juni juli oktober dezember`,
+    januar jänner februar märz april mai juni juli august september oktober november dezember`,
   es: `el la los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
