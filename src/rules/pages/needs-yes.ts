@@ -16,7 +16,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, onlyLooks, showsDay, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, type Sending } from '#rules/pages/read-request'
+import { holds, isMadeUp, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isMadeToShow, isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
@@ -216,7 +216,10 @@ const isNoUpload = (word: string) => word !== 'upload'
 
 const keepsInTouch = (f: Facts) => {
   const said = f.it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
-  return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || said.length === 0
+  // "sale: 118" has only a number, and a word for what is done to it.
+  const isCount =
+    said.length === 0 && f.it.values.every(([name]) => !/\p{L}{4}|\p{Lo}/u.test(name) || isMadeUp(name, ''))
+  return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || isCount
 }
 
 /** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
