@@ -124,6 +124,18 @@ test('what is saved a moment after a press is told by that press, also when a li
   expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
 })
 
+test.each([
+  ['Tuesday', 'Give up my place'],
+  ['Order now', 'Order now'],
+])('after “%s” has fetched something, what is saved then is told by “%s”', (latest, label) => {
+  begin('Give up my place', { filled: [] })
+  now += 700
+  scales.begin(press(latest, { filled: [] }))
+  send('/api/times?d=3', '', 'GET')
+  send('/batch', '{"ids":[12]}')
+  expect(scales.held()).toMatchObject([{ label }])
+})
+
 test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
   'what a page does only when nobody has taken it back is told by what has begun it, also after $label',
   ({ label, ...more }) => {

@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
+import { dayIn } from '#rules/pages/calendar-days'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -297,7 +298,7 @@ export function openScales({
   function begunBy(now: Cause, it: Sending): Cause {
     if (savesItself(now, it)) return { ...now, label: '' }
     // "Tuesday" has shown the day, and what comes then is about the press before it.
-    const hasShown = fetchedAt === now.at
+    const hasShown = fetchedAt === now.at && dayIn(plain(now.label)) !== null
     if (it.method === 'GET' || !(beginsNothing(now) || hasShown)) return now
     const isLate = hasShown || onlyLeads(now)
     return idle.findLast((one) => !beginsNothing(one) && (!isLate || isRecent(one.at))) ?? now
