@@ -274,11 +274,15 @@ function countsVisits(f: Facts): boolean {
   const isOfLink =
     (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
     elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
-  // That somebody has clicked, where and when, and what is written there.
+  // That somebody has clicked, where or on what, and when. Any other number may be that of a thing to order.
+  const hasPlace = ['x', 'y'].every((name) => fieldsOf(f).includes(name))
+  const number = hasPlace ? /^-?[\d.]*$/ : /^(?:\d{10}|\d{13})?$/
+  const isNamed = ([, value]: readonly [string, string]) => plain(value) === label
   const isClick =
     !wants.toAnswer.test(label) &&
+    (hasPlace || it.values.some(isNamed)) &&
     it.values.some(([, value]) => clicked.test(value)) &&
-    it.values.every(([, value]) => clicked.test(value) || /^-?[\d.]*$/.test(value) || plain(value) === label)
+    it.values.every((pair) => clicked.test(pair[1]) || number.test(pair[1]) || isNamed(pair))
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
   const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
   return (isCounted || isOfStats || isClick || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
