@@ -174,8 +174,7 @@ async function giveUp(job: Job, page: Snapshot, step: PlannedStep): Promise<Next
   const { task, run } = job
   if (task.doneBefore) return null
   // The latest press may have done it, and its page says so only now.
-  const isOpen = plansDeed(task) && run.performed.length > 0 && run.restedAfter !== run.performed.length
-  const now = isOpen ? await untilHeard(job, page, step) : page
+  const now = plansDeed(task) && run.performed.length > 0 ? await untilHeard(job, page, step) : page
   if (run.stopped) return null
   if (now.text !== page.text) return 'again'
   const why = await hearWhy(job, page, step.why ?? '')
