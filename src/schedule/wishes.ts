@@ -24,8 +24,8 @@ import {
   withoutSeconds,
 } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
-import { begunLarge } from '#rules/text'
-import { partsIn } from '#rules/time/calendar'
+import { begunLarge, textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
@@ -116,6 +116,19 @@ function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   return (
     reminderIn(clause, now, zone) ?? reminderIn(`${clause.slice(0, time.end)}: ${clause.slice(time.end)}`, now, zone)
   )
+}
+
+/** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
+function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {
+  // Set by the same message, since nobody has written anything behind it.
+  const { reminderId } = chat?.messages.at(-1) ?? {}
+  const before = reminderId ? spokenOf(chat)?.nextTs : undefined
+  const { clock, ...more } = timeIn(clause)?.said ?? {}
+  const at = textOf(spoken.args?.at)
+  if (!before || !at || !clock || clock.isExact || Object.keys(more).length > 0) return spoken
+  const [last, hour] = [partsIn(before, userZone()), Number(at.slice(11, 13))]
+  const isLater = at.startsWith(dayText(last)) && hour < last.h && hour + 12 > last.h && hour + 12 < 23
+  return isLater ? { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${hour + 12}${at.slice(13)}` } } : spoken
 }
 
 /** As a model writes it. What no rule can hold is left out here, and told to the user. */
@@ -509,7 +522,7 @@ export const wishes: Wish[] = [
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(found, clause, chat) {
       const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
-      return create(own || reminderOf(found, chat, clause)!, 'say', found)
+      return create(afterLast(own || reminderOf(found, chat, clause)!, clause, chat), 'say', found)
     },
   },
   {

@@ -62,3 +62,16 @@ test('what people say on an ordinary day is done by their words alone, or left t
   }
   expect(wrong.join('\n')).toBe('')
 })
+
+test('of two hours in one message the later one is meant second, and of two messages each has its own', async () => {
+  vi.setSystemTime(new Date(2026, 11, 12, 7, 30))
+  const setBy = async (...messages: string[]) => {
+    around.startAnew()
+    for (const message of messages) await around.say(message, openChat()?.id)
+    state.currentChatId = null
+    return schedulerMirrorRead20().map(({ rule }) => timeOf(rule).slice(11))
+  }
+  expect(await setBy('At 3 call Ben and at 8 feed the cat')).toEqual(['15:00', '20:00'])
+  expect(await setBy('At 9 call Ben and at 11 feed the cat')).toEqual(['09:00', '11:00'])
+  expect(await setBy('At 3 call Ben', 'At 8 feed the cat')).toEqual(['15:00', '08:00'])
+})
