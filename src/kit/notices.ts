@@ -43,7 +43,10 @@ let cameFrom: HTMLElement | undefined
 
 /** Whoever has gone into it with the keys is back where they came from. */
 export function takeAway(notice: HTMLElement): void {
-  const hadFocus = notice.contains(document.activeElement)
+  const active = document.activeElement
+  const hadFocus = active instanceof HTMLElement && notice.contains(active)
+  // Not every browser says that it is left where it only goes, and who waits for that would wait for ever.
+  if (hadFocus) active.blur()
   notice.remove()
   if (!hadFocus) return
   cameFrom?.focus({ preventScroll: true })

@@ -40,6 +40,18 @@ test('whoever leaves it without a press has let it go', async () => {
   expect([over.mock.calls.length, notice()]).toEqual([1, null])
 })
 
+test('whoever puts it away with the keys has let it go as well', async () => {
+  const over = vi.fn()
+  offerDeed('Deleted', 'Undo', vi.fn(), over)
+  const [control] = goIntoNotice()
+  await vi.advanceTimersByTimeAsync(60_000)
+  const dismiss = notice()!.querySelector<HTMLElement>('[data-toast-dismiss]')!
+  dismiss.focus()
+  dismiss.click()
+  await vi.runAllTimersAsync()
+  expect([over.mock.calls.length, notice(), document.activeElement]).toEqual([1, null, control])
+})
+
 test('whoever presses it without having been anywhere is not taken to where they once were', async () => {
   offerDeed('Deleted', 'Undo', vi.fn())
   const [control, button] = goIntoNotice()
