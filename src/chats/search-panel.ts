@@ -95,7 +95,7 @@ function renderChatSearch74(): void {
 function* results(hits: Hit[], count: number): Generator<KeyedRow> {
   if (count === 0) return
   const more = count > mostShown ? ` — showing ${mostShown}` : ''
-  yield ['head', html`<p class="section-head">${count} ${count === 1 ? 'result' : 'results'}${more}</p>`]
+  yield ['head', html`<p class="section-head">${counted(count, 'result')}${more}</p>`]
   for (const [place, hit] of hits.slice(0, mostShown).entries()) yield [`hit ${place}`, hitRow(hit)]
 }
 
