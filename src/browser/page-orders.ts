@@ -1,5 +1,5 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
-import { controlNamed, searchField } from '#rules/pages/page-controls'
+import { bareLabel, controlNamed, searchField } from '#rules/pages/page-controls'
 import { plain as plainly } from '#rules/pages/site-words'
 import type { PageSnapshot } from '#rules/wire/live-view-routes'
 import { clausesOf } from '#wishes/clauses'
@@ -157,10 +157,6 @@ export async function isOneStep(
 
 /** With whole words: "Home" doesn't begin "Homework". */
 function beginsWith(words: string, label: string): boolean {
-  const [all = '', first = ''] = [words, label].map((text) =>
-    plainly(text)
-      .replace(/[^\p{L}\p{N}]+/gu, ' ')
-      .trim(),
-  )
+  const [all, first] = [bareLabel(plainly(words)), bareLabel(plainly(label))]
   return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(all.slice(first.length))
 }

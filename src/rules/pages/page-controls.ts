@@ -35,6 +35,9 @@ function isTitle({ text }: PageElement, headings: readonly string[]): boolean {
   })
 }
 
+/** Without its signs: "deliveries »" is called "deliveries". */
+export const bareLabel = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
+
 /** The link, button or field with this label: exactly, else one that begins with it or holds it. */
 export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string): PageElement | undefined {
   const wanted = plain(name)
@@ -42,7 +45,6 @@ export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string)
     .filter(canBeUsed)
     .map((element) => ({ element, label: plain(element.text || element.ariaLabel || element.placeholder || '') }))
   const shortestFirst = [...labels].sort((one, other) => one.label.length - other.label.length)
-  const bare = (text: string) => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
   // "Jan 3" is no start of "Jan 30".
   const isWhole = (label: string, at: number) =>
     !/\d\d/.test(label.slice(at - 1, at + 1)) &&
@@ -53,7 +55,7 @@ export function controlNamed({ elements }: Pick<Seen, 'elements'>, name: string)
   }
   const found =
     labels.find(({ label }) => label === wanted) ??
-    labels.find(({ label }) => bare(wanted) !== '' && bare(label) === bare(wanted)) ??
+    labels.find(({ label }) => bareLabel(wanted) !== '' && bareLabel(label) === bareLabel(wanted)) ??
     shortestFirst.find(({ label }) => label.startsWith(wanted) && isWhole(label, 0)) ??
     shortestFirst.find(isWord)
   return found?.element
