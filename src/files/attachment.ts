@@ -1,5 +1,5 @@
 import { newId } from '#core/ids'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { repaint } from '#core/shows'
 
 /** A file in the composer, from the moment it is picked. The turn that sends it keeps a small copy on its message. */
@@ -145,3 +145,7 @@ export function newAttachmentId20(): string {
 /** The files of a message. One that was changed here is asked about as it is now. */
 export const notesOf = ({ changedFile, fileManifest20 = [] }: Message): FileNote[] =>
   changedFile ? [changedFile] : fileManifest20
+
+/** Those that came with the last message that has any. */
+export const newestFiles = ({ messages }: Chat): FileNote[] =>
+  messages.map(notesOf).findLast(({ length }) => length > 0) ?? []

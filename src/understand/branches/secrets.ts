@@ -1,7 +1,7 @@
 import { confidedTo } from '#chats/strike-out-secrets'
 import type { Chat, Note } from '#core/records'
 import { state } from '#core/state'
-import { notesOf } from '#files/attachment'
+import { newestFiles } from '#files/attachment'
 import { filesSays } from '#files/says'
 import { change } from '#memory/changes'
 import { liveNotes, type NoteRefusal, noteRefusals, titleOf, writeNote } from '#memory/notes'
@@ -42,10 +42,7 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
 }
 
 /** The file that was sent last, if nobody could open it: its password was meant for that, and helps nowhere but in the dialog. */
-function lockedIn({ messages }: Chat): string | undefined {
-  const notes = messages.map(notesOf).findLast(({ length }) => length > 0) ?? []
-  return notes.find(({ reason }) => reason === 'locked')?.name
-}
+const lockedIn = (chat: Chat): string | undefined => newestFiles(chat).find(({ reason }) => reason === 'locked')?.name
 
 /** What stood there before makes room: a code that has changed opens nothing any more. */
 function keep({ title, text }: Pick<Note, 'title' | 'text'>): NoteRefusal | null {

@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
-import { notesOf } from '#files/attachment'
+import { newestFiles } from '#files/attachment'
 import { entriesOf, vxUserAttachmentBlock20 } from '#files/for-model'
 import { roomBesideFiles, roomForFiles } from '#models/long-talks/room-for-talk'
 import { askAboutChat, writeCall } from '#models/small-calls'
@@ -157,9 +157,8 @@ const silenceMs = 60_000
 const system = `You write what the host of a podcast says, word for word, to be read aloud by one voice. Reply with the title of the episode in the first line, then an empty line, then the spoken words alone: no headings, lists, links, stage directions or names of speakers. Write in the language of the order. Where the order names nothing else, the episode is about the conversation or the files in it, and says only what these bear out. An order that changes the episode made last keeps all else of it. Speak to listeners who don't know it: say what it is about, tell it in an order that one can follow by ear, and end with what to take away. ${longestScript / 6} words at most.`
 
 /** The newest files of a chat, with all that they say or what matters of it. */
-async function filesIn({ messages }: Chat, order: string): Promise<string> {
-  const files = messages.map(notesOf).findLast(({ length }) => length > 0) ?? []
-  return vxUserAttachmentBlock20((await entriesOf(files, order, roomForFiles(''))).text)
+async function filesIn(chat: Chat, order: string): Promise<string> {
+  return vxUserAttachmentBlock20((await entriesOf(newestFiles(chat), order, roomForFiles(''))).text)
 }
 
 /** The one that was made last in a chat: "the same, but shorter" is about that. */
