@@ -59,6 +59,11 @@ test('what a site says to an order are the lines that have come since, and none 
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
 })
 
+test('a new day in the same line is news, and no counter', () => {
+  const { task } = afterSending('Your visit: 12 January 2027', 'Your visit: 14 January 2027')
+  expect(task.sent![0]!.shows).toEqual(['Your visit: 14 January 2027'])
+})
+
 /** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
 type Went = [label: string, more?: Partial<SentSending>]
 const lookUp = { isDoubtful: true } as const

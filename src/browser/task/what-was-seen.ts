@@ -190,8 +190,8 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
 }
 
-/** "Visitors: 12907" counts on at every look, whatever was done. */
-const hasCount = (form: string) => /\d{3}/.test(form)
+/** "Visitors: 12,907" counts on at every look, whatever was done. Of several numbers one may be that of a new day. */
+const hasCount = (form: string) => /^\D*(?:\d{3,}|\d{1,3}(?:[.,'’ ]\d{3})+)\D*$/.test(form)
 const withoutNumbers = (form: string) => form.replace(/\d+/g, '0')
 
 const isWord = /[\p{L}\p{N}]/u
