@@ -1,6 +1,5 @@
 import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
-import { dayIn } from '#rules/pages/calendar-days'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -8,18 +7,8 @@ import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import { plain } from '#rules/pages/site-words'
 import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import {
-  beginsNothing,
-  type Cause,
-  isKeptIn,
-  isOfSite,
-  type KeptAway,
-  ledTo,
-  onlyLeads,
-  refusedOf,
-  savesItself,
-  whatOf,
-} from './causes'
+import { isRecent, openPresses } from './begun-by'
+import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
 import { type Gone, openDepartures, type Told, type Waiting } from './what-has-left'
 import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from './what-was-refused'
@@ -96,11 +85,8 @@ interface Weighed {
 
 /** In milliseconds, until the browser has told where the page is now. */
 const settlingMs = 250
-/** After so many milliseconds the label of a control says nothing about what is sent. */
-const late = 3000
 /** So long a page may send a second time what was answered already. */
 const copies = 3000
-const most = { idle: 20, kept: 100 }
 
 /** One for all pages, so that two of them never mean the same. */
 let lastId = 0
@@ -118,19 +104,6 @@ export function openScales({
   keptBefore = [],
 }: Surroundings = {}): Scales {
   lastId = firstId
-  let press: Cause | null = null
-  /** Those in this document that have sent nothing so far: some pages tell their server only when they are left. */
-  let idle: Cause[] = []
-  /** Of the latest press that has fetched something by now. */
-  let fetchedAt = 0
-  let isParting = false
-  /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
-  let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
-  let opener: Cause | undefined
-  /** What the presses of this task have left in the storage of the site, in this document and those before. */
-  let kept = keptBefore
-  /** In this document, the latest that the user has said no to. */
-  let refusedHere: Refused | undefined
   /** Of the user, for which the assistant is there. */
   let order = ''
   let isUsers = false
@@ -140,6 +113,7 @@ export function openScales({
   let isPressing = false
   let isOver = false
   const habits = openHabits(addressNow)
+  const presses = openPresses(habits, addressNow, keptBefore)
   let looks = openLooks(habits)
   /** So many wait for the address that their page has now. */
   let settling = 0
@@ -175,27 +149,6 @@ export function openScales({
     return true
   }
 
-  const isRecent = (at: number) => Date.now() - at < late
-
-  /** What the page says when it is left. It may also be about what has been typed since. */
-  const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
-
-  function causeOf(it: Sending): Cause | null {
-    // Many a page only counts by which link it was left.
-    const isCount = (cause: Cause) => judge(it, cause, habits).weight === 'noise'
-    if (press) return isParting && it.method !== 'GET' && !isCount(press) ? lastWord(press) : press
-    if (!left || !isRecent(left.at)) return null
-    const { last, press: before } = left
-    if (it.way === 'beacon') return isOfSite(last, it) && !isCount(before) ? last : null
-    return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
-  }
-
-  /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
-  function keeperOf(it: Sending): Cause | null {
-    const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
-    return found ? { ...found.cause, isKept: true } : null
-  }
-
   /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
   function wordedAnew(it: Sending, content: string): Refused | undefined {
     const no = refusals.findAlike(content, kindOf(it))
@@ -227,8 +180,7 @@ export function openScales({
     const content = contentOf(it)
     const same = held.find((one) => one.content === content)
     if (same) return void same.waiting.push(waiting)
-    const latest = causeOf(it)
-    const cause = latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest)
+    const cause = presses.causeOf(it)
     const isByItself = !cause && !(isRecent(usedAt) && (isPressing || it.way === 'page'))
     const mayDiffer = (name: string) => isByItself || habits.vary(it, name)
     const no = refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(it, content) : undefined)
@@ -240,10 +192,8 @@ export function openScales({
     void waiting.letOut()
   }
 
-  /** What may have come of that press. */
-  function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
-    const { content, waiting } = one
-    if (habits.cover(it)) habits.note(it)
+  /** How much it weighs as something that has come of that press. */
+  function judgeAfter(cause: Cause, it: Sending, content: string) {
     const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(it)) !== undefined
@@ -254,20 +204,29 @@ export function openScales({
     const isRepeated = verdict.weight === 'step' && (gone.before(content)?.pressedAt ?? cause.at) !== cause.at
     const isKnownLook = verdict.weight === 'deed' && looks.hold(it, cause, verdict.isOpen === true)
     const weight = isRepeated ? 'deed' : isKnownLook ? 'look' : verdict.weight
-    // The browser may tell of a new address a moment after what the new page asks for.
-    const mayChange = !isSettled && !cause.isKept && !hasLedOn && !isRepeated
-    if (mayChange && weight === 'deed' && (isOld || judgeIf(true).weight !== 'deed')) {
-      settling += 1
-      const goOn = () => {
-        settling -= 1
-        if (!isUsers) return weighAfter(cause, it, one, true)
-        refusals.add(refusedOf(cause, it, content, habits))
-        waiting.drop()
-      }
-      return void setTimeout(goOn, settlingMs)
+    // It would weigh less had the page another address by now.
+    const mayChange = weight === 'deed' && !isRepeated && !cause.isKept && !hasLedOn
+    return { verdict, weight, hasLedOn, mayChange: mayChange && (isOld || judgeIf(true).weight !== 'deed') }
+  }
+
+  /** The browser may tell of a new address a moment after what the new page asks for. */
+  function weighSettled(cause: Cause, it: Sending, one: Weighed): void {
+    settling += 1
+    const goOn = () => {
+      settling -= 1
+      if (!isUsers) return weighAfter(cause, it, one, true)
+      refusals.add(refusedOf(cause, it, one.content, habits))
+      one.waiting.drop()
     }
-    if (it.way === 'page' || weight !== 'noise') idle = idle.filter(({ at }) => at !== cause.at)
-    if (it.method === 'GET' && weight !== 'deed') fetchedAt = cause.at
+    setTimeout(goOn, settlingMs)
+  }
+
+  function weighAfter(cause: Cause, it: Sending, one: Weighed, isSettled = false): void {
+    const { content, waiting } = one
+    if (habits.cover(it)) habits.note(it)
+    const { verdict, weight, hasLedOn, mayChange } = judgeAfter(cause, it, content)
+    if (mayChange && !isSettled) return void weighSettled(cause, it, one)
+    presses.hear(cause, it, weight)
     // Where an answer leads is no new deed.
     if ((weight === 'deed' && !(it.method === 'GET' && gone.hasDeeds())) || passes.has(content))
       return void ask(cause, it, one, verdict)
@@ -279,29 +238,13 @@ export function openScales({
     void gone.send(waiting, content, { ...told, id: nextId(), weight, question: '' }, weight === 'step')
   }
 
-  /**
-   * Where nobody has pressed anything since the refusal, and where a link has nothing to say when the page is left, it is what
-   * was refused there, by another way. What may as well be a sign of life isn't refused for good.
-   */
+  /** What was refused there goes by no other way. What may as well be a sign of life isn't refused for good. */
   function staysToo(now: Cause, it: Sending, { content, waiting }: Weighed, isOpen: boolean): boolean {
-    const no = press ? refusedHere : left?.refusedHere
-    const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
-    const isAgain = no !== undefined && isStillThere && wayOf(no.content) === wayOf(content)
-    const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain) && onlyLeads(now)
-    if (!no || !(isLastWord || now.at === no.at)) return false
+    const no = presses.refusedAs(now, it, content)
+    if (!no) return false
     if (!isOpen) refusals.add({ ...no, content })
     stay({ ...no, content }, waiting, now)
     return true
-  }
-
-  /** Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back. */
-  function begunBy(now: Cause, it: Sending): Cause {
-    if (savesItself(now, it)) return { ...now, label: '' }
-    // "Tuesday" has shown the day, and what comes then is about the press before it.
-    const hasShown = fetchedAt === now.at && dayIn(plain(now.label)) !== null
-    if (it.method === 'GET' || !(beginsNothing(now) || hasShown)) return now
-    const isLate = hasShown || onlyLeads(now)
-    return idle.findLast((one) => !beginsNothing(one) && (!isLate || isRecent(one.at))) ?? now
   }
 
   /** Unless the answer is known. */
@@ -311,7 +254,7 @@ export function openScales({
     // Many pages fetch a link ahead as soon as it is pointed at.
     const same = held.find((other) => other.content === content)
     if (same) return void same.waiting.push(waiting)
-    const cause = begunBy(now, it)
+    const cause = presses.begunBy(now, it)
     const before = gone.deed(content)
     if (before && !(before.answeredAt && Date.now() - before.answeredAt > copies))
       return void gone.follow(before, waiting)
@@ -347,11 +290,7 @@ export function openScales({
   }
 
   function leave(isPress = true): void {
-    press = null
-    left = null
-    opener = undefined
-    idle = []
-    kept = []
+    presses.leave()
     isUsers = true
     usedAt = Date.now()
     isPressing = isPress
@@ -366,47 +305,30 @@ export function openScales({
 
   return {
     begin(now) {
-      const before = press ?? left?.press ?? opener
-      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
-      // What a press has begun may leave while the next field is filled in.
-      press =
-        now.isTyping && press
-          ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
-          : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
-      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      presses.begin(now)
       if (order !== (now.order ?? '')) looks = openLooks(habits)
       order = now.order ?? ''
       stayed = undefined
       isUsers = false
-      isParting = false
       gone.begin()
     },
-    latest: () => press ?? left?.press,
-    comeOf(cause) {
-      opener = cause
-    },
+    latest: presses.latest,
+    comeOf: presses.comeOf,
     leave,
     end() {
-      isOver = press !== null || left !== null
+      isOver = presses.latest() !== undefined
       leave()
     },
-    part() {
-      isParting = true
-    },
+    part: presses.part,
     learn: habits.learn,
-    keep(text) {
-      if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
-    },
-    kept: () => kept,
+    keep: presses.keep,
+    kept: presses.kept,
     overhear(it) {
       // It may also have been stopped on its way.
-      if (!isUsers && !press && !refusals.findAlike(contentOf(it), kindOf(it))) habits.note(it)
+      if (!isUsers && presses.isUntouched() && !refusals.findAlike(contentOf(it), kindOf(it))) habits.note(it)
     },
     arrive() {
-      if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
-      refusedHere = undefined
-      press = null
-      idle = []
+      presses.arrive()
       isUsers = false
       usedAt = 0
       stayed = undefined
@@ -438,8 +360,9 @@ export function openScales({
       }
       if (say !== 'yes') {
         if (say === 'no') {
-          refusedHere = { ...refused, order }
-          refusals.add(refusedHere)
+          const no = { ...refused, order }
+          presses.refuse(no)
+          refusals.add(no)
           // The page may have worded it anew meanwhile.
           const isSame = (other: Kept) =>
             other.refused.at === refused.at &&

@@ -1,0 +1,155 @@
+import { placeOf } from '#rules/pages/browser-address'
+import { dayIn } from '#rules/pages/calendar-days'
+import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
+import type { Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { plain } from '#rules/pages/site-words'
+import { beginsNothing, type Cause, isKeptIn, isOfSite, type KeptAway, ledTo, onlyLeads, savesItself } from './causes'
+import { type Refused, wayOf } from './what-was-refused'
+
+/**
+ * What was pressed in a page and on the way there, and which of it has begun what the page sends. Many pages send a moment after
+ * a press, when another one has followed already, and some only when they are left.
+ */
+export interface Presses {
+  begin(now: Press): void
+  /** Here, or else in the page before. */
+  latest(): Cause | undefined
+  /** The page is a window that this has opened. */
+  comeOf(cause: Cause | undefined): void
+  /** The page is to believe that it is left. */
+  part(): void
+  /** Another document has come. */
+  arrive(): void
+  /** The user has the page now. */
+  leave(): void
+  /** Nobody has pressed anything in this document. */
+  isUntouched(): boolean
+  /** The page has put this into the storage of its site. */
+  keep(text: string): void
+  kept(): readonly KeptAway[]
+  /** This is weighed as something that comes of that press. Null where it comes of none. */
+  causeOf(it: Sending): Cause | null
+  /** That press has sent this, or fetched it. */
+  hear(cause: Cause, it: Sending, weight: Verdict['weight']): void
+  /** That press is named when the user is asked about this. `now` is the one by which it was weighed. */
+  begunBy(now: Cause, it: Sending): Cause
+  /** The user has said no to this. */
+  refuse(no: Refused): void
+  /** What was refused here, where this is the same by another way. */
+  refusedAs(now: Cause, it: Sending, content: string): Refused | undefined
+}
+
+/** In milliseconds. After so long the label of a control says nothing about what is sent. */
+const late = 3000
+const most = { idle: 20, kept: 100 }
+
+export const isRecent = (at: number): boolean => Date.now() - at < late
+
+export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
+  /** The latest in this document. */
+  let press: Cause | null = null
+  /** Those in this document that have sent nothing so far. */
+  let idle: Cause[] = []
+  /** Of the latest press that has fetched something by now. */
+  let fetchedAt = 0
+  let isParting = false
+  /** In this document, the latest that the user has said no to. */
+  let refusedHere: Refused | undefined
+  /** Of the document before: `last` is what its last word is about, and the next page may send what `press` has begun. */
+  let left: { press: Cause; last: Cause; at: number; refusedHere: Refused | undefined } | null = null
+  let opener: Cause | undefined
+  /** What the presses of this task have left in the storage of the site, in this document and those before. */
+  let kept = keptBefore
+
+  /** What the page says when it is left. It may also be about what has been typed since. */
+  const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
+  /** Many a page only counts by which link it was left. */
+  const isCount = (it: Sending, cause: Cause) => judge(it, cause, habits).weight === 'noise'
+
+  const pressedHere = (it: Sending, now: Cause): Cause =>
+    isParting && it.method !== 'GET' && !isCount(it, now) ? lastWord(now) : now
+
+  function pressedBefore(it: Sending): Cause | null {
+    if (!left || !isRecent(left.at)) return null
+    const { last, press: before } = left
+    if (it.way === 'beacon') return isOfSite(last, it) && !isCount(it, before) ? last : null
+    return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
+  }
+
+  /** A page before has kept it for this one, where nobody has pressed anything yet but what led there. */
+  function keeperOf(it: Sending): Cause | null {
+    const found = it.method === 'GET' ? undefined : kept.findLast(({ text }) => isKeptIn(text, it))
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
+  /** "Tuesday" has shown the day. */
+  const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
+
+  return {
+    begin(now) {
+      const before = press ?? left?.press ?? opener
+      const isRefused = [refusedHere, left?.refusedHere].some((no) => no !== undefined && no.at === before?.at)
+      // What a press has begun may leave while the next field is filled in.
+      press =
+        now.isTyping && press
+          ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
+          : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
+      if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      isParting = false
+    },
+    latest: () => press ?? left?.press,
+    comeOf(cause) {
+      opener = cause
+    },
+    part() {
+      isParting = true
+    },
+    arrive() {
+      if (press) left = { press, last: lastWord(press), at: Date.now(), refusedHere }
+      refusedHere = undefined
+      press = null
+      idle = []
+    },
+    leave() {
+      press = null
+      left = null
+      opener = undefined
+      idle = []
+      kept = []
+    },
+    isUntouched: () => press === null,
+    keep(text) {
+      if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
+    },
+    kept: () => kept,
+    causeOf(it) {
+      const latest = press ? pressedHere(it, press) : pressedBefore(it)
+      return latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest)
+    },
+    hear({ at }, it, weight) {
+      if (it.way === 'page' || weight !== 'noise') idle = idle.filter((one) => one.at !== at)
+      if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
+    },
+    begunBy(now, it) {
+      if (savesItself(now, it)) return { ...now, label: '' }
+      if (it.method === 'GET') return now
+      const silent = idle.filter((one) => !beginsNothing(one))
+      // Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back.
+      if (onlyLeads(now) || hasShown(now)) return silent.findLast(({ at }) => isRecent(at)) ?? now
+      return (beginsNothing(now) && silent.at(-1)) || now
+    },
+    refuse(no) {
+      refusedHere = no
+    },
+    refusedAs(now, it, content) {
+      const no = press ? refusedHere : left?.refusedHere
+      if (!no || now.at === no.at) return no
+      // A link has nothing to say when the page is left.
+      const isStillThere = placeOf(addressNow()) === placeOf(now.page.url)
+      const isAgain = isStillThere && wayOf(no.content) === wayOf(content)
+      const isLastWord = it.method !== 'GET' && it.way !== 'page' && (isParting || !press || isAgain)
+      return isLastWord && onlyLeads(now) ? no : undefined
+    },
+  }
+}
