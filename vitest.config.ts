@@ -1,5 +1,6 @@
 import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
+import { BaseSequencer, type TestSpecification } from 'vitest/node'
 import { useQuickFolder } from './scripts/quick-folder.mjs'
 
 useQuickFolder()
@@ -15,10 +16,24 @@ const browser = ['server/live-view/**/*.test.ts']
 // These limits are for what hangs. A machine that does other things besides may take ten times as long as one that doesn't.
 const testTimeout = 120_000
 const patience = 'tests/support/patience.ts'
+const sqlite = 'tests/support/sqlite.ts'
 const expect = { poll: { timeout: 30_000 } }
 
 // The app's own work in such a browser.
 const tasks = ['src/**/*.browser.test.ts']
+
+/**
+ * First what needs neither SQLite, which a fresh clone is still compiling, nor a browser beside the build; last the shortest
+ * files, so that no process works on alone at the end.
+ */
+const order = ['page', 'live view', 'page and browser', 'page and relay', 'server', 'rules']
+
+class InOrder extends BaseSequencer {
+  override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
+    const place = ({ project }: TestSpecification) => order.indexOf(project.name)
+    return (await super.sort(files)).sort((one, other) => place(one) - place(other))
+  }
+}
 
 const page = {
   environment: 'jsdom',
@@ -34,6 +49,7 @@ export default defineConfig({
   test: {
     // A single one would run the files of a project in one page, where the mocks of one meet the next.
     maxWorkers: Math.max(2, availableParallelism() - 1),
+    sequence: { sequencer: InOrder },
     projects: [
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
@@ -43,7 +59,7 @@ export default defineConfig({
           environment: 'node',
           include: ['server/**/*.test.ts'],
           exclude: browser,
-          setupFiles: [patience],
+          setupFiles: [patience, sqlite],
           testTimeout,
           expect,
         },
@@ -54,7 +70,7 @@ export default defineConfig({
           environment: 'node',
           include: browser,
           globalSetup: ['scripts/browser-setup.mjs'],
-          setupFiles: [patience],
+          setupFiles: [patience, sqlite],
           expect,
           testTimeout,
           hookTimeout: testTimeout,

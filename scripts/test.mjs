@@ -5,25 +5,17 @@ import { mkdtempSync, readFileSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import { join, relative, resolve } from 'node:path'
 import { text } from 'node:stream/consumers'
-import { installMissing } from './install.mjs'
+import { installForTests } from './install.mjs'
 
 process.chdir(resolve(import.meta.dirname, '..'))
-installMissing()
+installForTests()
 
 const total = { passed: 0, failed: 0 }
 const times = []
 const faults = []
 
-// The unit tests take longest. What the others need of the machine is little beside them.
-await Promise.all([
-  tests('Unit tests'),
-  check('Types', 'node_modules/typescript/bin/tsc', '--noEmit'),
-  check('Types of the worker', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'src/worker'),
-  check('Types of the extension', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'tests/chrome-extension'),
-  check('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check'),
-  check('Unused code', 'node_modules/knip/bin/knip.js', '--production'),
-  check('Build', 'scripts/build.mjs'),
-])
+// The unit tests take longest. What the others need of the machine is little beside them, one after another.
+await Promise.all([tests('Unit tests'), checks()])
 await tests('Journeys in a browser', '--config', 'vitest.journeys.config.ts')
 
 console.log('\n── The slowest tests')
@@ -33,6 +25,15 @@ for (const { seconds, name } of times.sort((one, other) => other.seconds - one.s
 if (faults.length) console.log(`\n── What failed\n${faults.join('\n')}`)
 console.log(`\n${total.passed} passed, ${total.failed} failed`)
 process.exitCode = total.failed > 0 ? 1 : 0
+
+async function checks() {
+  await check('Build', 'scripts/build.mjs')
+  await check('Types', 'node_modules/typescript/bin/tsc', '--noEmit')
+  await check('Types of the worker', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'src/worker')
+  await check('Types of the extension', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'tests/chrome-extension')
+  await check('Lint', 'node_modules/@biomejs/biome/bin/biome', 'check')
+  await check('Unused code', 'node_modules/knip/bin/knip.js', '--production')
+}
 
 /** Says all at once how it went, since others write meanwhile. */
 async function check(name, tool, ...parameters) {

@@ -8,6 +8,7 @@ import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
 import { leadOutside } from './outside-names.mjs'
 import { type OutsideWorld, startOutsideWorld } from './outside-world'
+import './sqlite'
 
 type Body = Record<string, unknown>
 

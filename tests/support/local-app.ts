@@ -6,6 +6,7 @@ import { type App, createApp } from '../../server/app'
 import { placeOf } from '../../server/commands/place'
 import { readSettings } from '../../server/settings'
 import { clientToken } from '../../server/store'
+import './sqlite'
 
 interface Asked {
   method?: string
