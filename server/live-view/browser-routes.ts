@@ -120,9 +120,9 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/session',
-    route<'/session'>(async (context, { url, profile, size }) => {
+    route<'/session'>(async (context, { url, profile, size, tongue }) => {
       const density: 1 | 2 = Number(recordOf(size).density) > 1 ? 2 : 1
-      const wish = { url: textOf(url), profile: textOf(profile), density }
+      const wish = { url: textOf(url), profile: textOf(profile), density, tongue: textOf(tongue) || undefined }
       const room = sizeOf(recordOf(size).w, recordOf(size).h)
       return openSession(context, room ? { ...wish, size: room } : wish)
     }),
@@ -130,10 +130,11 @@ export function browserRoutes(open: Hono, liveView: Hono, ground: BrowserGround)
 
   liveView.post(
     '/failover',
-    route<'/failover'>(async (context, { fromSessionId, url, profile }) => {
+    route<'/failover'>(async (context, { fromSessionId, url, profile, tongue }) => {
       const old = worker.get(owner(context), textOf(fromSessionId))
       const whose = old?.profile ?? textOf(profile)
-      const opened = await openSession(context, { url: textOf(url), profile: whose })
+      const told = old?.tongue ?? (textOf(tongue) || undefined)
+      const opened = await openSession(context, { url: textOf(url), profile: whose, tongue: told })
       if (old) await worker.end(old)
       return { ...opened, stateRestored: whose !== '' }
     }),

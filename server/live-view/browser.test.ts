@@ -132,32 +132,40 @@ test('a blank presses the button that has the keys, and ticks a box', async () =
   await app.ask('/close', { sessionId })
 })
 
-test('what the browser asks is seen and answered like a page', async () => {
-  app.world.page(
-    'http://asks.example/',
-    `<h1>Start</h1><script>const say = (words) => { document.querySelector('h1').textContent = words }</script>
+test.each([
+  ['en', 'asks.example asks', 'Cancel'],
+  ['de', 'asks.example fragt', 'Abbrechen'],
+  ['ko', 'asks.example asks', 'Cancel'],
+])(
+  'what the browser asks is seen and answered like a page, in the language “%s” of its user',
+  async (tongue, heading, no) => {
+    app.world.page(
+      'http://asks.example/',
+      `<h1>Start</h1><script>const say = (words) => { document.querySelector('h1').textContent = words }</script>
      <button onclick="say(confirm('Delete all?') ? 'deleted' : 'kept')">Delete</button>
      <button onclick="say(prompt('Your name?', 'Ann'))">Name</button>`,
-  )
-  const { sessionId } = await app.open('http://asks.example/')
-  const start = await pageOf(sessionId)
-  for (const [button, answer, result] of [
-    ['Delete', 'Cancel', 'kept'],
-    ['Delete', 'OK', 'deleted'],
-    ['Name', 'OK', 'Ann'],
-  ] as const) {
-    await press(sessionId, button, start.elements)
-    const question = await pageOf(sessionId)
-    expect(question).toMatchObject({ url: 'http://asks.example/', headings: ['asks.example asks'] })
-    await press(sessionId, answer, question.elements)
-    expect((await pageOf(sessionId)).headings).toEqual([result])
-  }
-  // Whoever goes elsewhere has answered too.
-  await press(sessionId, 'Delete', start.elements)
-  app.world.page('http://asks.example/next', '<h1>Next</h1>')
-  await app.act(sessionId, 'navigate', { url: 'http://asks.example/next' })
-  expect((await pageOf(sessionId)).headings).toEqual(['Next'])
-})
+    )
+    const { sessionId } = await app.open('http://asks.example/', { tongue })
+    const start = await pageOf(sessionId)
+    for (const [button, answer, result] of [
+      ['Delete', no, 'kept'],
+      ['Delete', 'OK', 'deleted'],
+      ['Name', 'OK', 'Ann'],
+    ]) {
+      await press(sessionId, button!, start.elements)
+      const question = await pageOf(sessionId)
+      expect(question).toMatchObject({ url: 'http://asks.example/', headings: [heading] })
+      await press(sessionId, answer!, question.elements)
+      expect((await pageOf(sessionId)).headings).toEqual([result])
+    }
+    // Whoever goes elsewhere has answered too.
+    await press(sessionId, 'Delete', start.elements)
+    app.world.page('http://asks.example/next', '<h1>Next</h1>')
+    await app.act(sessionId, 'navigate', { url: 'http://asks.example/next' })
+    expect((await pageOf(sessionId)).headings).toEqual(['Next'])
+    await app.ask('/close', { sessionId })
+  },
+)
 
 test('a new window covers its page until it is left', async () => {
   app.world.page('http://old.example/', '<h1>Old</h1><a href="http://new.example/" target=_blank rel=noopener>New</a>')

@@ -5,8 +5,8 @@ export interface Question {
   /** Who asks. */
   from: string
   text: string
-  /** What stands in the field already, when words are asked for. */
-  field?: string
+  /** The field's name and what stands in it already, when words are asked for. */
+  field?: { name: string; text: string }
   yes: string
   no?: string
 }
@@ -27,7 +27,7 @@ div{display:flex;flex-wrap:wrap;justify-content:flex-end;gap:12px;margin-top:24p
 button{min-width:88px;min-height:44px;padding:8px 20px;border:0;border-radius:10px;background:#e8eaee;color:inherit;font:inherit;font-weight:600}
 #yes{background:#1b1d22;color:#fff}
 [hidden]{display:none}
-</style><main><h1></h1><p></p><input aria-label="Your answer" hidden><div><button id="no" hidden></button><button id="yes"></button></div></main>`
+</style><main><h1></h1><p></p><input hidden><div><button id="no" hidden></button><button id="yes"></button></div></main>`
 
 export async function ask(
   context: BrowserContext,
@@ -47,7 +47,8 @@ export async function ask(
     refuse.textContent = no ?? ''
     refuse.hidden = !no
     input.hidden = field === undefined
-    input.value = field ?? ''
+    input.ariaLabel = field?.name ?? ''
+    input.value = field?.text ?? ''
     if (field === undefined) agree.focus()
     else input.focus()
   }, question)

@@ -11,6 +11,7 @@ import { followSecrets } from './keep-secrets'
 import { leaveFailure, troubleOf } from './load-failures'
 import type { Say } from './may-be-sent'
 import { openPictures, type Pictures } from './pictures'
+import { questionWords } from './question-words'
 import { type Answer, ask, type Question } from './questions'
 import { closed, Refusal } from './refusal'
 import { addressOf } from './snapshot'
@@ -89,8 +90,11 @@ export async function openTab(
   firstSize: Size,
   downloads: Downloads,
   unsaid: Unsaid,
+  /** Of its user. */
+  tongue: string,
   whenEmpty: () => void,
 ): Promise<Tab> {
+  const words = questionWords(tongue)
   let size = firstSize
   const layers: Layer[] = []
   const lines: ConsoleRead['entries'] = []
@@ -258,11 +262,11 @@ export async function openTab(
     questions += 1
     if (questions > mostQuestions) return dialog.dismiss()
     const given = await question(page, {
-      from: `${hostOf(page.url()) || 'This page'} ${kind === 'alert' ? 'says' : 'asks'}`,
+      from: words[kind === 'alert' ? 'says' : 'asks'](hostOf(page.url()) || words.page),
       text: dialog.message().slice(0, 5000),
-      yes: 'OK',
-      ...(kind !== 'alert' && { no: 'Cancel' }),
-      ...(kind === 'prompt' && { field: dialog.defaultValue() }),
+      yes: words.yes,
+      ...(kind !== 'alert' && { no: words.no }),
+      ...(kind === 'prompt' && { field: { name: words.field, text: dialog.defaultValue() } }),
     })
     if (given.yes) await dialog.accept(kind === 'prompt' ? given.text : undefined)
     else await dialog.dismiss()
@@ -294,9 +298,9 @@ export async function openTab(
     const address = addressOf(page)
     const fresh = await replace(page)
     const { yes } = await question(fresh, {
-      from: hostOf(address) || 'This page',
-      text: 'This page has stopped working. It may have needed more memory than there is.',
-      yes: 'Open it again',
+      from: hostOf(address) || words.page,
+      text: words.stopped,
+      yes: words.again,
     })
     if (yes && address) await fresh.goto(address, { waitUntil: 'commit' })
   }

@@ -24,6 +24,7 @@ export interface Session {
   tab: Tab
   downloads: Downloads
   unsaid: Unsaid
+  tongue: string
   /** While a saved login is filled in, nothing else is done in the page. */
   signingIn?: Promise<unknown>
   lastUse: number
@@ -35,6 +36,8 @@ export interface SessionWish {
   url: string
   profile: string
   language: string
+  /** The language that the user writes in, where it is known. */
+  tongue?: string
   size?: { width: number; height: number }
   /** Of a browser that starts for this session: how many pixels of the screen show one of the page. */
   density?: 1 | 2
@@ -198,7 +201,7 @@ export function openWorker(settings: Settings): Worker {
       const found = findChromium(chrome)
       return 'trouble' in found ? found.trouble : ''
     },
-    async open(owner, { profile, language, size = usualSize, density = 1 }) {
+    async open(owner, { profile, language, tongue = language, size = usualSize, density = 1 }) {
       if (isClosed) throw new Refusal('NO_BROWSER', 'This server is about to stop.')
       if (sessions.size >= mostPages) {
         const [oldest] = [...sessions.values()].filter(mayGiveWay).sort((a, b) => a.lastUse - b.lastUse)
@@ -210,12 +213,12 @@ export function openWorker(settings: Settings): Worker {
       const id = randomBytes(18).toString('base64url')
       const downloads = openDownloads(join(folder, 'downloads'))
       const unsaid = openUnsaid()
-      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, unsaid, () => {
+      const tab = await openTab(id.slice(0, 12), await running.context, size, downloads, unsaid, tongue, () => {
         const session = sessions.get(id)
         if (session) void end(session)
       })
       const session: Session = {
-        ...{ id, owner, profile, tab, downloads, unsaid },
+        ...{ id, owner, profile, tab, downloads, unsaid, tongue },
         ...{ lastUse: Date.now(), viewers: 0 },
       }
       sessions.set(id, session)

@@ -14,8 +14,10 @@ import { lvSitePick145 } from '#browser/task/site-records'
 import { bw27 } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
 import type { Message } from '#core/records'
+import { openChat } from '#core/state'
 import { save } from '#core/storage'
 import { lvPost5 } from '#relay/live-view'
+import { latestTongue } from '#rules/language/languages'
 import { lvHost102 } from '#rules/pages/browser-address'
 
 /**
@@ -199,7 +201,15 @@ export function bringBack(chatId: string): boolean {
 /** A new page, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
 export async function newSession(address: string, profile: string): Promise<LiveSession> {
   const wanted = lvSitePick145(lvHost102(address))
-  const wish = { url: address, profile, consumer: 'browser', size: pageSize(), ...(wanted && { engine: wanted }) }
+  const tongue = latestTongue(openChat()?.messages ?? []) ?? undefined
+  const wish = {
+    url: address,
+    profile,
+    tongue,
+    consumer: 'browser',
+    size: pageSize(),
+    ...(wanted && { engine: wanted }),
+  }
   const opened = await lvPost5('/session', wish)
   const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened
   return { sessionId, targetId, engine, url, title, viewUrl, mintedAt: Date.now(), profile }

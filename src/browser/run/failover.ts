@@ -6,6 +6,7 @@ import type { Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
+import { toldTongue } from '#rules/language/languages'
 import { messageOf } from '#rules/text'
 
 /** What keeps a task going when its browser fails under it. */
@@ -34,7 +35,12 @@ export async function lvMaybeFailover5(
   run.failoverTried = true
   lvLine5(message, 'The browser stopped — continuing in a backup browser, same task.')
   const profile = profileOf(task)
-  const body = { fromSessionId: task.sessionId ?? '', url: lastUrl, profile }
+  const body = {
+    fromSessionId: task.sessionId ?? '',
+    url: lastUrl,
+    profile,
+    tongue: toldTongue(task.instruction ?? '') ?? undefined,
+  }
   try {
     const opened = await lvPost5('/failover', body, patience.failover, run.stop.signal)
     const { sessionId, targetId = null, engine = '', url = '', title = '', liveViewUrl: viewUrl = '' } = opened

@@ -72,6 +72,8 @@ export interface SessionToOpen {
   profile?: string
   /** Of the page, in its own pixels, 320 to 1920 wide and 200 to 1920 high: a page as tall as a phone is read on a phone. 1280 × 800 without. */
   size?: { w: number; h: number /** 2 for screens with fine pixels, or the letters are blurred. */; density?: 1 | 2 }
+  /** The language that the user writes in: what stands around a site's own questions is in it. That of their browser without. */
+  tongue?: string
   consumer?: 'browser'
   needsActions?: boolean
   /** A wish from among the hosted engines. Only the browser of this machine is there. */
@@ -93,8 +95,9 @@ export interface SessionOpened {
 export interface SessionToReplace {
   fromSessionId: string
   url: string
-  /** Whose sign-ins the fresh one has, where the old session is not known any more. */
+  /** Whose sign-ins the fresh one has, and their language, where the old session is not known any more. */
   profile?: string
+  tongue?: string
 }
 export interface SessionReplaced extends SessionOpened {
   /** The sign-ins of the same profile were there. */
