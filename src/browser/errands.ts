@@ -1,4 +1,5 @@
-import { addressIn } from '#rules/pages/address-in-text'
+import { addressSaid } from '#rules/asks/address-said'
+import { isForeign } from '#rules/language/languages'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
@@ -69,7 +70,8 @@ export function siteAsked(text: string): string {
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
-  const isThere = leadsToSite.test(text.slice(0, text.indexOf(site))) || standsBeside(text, site)
+  const leads = !isForeign(text) && leadsToSite.test(text.slice(0, text.indexOf(site)))
+  const isThere = leads || standsBeside(text, site)
   return isThere || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
 }
 
@@ -113,6 +115,6 @@ const deeds: readonly Mark[] = ['tell', 'show', 'words', 'search', 'open', 'put'
 export function placeOf(text: string): string {
   const places = text
     .split(/[\s\p{Script=Han}，。、；：？！]+/u)
-    .flatMap((word) => (word.includes('@') ? [] : addressIn(word) || []))
+    .flatMap((word) => (word.includes('@') ? [] : addressSaid(word) || []))
   return places.length === 1 ? places[0]! : ''
 }

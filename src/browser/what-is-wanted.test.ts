@@ -397,7 +397,9 @@ test.each(
   - | Is museum.example down?
   - | rate the lamp i bought on lamps.example with 4 stars
   - | Write a mail to info@museum.example and ask what the entry costs
-  - | How do I write a function in asp.net?`
+  - | How do I write a function in asp.net?
+  - | Miért ilyen lassú a museum.example?
+  museum.example | What are museum.example's opening hours?`
     .trim()
     .split('\n')
     .map((line) => line.trim().split(' | ') as [string, string]),

@@ -12,13 +12,12 @@ import { messageKey } from '#chats/message'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { addressSaid, urlsSaid } from '#rules/asks/address-said'
 import { bare } from '#rules/asks/order-words'
 import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/asks/sites-to-open'
-import { addressIn } from '#rules/pages/address-in-text'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
-import { extractUrls } from '#rules/pages/urls'
 import { saysNo, saysOnly, statesMore } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 
@@ -165,7 +164,7 @@ export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   const place = isErrand(text) ? placeOf(text) : ''
   if (place) return intent('open', { url: place, urls: [place], rest: text })
   if (opensIt(text)) {
-    const isNamed = extractUrls(lastSaid(chat)?.content ?? '').length > 0
+    const isNamed = urlsSaid(lastSaid(chat)?.content ?? '').length > 0
     const url = (!isNamed && isAboutBrowser(chat) && lastPageOf(chat)) || lvLastUrl2(chat)
     if (url) return intent('open', { url })
     return says(text, 'it', 'onPage') ? null : intent('ask', { question: whichWebsite })
@@ -188,7 +187,7 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   const isAsked = !order && (tells(wish) || openPageAsk(wish) !== null || asksNothing(wish))
   const isOrdered = order !== null || isErrand(wish) || isErrandHere(wish)
   const isAboutTab = says(rest, 'tab') || isOfPage(rest)
-  const urls = sites?.sites ?? extractUrls(rest)
+  const urls = sites?.sites ?? urlsSaid(rest)
   const isElsewhere = sites !== null || urls.length > 0
   if (!isElsewhere && !isOrdered && !isAboutTab) return null
   const whole = wish && (isOrdered || !isAsked) ? { rest: wish } : { question: wish }
@@ -255,7 +254,7 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
   }
   // Who wants something pressed there wants the page open that was only read so far.
   const [read = ''] =
-    page || order?.does !== 'press' ? [] : extractUrls(chat.messages.filter(isUsers).at(-2)?.content ?? '')
+    page || order?.does !== 'press' ? [] : urlsSaid(chat.messages.filter(isUsers).at(-2)?.content ?? '')
   if (read) return intent('open', { url: read, rest: text })
   // "Next!" may be meant for a quiz, unless the page was spoken of just now.
   const isOneWord = !/\s|[\u3040-\u30ff\u3400-\u9fff\uac00-\ud7af]{4}/.test(bare(text))
@@ -314,8 +313,8 @@ export function isAboutBrowser(chat: Chat): boolean {
 
 /** Where a message names a place: an address, or a site that goes by its name. */
 export function lvDest2(text: string, chat: Chat): string {
-  const written = text.split(/\s+/).flatMap((word) => addressIn(word) || [])
-  const [url] = [...extractUrls(text), ...written].map(lvNormUrl102).filter(Boolean)
+  const written = text.split(/\s+/).flatMap((word) => addressSaid(word) || [])
+  const [url] = [...urlsSaid(text), ...written].map(lvNormUrl102).filter(Boolean)
   const meant = url ?? (sitesToOpen(text)?.sites.map(lvNormUrl102)[0] || (opensIt(text) ? lvLastUrl2(chat) : ''))
   // Of one that may not be opened, whoever opens pages says so.
   return meant || (written[0] ?? '')
@@ -332,7 +331,7 @@ export function lvLastUrl2({ messages }: Chat): string {
     return ''
   }
   return (
-    first(({ content, lvCard2 }) => [...(lvCard2 ? [lvCard2.url] : []), ...extractUrls(content)]) ||
-    first(({ content }) => content.split(/\s+/).map(addressIn))
+    first(({ content, lvCard2 }) => [...(lvCard2 ? [lvCard2.url] : []), ...urlsSaid(content)]) ||
+    first(({ content }) => content.split(/\s+/).map(addressSaid))
   )
 }

@@ -97,6 +97,34 @@ test.each([
   expect(around.models.asked).toEqual([])
 })
 
+test.each([
+  'kinoeck.example에서 토요일 좌석 예약해 줘',
+  'http://kinoeck.example에서 문의 양식을 작성해 주세요',
+  'kinoeck.example 열고 영업시간 알려줘',
+  'kinoeck.exampleで土曜日の席を予約して',
+  "kinoeck.example'da cumartesi için iki bilet al",
+  'Foglalj két jegyet szombatra a kinoeck.example-n',
+  'Varaa pöytä neljälle huomenna kello 19 kinoeck.example:sta',
+  'Bestil to billetter til lørdag på kinoeck.example',
+])('“%s” is done on that site if a model takes it for an order, and else answered', async (text) => {
+  Object.assign(late, { isBrowserReady: async () => true, browseDeep88: async () => null })
+  vi.mocked(lvBranch2).mockReset()
+  vi.mocked(lvBranch2).mockImplementation(async (_, chat) => void (await postAssistant20(chat, 'At work.')))
+  around.world.page('http://kinoeck.example/', '<p>A small house at the river.</p>'.repeat(20))
+  let isOrder = false
+  around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
+  around.models.when(
+    ({ messages }) => isOrder && String(messages.at(-1)?.content).includes('```open\n'),
+    '```open\nhttp://kinoeck.example\n```',
+  )
+  around.models.reply('A cinema.')
+  expect([(await around.say(text)).content, vi.mocked(lvBranch2).mock.calls]).toEqual(['A cinema.', []])
+  isOrder = true
+  expect((await around.say(text)).content).toBe('At work.')
+  const order = { action: 'open', urls: ['http://kinoeck.example'], rest: text }
+  expect(vi.mocked(lvBranch2).mock.calls).toEqual([[expect.objectContaining(order), expect.anything()]])
+})
+
 test('where a model merely opens the site, what is asked beside it is answered from the page', async () => {
   vi.mocked(lvBranch2).mockImplementationOnce(async (_, chat) => {
     await postAssistant20(chat, 'Da ist sie.', { lvCard2: { url: 'https://kinoeck.example/', state: 'live' } })

@@ -5,10 +5,11 @@ import { passagesFor } from '#files/for-model'
 import { pinnedModel76 } from '#models/catalogue'
 import { roomForFiles } from '#models/long-talks/room-for-talk'
 import { pickedModel76 } from '#models/picked-model'
+import { urlsSaid } from '#rules/asks/address-said'
 import { tellingOf } from '#rules/language/languages'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { leavesOpen, offerLine106, offerVsPage106, productAsk, wrongProduct106 } from '#rules/pages/product-pages'
-import { extractUrls, isBareUrlTurn } from '#rules/pages/urls'
+import { isBareUrlTurn } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import { storeName106 } from '#rules/time/watched-pages'
 import { untrusted } from '#rules/wire/model-calls'
@@ -51,7 +52,7 @@ export async function readUrlDeterministic20(
   question: string,
   { product, productCheck, signal }: Wanted = {},
 ): Promise<Answerable> {
-  const named = [...new Set([address, ...extractUrls(question)])]
+  const named = [...new Set([address, ...urlsSaid(question)])]
   const addresses = named.slice(0, mostPages)
   const asks = productCheck ? (productAsk(question) ?? { price: true, stock: true }) : undefined
   const reads = await Promise.all(
@@ -65,7 +66,7 @@ export async function readUrlDeterministic20(
     return `[PAGE ${at + 1}] ${read.pageUrl ?? url}\n${untrusted(`${titleOf(read)}${offerOf(read)}${text}`, 'page')}`
   })
   const heard = tellingOf(
-    extractUrls(question).reduce((rest, url) => rest.replace(url, ' '), question),
+    urlsSaid(question).reduce((rest, url) => rest.replace(url, ' '), question),
     chat.messages,
   )
   const nameOf = ({ url, read }: (typeof reads)[number]) => ({ name: shown(url), read })

@@ -1,11 +1,12 @@
 import { isAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { urlsSaid } from '#rules/asks/address-said'
 import type { LiveAsk } from '#rules/asks/live-asks'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
-import { extractUrls, normalizeUrl } from '#rules/pages/urls'
+import { normalizeUrl } from '#rules/pages/urls'
 import { docsWishes } from '#tools/docs-wishes'
 import { whyNoCommands } from '#tools/exec/place'
 import { kindOfWeather, namesTraded, pricesIn, projectIn, shareIn } from '#tools/live/asked'
@@ -21,7 +22,7 @@ import { firstWord, isNegated, isToldAsOrder } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 const isAsked = (text: string) =>
-  /[?？]/.test(extractUrls(text).reduce((rest, url) => rest.replace(url, ''), text)) || says(text, 'asks')
+  /[?？]/.test(urlsSaid(text).reduce((rest, url) => rest.replace(url, ''), text)) || says(text, 'asks')
 
 const question = (query: string, live?: LiveAsk[]): Order => ({
   intent: 'question',
@@ -113,7 +114,7 @@ const work: readonly Mark[] = ['put', 'keep', 'remind', 'watch', 'know', 'make']
 
 /** Also "paper.com/strike", as people type it. */
 function pagesNamed(clause: string): string[] {
-  const urls = extractUrls(clause)
+  const urls = urlsSaid(clause)
   const sites = said(clause).pieces.flatMap(({ marks, text }) => (marks.has('site') ? text : []))
   return urls.length > 0 ? urls : sites.filter((site) => /^[\w-]+(?:\.[\w-]+)+\/\S/.test(site))
 }
@@ -143,7 +144,7 @@ const wantsFile =
 
 /** The page with a video or a song that a message names. */
 function mediaPageIn(clause: string): string {
-  const [url = '', ...others] = extractUrls(clause)
+  const [url = '', ...others] = urlsSaid(clause)
   return others.length === 0 && playsMedia.test(url) ? url : ''
 }
 
@@ -171,7 +172,7 @@ function isForecast({ place }: Found, clause: string): boolean {
 
 /** Also "example.com": nobody types more when something is down. What a site is called alone may be a company as well. */
 function addressesToTry(clause: string): string[] {
-  const urls = extractUrls(clause)
+  const urls = urlsSaid(clause)
   const sites = said(clause).pieces.filter(({ marks, text }) => marks.has('site') && text.includes('.'))
   return urls.length > 0 ? urls : sites.map(({ text }) => normalizeUrl(text))
 }
@@ -215,7 +216,7 @@ function isFresh(clause: string): boolean {
     asksApp.test(clause) ||
     ordersMore(clause) ||
     marks.has('words') ||
-    extractUrls(clause).length > 0 ||
+    urlsSaid(clause).length > 0 ||
     isForService(clause, askedFirst)
   )
     return false

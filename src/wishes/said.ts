@@ -1,6 +1,6 @@
+import { addressSaid } from '#rules/asks/address-said'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { isForeign } from '#rules/language/languages'
-import { addressIn } from '#rules/pages/address-in-text'
 import { homeOf } from '#rules/pages/known-sites'
 import { listed } from '#rules/phrases'
 import { amountsIn } from '#rules/records/amounts'
@@ -203,7 +203,7 @@ function valuesIn(text: string): Piece[] {
   for (const { 0: mailbox, index } of text.matchAll(/(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/g))
     add(index, index + mailbox.length)
   for (const { 0: word, index } of text.matchAll(/https?:\/\/[^\s，。]+|[^\s，。：、\p{Script=Han}]+/gu)) {
-    const address = addressIn(word)
+    const address = addressSaid(word)
     if (address) add(text.indexOf(address, index), text.indexOf(address, index) + address.length, 'site')
     else if (fileName.test(word)) add(index, index + fileName.exec(word)![0].length, 'stored')
     else if (word.length > 2) {

@@ -1,5 +1,5 @@
+import { addressSaid } from '#rules/asks/address-said'
 import { asWritten, bare, folded, isOf } from '#rules/asks/order-words'
-import { addressIn } from '#rules/pages/address-in-text'
 import { homeOf } from '#rules/pages/known-sites'
 import { textOf } from '#rules/text'
 
@@ -67,8 +67,8 @@ export function sitesToOpen(text: string): SitesToOpen | null {
 
 function siteIn(part: string, whole: string): string {
   const words = part.split(/\s+/).filter(Boolean)
-  const addresses = words.flatMap((word) => addressIn(word) || [])
-  const others = words.filter((word) => !addressIn(word) && !isSoftForSites(word))
+  const addresses = words.flatMap((word) => addressSaid(word) || [])
+  const others = words.filter((word) => !addressSaid(word) && !isSoftForSites(word))
   if (addresses.length === 1 && others.length === 0) return asWritten(whole, addresses[0]!)
   if (addresses.length > 0 || others.length === 0) return ''
   return homeOf(others.join(' ').replace(/(?:的)?(?:官方网站|官网|网站|网页|首页|のサイト|サイト)$/, ''))

@@ -1,4 +1,4 @@
-import { addressIn } from '#rules/pages/address-in-text'
+import { addressSaid } from '#rules/asks/address-said'
 import { goesOn, idle, states, tells } from '#rules/safety/secret-names'
 
 /** A word of a sentence, with what its neighbours say of it. */
@@ -61,4 +61,4 @@ export const isPlain = (word: string) =>
 
 export const has = (list: RegExp, text: string) => text.search(list) >= 0
 
-export const namesSite = (text: string) => text.split(/\s+/).some((word) => !word.includes('@') && addressIn(word))
+export const namesSite = (text: string) => text.split(/\s+/).some((word) => !word.includes('@') && addressSaid(word))

@@ -7,10 +7,10 @@ import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browse
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
+import { urlsSaid } from '#rules/asks/address-said'
 import { bare } from '#rules/asks/order-words'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { extractUrls } from '#rules/pages/urls'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import { answerFromPage } from '#tools/read-url'
@@ -67,7 +67,7 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const chosen = browserChoiceIn(text)?.choice ?? lifecycle?.browserChoice ?? browser?.choice
   const browserChoice = choices.find((one) => one === chosen)
   const use = (does: 'close' | 'hide' | 'switch'): BrowserIntent => ({ ...none, action: 'use', order: { does } })
-  const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, extractUrls(text)]
+  const named = [browser?.urls, lifecycle?.urls, lifecycle?.url, browser?.url, urlsSaid(text)]
   // As they were named: a site without "https" is opened without encryption too, where it has none.
   const sites = named.flat().flatMap((site) => (site && lvNormUrl102(site) ? [site] : []))
   const urls = sites.filter((site, at) => at === sites.findIndex((other) => lvNormUrl102(other) === lvNormUrl102(site)))

@@ -8,9 +8,10 @@ import { save } from '#core/storage'
 import { parseRename103 } from '#memory/identity'
 import { saidOutright } from '#memory/learn-by-words'
 import { hostOf } from '#render/links'
+import { urlsSaid } from '#rules/asks/address-said'
 import { loginAsk } from '#rules/asks/login-asks'
 import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
-import { classifyUrlIntent, extractUrls, isBareUrlTurn, normalizeUrl } from '#rules/pages/urls'
+import { classifyUrlIntent, isBareUrlTurn, normalizeUrl } from '#rules/pages/urls'
 import { cut } from '#rules/text'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
@@ -37,7 +38,7 @@ export async function answerLogins(asked: Asked): Promise<Outcome> {
 /** The answer comes from what the page says, or says why it couldn't be read. */
 export async function readPage(asked: Asked): Promise<Outcome> {
   const { text, chat, understanding, generation } = asked
-  const address = extractUrls(text)[0] ?? understanding.url
+  const address = urlsSaid(text)[0] ?? understanding.url
   if (!address || !late.readUrlDeterministic20) return { handled: false }
   const { product, productCheck } = understanding.browser ?? {}
   const named = normalizeUrl(address)
