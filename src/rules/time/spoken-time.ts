@@ -477,9 +477,18 @@ function monthly(reader: Reader): boolean {
 function dateAlone(reader: Reader): boolean {
   const before = reader.at
   const d = number(reader)
-  const next = reader.pieces[reader.at]
-  const isDate = !next || next.isAfterComma || next.clock || behindDate.test(next.form) || reader.look('at') !== null
-  if (d === null || d > 31 || !isDate) {
+  const { at } = reader
+  const dates = listed(reader, d, number)
+  const isDated = (next = reader.pieces[reader.at]) =>
+    !next || next.isAfterComma || next.clock || behindDate.test(next.form) || reader.look('at') !== null
+  if (dates.length > 1 && dates.every((one) => one <= 31) && isDated()) {
+    Object.assign(reader.said, { every: 'month', dates })
+    return true
+  }
+  reader.at = at
+  // "Todo dia 7, 14 e 19h" lists hours.
+  const isHour = dates.length > 2 && !reader.pieces[before]!.isOrdinal
+  if (d === null || d > 31 || isHour || !isDated()) {
     reader.at = before
     return false
   }
@@ -653,7 +662,7 @@ const clock: Step = (reader) => {
   // "Tomorrow around eight" is an hour, "around eight people" are guests.
   const isOfDay = [said.plusDays, said.plusMonths, said.weekdays, said.date, said.part].some((one) => one !== undefined)
   const isNear = isOfDay && reader.take('around') !== null
-  const found = clockIn(reader, reader.isBare || isNear, isOfDay)
+  const found = clockIn(reader, reader.isBare || isNear, isOfDay || said.every !== undefined)
   if (!found) return false
   said.clock = found
   return days === null || onDay(said, days)
@@ -665,7 +674,7 @@ const moreClocks: Step = (reader) => {
   const { said, pieces } = reader
   if (!said.clock) return false
   const isJoined = reader.take('and') !== null || pieces[reader.at]?.isAfterComma
-  const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined) : null
+  const found = isJoined ? clockIn(reader, reader.isBare || said.every !== undefined, true) : null
   // "At 8 and 20 minutes later" counts minutes.
   if (!found || reader.look('unit') !== null) return false
   said.moreClocks = [...(said.moreClocks ?? []), found]
@@ -709,6 +718,15 @@ function leadOfHour(reader: Reader, isOfDay: boolean): number | null {
   return reader.look('at') ?? (isTyped && isHour && !isSpan ? 24 : null)
 }
 
+/** "Todo dia 7 e 19h", "morgen 7 und 19 Uhr": what tells an hour stands behind the last one alone. */
+function leadsToHour(reader: Reader): boolean {
+  const { at } = reader
+  const isJoined = reader.take('and') !== null || reader.pieces[at]?.isAfterComma
+  const isHour = isJoined === true && clockIn(reader, false, true) !== null && reader.look('unit') === null
+  reader.at = at
+  return isHour
+}
+
 function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock | null {
   const led = leadOfHour(reader, isOfDay)
   if (led !== null) reader.at += 1
@@ -735,7 +753,8 @@ function clockIn(reader: Reader, isBare = reader.isBare, isOfDay = false): Clock
     number(reader)
     if (reader.pieces[reader.at]?.form === '分') reader.at += 1
   }
-  if (!(isLed || before !== null || written || isHour || half !== null || isBare)) return null
+  const isTold = isLed || before !== null || written || isHour || half !== null || isBare
+  if (!isTold && !(isOfDay && leadsToHour(reader))) return null
   const minutes = h * 60 + (written?.mi ?? 0) + (before ?? 0) + (after ?? 0) + (isMinute ? more : 0)
   const later = half === null ? 0 : (half === 12 && h < 12 ? 12 : 0) - (half === 0 && h === 12 ? 12 : 0)
   // "6 Uhr 15" is read from a timetable.
