@@ -3,7 +3,7 @@ import { actOnScreen, stepOnScreen } from '#browser/live/panel'
 import { type LiveSession, lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { codeOf, lvAct, whyOf } from '#browser/live/worker'
-import type { PageOrder } from '#browser/page-orders'
+import { controlMeant, type PageOrder } from '#browser/page-orders'
 import { type Action, type Done, runBrowserAction, type ToolResult } from '#browser/run-action'
 import { type BrowserSays, browserSays } from '#browser/says'
 import { lvCloseSession77, lvSwitchSession77 } from '#browser/workspace/strip'
@@ -167,7 +167,7 @@ async function press(order: { place: number } | { name: string }, words: Browser
   }
   const page = await look()
   if ('name' in order) {
-    const control = controlNamed(page, order.name)
+    const control = controlMeant(page, order.name)
     return control ? click(control, words) : words('noControl', { name: order.name })
   }
   const results = resultsIn(page)

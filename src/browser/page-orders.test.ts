@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
+import { controlMeant, isOneStep, type PageOrder, pageOrder } from '#browser/page-orders'
 import { controls } from '#browser/task/judging.fixture'
 import { expectQuick } from '../../tests/support/hostile'
 
@@ -102,10 +102,24 @@ test.each([
   ['Deliveries and tell me when the last one came', 'a Help', false],
   ['Terms and Conditions', 'a Terms and Conditions', true],
   ['Terms and Conditions', 'a Help', true],
+  ['Terms and Conditions', 'a Terms', true],
+  ['Terms & Conditions', 'a Terms', true],
+  ['AGB und Datenschutz', 'a AGB', true],
+  ['条款和条件', 'a 条款', true],
+  ['Terms and tell me them', 'a Terms', false],
+  ['Orders and read', 'a Orders', false],
+  ['Save and leave', 'button Save', false],
   ['Homework', 'a Home', true],
   ['Delivery', 'a Delivery History', true],
 ])('to press “%s” where there is “%s” is one step: %s', async (name, control, isAll) => {
   expect(await isOneStep({ does: 'press', name }, async () => ({ elements: controls(control) }))).toBe(isAll)
+})
+
+test('who says “Terms and Conditions” means the link “Terms” where there is no nearer one', () => {
+  const meant = (name: string, ...there: string[]) => controlMeant({ elements: controls(...there) }, name)?.text
+  expect(meant('Terms and Conditions', 'a Home', 'a Terms')).toBe('Terms')
+  expect(meant('Terms and Conditions', 'a Terms', 'a Terms and Conditions')).toBe('Terms and Conditions')
+  expect(meant('Save and leave', 'button Save')).toBeUndefined()
 })
 
 test('takes no long time for any text', () => {

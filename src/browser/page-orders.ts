@@ -1,7 +1,8 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { isForeign } from '#rules/language/languages'
 import { bareLabel, controlNamed, searchField } from '#rules/pages/page-controls'
 import { plain as plainly } from '#rules/pages/site-words'
-import type { PageSnapshot } from '#rules/wire/live-view-routes'
+import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { clausesOf } from '#wishes/clauses'
 import { folded, is, type Mark, type Piece, said } from '#wishes/said'
 
@@ -150,13 +151,24 @@ export async function isOneStep(
   // Whoever carries it out says why the page can't be read.
   if (!page) return true
   if (!name) return Boolean(searchField(page))
-  if (controlNamed(page, name)) return true
+  if (controlMeant(page, name)) return true
   const isCalled = page.elements.some(({ text, ariaLabel = '' }) => beginsWith(name, text || ariaLabel))
   return !isCalled && clausesOf(name).length < 2
 }
 
+/** The control of that name. Who says "Terms and Conditions" also means a link that only says "Terms". */
+export function controlMeant(page: Pick<PageSnapshot, 'elements'>, name: string): PageElement | undefined {
+  const named = controlNamed(page, name)
+  if (named || isForeign(name) || clausesOf(name).length > 1) return named
+  return page.elements.find(({ tag, text }) => tag === 'a' && isPair.test(restBehind(name, text) ?? ''))
+}
+const isPair = /^ (?:\p{L}{1,3} )?[^\s\p{Script=Han}]+$|^[和与及]\p{Script=Han}{1,4}$/u
+
 /** With whole words: "Home" doesn't begin "Homework". */
-function beginsWith(words: string, label: string): boolean {
+const beginsWith = (words: string, label: string) => restBehind(words, label) !== null
+
+function restBehind(words: string, label: string): string | null {
   const [all, first] = [bareLabel(plainly(words)), bareLabel(plainly(label))]
-  return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(all.slice(first.length))
+  const rest = all.slice(first.length)
+  return first !== '' && all.startsWith(first) && /^(?:$| |\p{Script=Han})/u.test(rest) ? rest : null
 }
