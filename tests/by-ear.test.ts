@@ -25,7 +25,9 @@ async function listen(page: Page): Promise<() => Promise<string[]>> {
   // On a busy machine it's also told that an answer is on its way.
   return () =>
     page.evaluate(() =>
-      (window as unknown as { heard: string[] }).heard.filter((line) => !line.includes('is writing a reply')),
+      (window as unknown as { heard: string[] }).heard.filter(
+        (line) => !/is writing a reply|schreibt eine Antwort/.test(line),
+      ),
     )
 }
 

@@ -20,7 +20,7 @@ import { repaint } from '#core/shows'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { downloadBlob } from '#files/downloads'
-import { announce } from '#kit/announce'
+import { tellCopied } from '#kit/announce'
 import { copyText } from '#kit/clipboard'
 import { confirmDlg132, toast132 } from '#kit/dialogs'
 import { html, type Markup } from '#kit/markup'
@@ -212,7 +212,7 @@ async function copy({ element, message }: Press): Promise<void> {
   element.dataset.went = copied ? 'well' : 'wrong'
   setTimeout(() => delete element.dataset.went, 1200)
   // The button itself shows that it went well.
-  if (copied) announce('Copied.')
+  if (copied) tellCopied(true)
   else toast132({ message: 'Failed to copy to clipboard', variant: 'error' })
 }
 

@@ -60,10 +60,10 @@ addPresses({
     if (!revealed.delete(message)) revealed.add(message)
     showPassword(row, message)
   },
-  'data-pw40-copy': async ({ element, message }) => {
+  'data-pw40-copy': async ({ element, message, chat }) => {
     const value = late.Password40?.retrieve(message)
     if (!value) return
-    if (await copyText(value)) sayFor(element, 'Copied', 1500)
+    if (await copyText(value)) sayFor(element, chatsSays(chat, message)('password.copied'), 1500)
   },
 
   'data-smol': answerOffline,

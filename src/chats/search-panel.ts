@@ -1,8 +1,9 @@
-import { counted } from '#chats/badges'
 import { renderChatList } from '#chats/chat-list'
 import { openMessageById103 } from '#chats/go-to-message'
 import { railPanelChats175 } from '#chats/listed-chats'
+import { chatsSays } from '#chats/says'
 import { chatHits, chatSearch, type Hit, mostShown, prepareSearch, setChatSearch, titleHolds } from '#chats/search'
+import { openChat } from '#core/state'
 import { allChats, areAllWhole } from '#core/whole-chats'
 import { announce } from '#kit/announce'
 import type { KeyedRow } from '#kit/keyed-rows'
@@ -73,7 +74,8 @@ let telling: ReturnType<typeof setTimeout> | undefined
 /** Where they are listed nobody hears while writing. */
 function tellCount(): void {
   const { titles, messageCount } = chatHits()
-  announce(counted(titles.length + messageCount, 'result'))
+  const says = chatsSays(openChat())
+  announce(says('found.count', { count: titles.length + messageCount }), says.tongue)
 }
 
 function showBeside(): void {
@@ -94,8 +96,8 @@ function renderChatSearch74(): void {
 
 function* results(hits: Hit[], count: number): Generator<KeyedRow> {
   if (count === 0) return
-  const more = count > mostShown ? ` — showing ${mostShown}` : ''
-  yield ['head', html`<p class="section-head">${counted(count, 'result')}${more}</p>`]
+  const told = chatsSays(openChat())(count > mostShown ? 'found.shown' : 'found.count', { count, shown: mostShown })
+  yield ['head', html`<p class="section-head">${told}</p>`]
   for (const [place, hit] of hits.slice(0, mostShown).entries()) yield [`hit ${place}`, hitRow(hit)]
 }
 

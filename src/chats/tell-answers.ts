@@ -27,7 +27,7 @@ export function tellAnswers(list: HTMLElement, messages: readonly Message[]): vo
       // It may have its words only later.
       if (!words.trim()) continue
       told.add(name)
-      announce(words, toldTongue(words) ?? undefined)
+      announce(words, toldTongue(words) ?? 'en')
     }
   }
 }

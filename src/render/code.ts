@@ -1,7 +1,7 @@
 import { chatsSays } from '#chats/says'
 import type { Message } from '#core/records'
 import { soon } from '#core/soon'
-import { announce } from '#kit/announce'
+import { tellCopied } from '#kit/announce'
 import { copyText } from '#kit/clipboard'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
@@ -129,7 +129,7 @@ export async function copyWithMark(button: HTMLElement, text: string): Promise<v
   const isCopied = await copyText(text)
   if (!button.isConnected) return clearTimeout(back)
   button.textContent = isCopied ? '✓' : '✕'
-  announce(isCopied ? 'Copied.' : 'That could not be copied.')
+  tellCopied(isCopied)
   button.classList.toggle('copied', isCopied)
 }
 

@@ -1,6 +1,7 @@
 import { focusComposer } from '#chats/composer'
 import { endFlash, showMessage } from '#chats/go-to-message'
 import { shownIn } from '#chats/message-row'
+import { chatsSays } from '#chats/says'
 import { findInChat103 } from '#chats/search'
 import type { Message } from '#core/records'
 import { openChat } from '#core/state'
@@ -64,8 +65,9 @@ function renderFind103(): void {
   const query = field().value.trim()
   hits = chat ? findInChat103(chat, searchWords(query)) : []
   index = Math.min(index, hits.length - 1)
-  const place = hits.length > 0 ? `${Math.max(0, index) + 1} of ${hits.length}` : 'No match'
-  byId('findCount103').textContent = query ? place : ''
+  const says = chatsSays(chat)
+  const place = { place: Math.max(0, index) + 1, count: hits.length }
+  byId('findCount103').textContent = query ? says(hits.length > 0 ? 'found.place' : 'found.none', place) : ''
 }
 
 function showNearest(): void {

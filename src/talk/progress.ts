@@ -2,6 +2,7 @@ import { isAsking } from '#chats/ask-once'
 import { followsEnd, placeBubble, scrollBottom } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { rowHead, shownIn } from '#chats/message-row'
+import { chatsSays } from '#chats/says'
 import type { Generation } from '#core/generation'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
@@ -20,6 +21,7 @@ import { startTimeline, stopTimeline } from '#talk/timeline'
 export function showTyping(): void {
   const list = findId('messages')
   if (!list || findId('typing') || isAsking(state.currentChatId)) return
+  const says = chatsSays(openChat())
   const bubble = document.createElement('div')
   bubble.id = 'typing'
   bubble.className = 'message assistant'
@@ -28,7 +30,7 @@ export function showTyping(): void {
     html`<div class="avatar"><img src="assets/icon.png" alt="V" /></div>
       <div class="content">
         <div class="role visually-hidden">Vexora</div>
-        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">${writing}</span></div>
+        <div class="typing"><span></span><span></span><span></span><span class="sr-only161 visually-hidden">${says('writing')}</span></div>
       </div>`,
   )
   // What a build is at stays below all that is said.
@@ -40,10 +42,9 @@ export function showTyping(): void {
     if (generation.doing) setFeedLive83(generation.doing)
   }
   startTimeline()
-  setTimeout(() => isWriting(bubble) && announce(writing), untilTold)
+  setTimeout(() => isWriting(bubble) && announce(says('writing'), says.tongue), untilTold)
 }
 
-const writing = 'Vexora is writing a reply…'
 /** In milliseconds: a quick answer speaks for itself. */
 const untilTold = 3000
 
