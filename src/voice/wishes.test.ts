@@ -27,6 +27,27 @@ test.each([
 })
 
 test.each([
+  ['Read this document aloud', true],
+  ['Read me this document, please', true],
+  ['Kannst du mir das Dokument vorlesen?', true],
+  ['Lies mir das Dokument vor', true],
+  ['Lee este documento en voz alta', true],
+  ['Lis ce document à voix haute', true],
+  ['Leggi il documento ad alta voce', true],
+  ['Leia este documento em voz alta', true],
+  ['把这个文件读给我听', true],
+  ['Read it to me', true],
+  ['Read this document and sum it up', false],
+  ['What does this document say?', false],
+  ['Read this document aloud and tell me what it costs', false],
+])('“%s” with a file has it read aloud: %s', (text, isWished) => {
+  const files = [{ name: 'letter.txt', type: 'text/plain' }]
+  const sent = newChat('Letter', { messages: [{ role: 'user', content: text, ts: 1, files }] })
+  const { sure } = read(text, sent, ({ takesFiles }) => takesFiles === true)
+  expect(sure.map(({ wish }) => wish.name)).toEqual(isWished ? ['aloud'] : [])
+})
+
+test.each([
   ['Make a podcast of this', 'podcast'],
   ['Mach aus unserem Gespräch einen Podcast', 'podcast'],
   ['把这个做成播客', 'podcast'],

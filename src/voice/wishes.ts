@@ -11,6 +11,12 @@ const hasAnswer = (chat?: Chat) => chat?.messages.some(({ role, content }) => ro
 export const isRecording = ({ name = '', type = '' }: { name?: string; type?: string | undefined }): boolean =>
   type.startsWith('audio/') || /.\.(?:mp3|m4a|wav|ogg|opus|webm|aac|flac)$/i.test(name)
 
+/** "Read this document aloud", "Lies mir das Dokument vor" */
+export const namesFile = (text: string): boolean => text.split(/\s+/).some((word) => says(word, 'stored', 'office'))
+
+const holdsFiles = ({ messages }: Chat, clause: string) =>
+  (namesFile(clause) ? messages : messages.slice(-1)).some(({ files = [] }) => files.length > 0)
+
 const holdsRecording = (messages: Chat['messages']) => messages.some(({ files }) => files?.some(isRecording))
 
 type PodcastAction = NonNullable<NonNullable<Order['podcast117']>['action']>
@@ -30,10 +36,11 @@ const nothing = { series: null, title: null, topic: null, voice: null, episode: 
 export const wishes: Wish[] = [
   {
     name: 'aloud',
-    told: { voice: 'name of the voice that is to read the last answer aloud, if one is named' },
+    told: { voice: 'name of the voice that is to read the last answer or a file aloud, if one is named' },
+    takesFiles: true,
     signs: ['aloud'],
-    sure: ['aloud'],
-    isSure: (_, __, chat) => Boolean(hasAnswer(chat)),
+    sure: ['= aloud read it all stored office'],
+    isSure: (_, clause, chat) => Boolean(hasAnswer(chat) || (chat && holdsFiles(chat, clause))),
     isMeant: (_, message) => says(message, 'aloud'),
     offer: 'Read it aloud',
     order: ({ voice = '' }) => ({ intent: 'voice_action', voice117: { action: 'speak', voice, description: null } }),

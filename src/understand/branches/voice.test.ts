@@ -1,12 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/given-to-branches'
-import { tendPodcast } from '#understand/branches/voice'
+import { tendPodcast, tendVoice } from '#understand/branches/voice'
 import { podcastCreateEpisodeArgs117, podcastCreateSeriesArgs117 } from '#voice/podcast/write-episode'
+import { readAloud } from '#voice/read-aloud/read-aloud'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
+
+vi.mock('#voice/read-aloud/read-aloud', () => ({ readAloud: vi.fn(() => true) }))
 
 let chat: Chat
 beforeEach(() => {
@@ -41,4 +44,23 @@ test.each([
   const understanding = { intent: 'chat', podcast117: { action: 'play', ...named } }
   await tendPodcast({ chat, text: 'play it', said: 'play it', files: [], understanding } as unknown as Asked)
   expect(chat.messages.at(-1)?.content).toContain(wanted)
+})
+
+const letter = { name: 'letter.txt', text: 'Dear Ann, the boat leaves at noon.' }
+const list = { name: 'list.txt', text: 'Rope, bread, a lamp.' }
+
+test.each([
+  ['the file that comes along', 'Read this document aloud', [letter], letter.text],
+  ['all that come along', 'Read these documents aloud', [letter, list], `${letter.text}\n\n${list.text}`],
+  ['the newest of the chat', 'Read the document aloud', [], list.text],
+  ['the one that is named', 'Read letter.txt aloud', [], letter.text],
+  ['the last answer', 'Read it aloud', [], 'Both are short.'],
+])('what is read aloud is %s', async (_, text, files, heard) => {
+  if (files.length === 0)
+    for (const file of [letter, list]) chat.messages.push({ role: 'user', content: 'Look', ts: 1, files: [file] })
+  chat.messages.push({ role: 'assistant', content: 'Both are short.', ts: 2 })
+  const understanding = { intent: 'voice_action', voice117: { action: 'speak', voice: '', description: null } }
+  await tendVoice({ chat, text, said: text, files, understanding } as unknown as Asked)
+  expect(vi.mocked(readAloud).mock.lastCall?.[0].content).toBe(heard)
+  expect(chat.messages.at(-1)?.content).toBe('Reading that aloud now.')
 })

@@ -2,6 +2,8 @@ import { isAnswer, latestAnswer } from '#chats/latest-answer'
 import type { Chat, PodcastSeries } from '#core/records'
 import { state } from '#core/state'
 import { type Attachment, notesOf } from '#files/attachment'
+import { fileEditCandidates51, fileEditNamed51 } from '#files/changes/file-meant'
+import { contentOf } from '#files/changes/whole-text'
 import { fileStore20 } from '#files/store'
 import { RELAY65 } from '#relay/deployment'
 import type { Asked } from '#talk/given-to-branches'
@@ -26,7 +28,7 @@ import { readAloud } from '#voice/read-aloud/read-aloud'
 import { type VoiceSays, voiceSays } from '#voice/says'
 import { resolveVoiceId117 } from '#voice/voices'
 import { describeVoiceArgs117 } from '#voice/voices-screen'
-import { isRecording } from '#voice/wishes'
+import { isRecording, namesFile } from '#voice/wishes'
 import type { Understanding } from '#wishes/intents'
 
 type PodcastWish = Record<'series' | 'title' | 'topic' | 'voice' | 'episode' | 'script', string>
@@ -146,7 +148,18 @@ async function wordsOf({ text, attachmentId20 }: Attachment): Promise<string> {
   return text || (attachmentId20 && (await fileStore20.get(attachmentId20))?.text) || ''
 }
 
-export async function tendVoice({ chat, said, files, understanding }: Asked): Promise<Dispatch> {
+/** What the files say that a message means: they come with it, or it names one of those that the chat holds. */
+async function textOfFiles({ chat, text, files }: Asked): Promise<string> {
+  const there = fileEditCandidates51(chat, files)
+  const named = fileEditNamed51(there, text)
+  const isOfFile = named.length > 0 || files.length > 0 || namesFile(text)
+  const meant = named.length > 0 ? named : there.slice(0, isOfFile ? Math.max(1, files.length) : 0)
+  const read = ({ attachmentId, ...file }: (typeof meant)[0]) => contentOf({ ...file, attachmentId20: attachmentId })
+  return (await Promise.all(meant.map(read))).map(({ text }) => text).join('\n\n')
+}
+
+export async function tendVoice(asked: Asked): Promise<Dispatch> {
+  const { chat, said, files, understanding } = asked
   const says = voiceSays(said)
   const { action, description, voice } = understanding.voice117 ?? {}
   if (action === 'describe') {
@@ -167,10 +180,13 @@ export async function tendVoice({ chat, said, files, understanding }: Asked): Pr
   if (action !== 'speak') return say(chat, says('voiceWays'))
   const preset = voice ? resolveVoiceId117(voice) : state.voice76
   if (!preset) return say(chat, says('podcast.noVoice', { name: voice ?? '' }))
+  const written = (await textOfFiles(asked)).trim()
   // Said again, “read it to me” doesn't mean that it's being read.
-  const answer = chat.messages.findLast(
-    (message) => isAnswer(message) && message.content.trim() && !voiceSays.heard(message.content, 'reading'),
-  )
+  const answer = written
+    ? { role: 'assistant' as const, content: written, ts: Date.now() }
+    : chat.messages.findLast(
+        (message) => isAnswer(message) && message.content.trim() && !voiceSays.heard(message.content, 'reading'),
+      )
   if (!answer) return say(chat, says('nothingToRead'))
   const button = document.querySelector<HTMLElement>(`[data-msg-id74="${answer.id20}"] [data-tts]`)
   const isRead = readAloud(answer, button ?? document.createElement('button'), preset)
