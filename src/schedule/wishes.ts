@@ -107,7 +107,7 @@ function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | 
 function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   const time = timeIn(clause)
   const { pieces } = said(clause)
-  if (/[?？]/.test(clause)) return null
+  if (/[?？]/.test(clause) || namesCode.test(clause)) return null
   const named = pieces.filter((piece) => !is(piece, 'time', 'end', 'please', 'article', 'own'))
   const isThing = named.length === 1 && !is(named[0], ...verbs) && time?.said.every === 'month'
   if (!time || !(isThing || (isChore(pieces) && pieces.some((piece) => is(piece, 'ahead', 'every'))))) return null
@@ -117,6 +117,9 @@ function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
     reminderIn(clause, now, zone) ?? reminderIn(`${clause.slice(0, time.end)}: ${clause.slice(time.end)}`, now, zone)
   )
 }
+
+/** "loadUsers", "poll()", "read_all" */
+const namesCode = /(?<!\p{L})\p{Ll}+\p{Lu}|\w\(\)|\w_\w|`/u
 
 /** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
 function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {

@@ -19,10 +19,10 @@ const infinitive = /^(?:to|zu|de|d'|di)$/i
 
 /**
  * Then somebody tells or asks something, or it is done to what the app keeps. "Fetch the news every morning" is for the app
- * itself to do.
+ * itself to do, and "Call the function every night" for a program.
  */
 const saysMore: readonly Mark[] = [
-  ...(['fresh', 'sky', 'price', 'share', 'read', 'page'] as const),
+  ...(['fresh', 'sky', 'price', 'share', 'read', 'page', 'code'] as const),
   ...(['tells', 'asks', 'not', 'no', 'past', 'remind', 'alarm', 'planned', 'list', 'notes', 'mail', 'site'] as const),
 ]
 
