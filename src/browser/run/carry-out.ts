@@ -12,8 +12,9 @@ import { isFree, parkBefore, yieldTo } from '#browser/run/walls'
 import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { asksForAnother, codeAsked } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
-import { type PlannedStep, type Snapshot, untilOurs } from '#browser/task/task-record'
+import { type PlannedStep, type Run, type Snapshot, untilOurs } from '#browser/task/task-record'
 import { pause } from '#relay/deadline'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, messageOf, oneLine } from '#rules/text'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
@@ -106,6 +107,7 @@ export async function carryOut(job: Job, planned: Snapshot, steps: PlannedStep[]
       if (again) await lvDoAction76(task, again, { message, run, page: now })
     }
     try {
+      job.button = buttonIn(page, wanted, run)
       const line = await lvDoAction76(task, wanted, { message, run, page })
       if (run.stopped) return true
       job.latest = name
@@ -139,6 +141,15 @@ async function findAgain(
   const isOpen = page && !yieldTo(job, page) && isFree(job, page)
   const wanted = isOpen && sameControl(planned, page, step)
   return wanted ? { page, wanted } : null
+}
+
+/** What is pressed there to do something, and not to get to another page or step. */
+function buttonIn(page: Snapshot, { action, element }: PlannedStep, { pageState }: Run): Job['button'] {
+  const control = action === 'click' ? lvElByRef5(page, element) : undefined
+  const isWay = (one: PageElement) =>
+    Boolean(one.href) || onlyGoesOn(one.text) || /^(?:tab|menuitem)/.test(one.role ?? '')
+  if (!control || isWay(control)) return undefined
+  return { label: control.text, page, at: Date.now(), sentBefore: pageState?.sent?.at(-1)?.id }
 }
 
 /** The control that a step means, in the page as it is now. Null when another page has come, or it isn't there. */

@@ -27,6 +27,8 @@ export interface Job {
   /** The latest step that was done, and how often something was let out that the page wanted to send. */
   latest?: string
   letOut?: number
+  /** A button that was pressed last, with its page and the latest that had been sent before. */
+  button?: { label: string; page: Snapshot; at: number; sentBefore: number | undefined } | undefined
   /** Does the latest press once more: the page had given up while the user was asked. */
   pressAgain?: () => Promise<unknown>
   /** The user has said no to what a step would have sent, or something else: the plan was made without that. */
@@ -41,7 +43,15 @@ export interface Job {
   trouble?: unknown
 }
 
-const patience = { reading: 60_000, settling: 4000, drawing: 150, drawn: 2000, blanks: 8, betweenBlanks: 400 }
+const patience = {
+  reading: 60_000,
+  settling: 4000,
+  drawing: 150,
+  drawn: 2000,
+  blanks: 8,
+  betweenBlanks: 400,
+  sending: 2000,
+}
 
 /** The page as it is once it has come to rest. Null when it is gone: `job.trouble` says why. */
 export async function look(job: Job): Promise<Snapshot | null> {
@@ -70,6 +80,11 @@ export async function look(job: Job): Promise<Snapshot | null> {
       await pause(patience.betweenBlanks, signal)
       ;({ snapshot: seen, state } = await read())
     }
+    const left = timeToSend(job, seen)
+    if (left > 0) {
+      await pause(left, signal)
+      ;({ snapshot: seen, state } = await read())
+    }
     const snapshot = withoutCodes(seen, run.codes)
     lvRememberSnap21(task, snapshot, run)
     run.pageState = state
@@ -78,4 +93,15 @@ export async function look(job: Job): Promise<Snapshot | null> {
     job.trouble = error
     return null
   }
+}
+
+/**
+ * Many a page thanks in the place of a button and sends only a moment later. Whoever has planned or pressed something else by then
+ * did so for nothing, and would be asked about that.
+ */
+function timeToSend({ button, run }: Job, now: Snapshot): number {
+  if (!button || run.pageState?.sent?.at(-1)?.id !== button.sentBefore) return 0
+  const { label, page, at } = button
+  const countIn = ({ elements }: Snapshot) => elements.filter(({ text }) => text === label).length
+  return page.url === now.url && countIn(now) < countIn(page) ? at + patience.sending - Date.now() : 0
 }
