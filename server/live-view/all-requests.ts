@@ -91,9 +91,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       await hearAnswer(sent, paused)
       return void order(requestId, 'continueRequest')
     }
-    const isNew = !frames.has(frameId)
+    const isPage = frames.has(frameId)
     const desk = await deskOf(frameId, request.headers.Referer)
-    decide(desk, paused, isNew && (await isWindow(frameId)))
+    decide(desk, paused, isPage ? 'page' : (await isWindow(frameId)) ? 'window' : 'worker')
   }
   session.on('Fetch.requestPaused', (paused) => {
     void hold(paused).catch(() => order(paused.requestId, 'failRequest', { errorReason: 'Failed' }))
@@ -114,7 +114,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     one.answer({ responseHeaders, body: body.toString('base64') })
   }
 
-  function decide(desk: Desk | undefined, paused: Paused, isInWindow: boolean): void {
+  function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker'): void {
     const { scales, address = '' } = desk ? { scales: desk.scales, address: desk.page.url() } : { scales: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
@@ -135,7 +135,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
           isPage && resourceType !== 'Document'
             ? order(requestId, 'fulfillRequest', { responseCode: 204 })
             : order(requestId, 'failRequest', { errorReason: 'Aborted' })
-        if (isInWindow && isPage)
+        if (from === 'window' && isPage)
           void done.then(() => session.send('Target.closeTarget', { targetId: frameId })).catch(() => undefined)
       },
     }
@@ -144,7 +144,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     const isSaying = resourceType === 'Image' && !isMerePicture(url, address)
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
     const it = unpack(way, method, url, postData, headers)
-    scales.weigh({ ...it, ...(isInWindow && isPage && { isWindow: true }) }, waiting)
+    const isWindow = from === 'window' && isPage
+    const isByWorker = from === 'worker'
+    scales.weigh({ ...it, ...(isWindow && { isWindow }), ...(isByWorker && { isByWorker }) }, waiting)
   }
 
   /** A frame has no target of its own, or is none. */

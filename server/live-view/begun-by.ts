@@ -1,10 +1,21 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import type { Sending } from '#rules/pages/read-request'
+import { contentOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { plain } from '#rules/pages/site-words'
-import { beginsNothing, type Cause, isKeptIn, isOfSite, type KeptAway, ledTo, onlyLeads, savesItself } from './causes'
+import { cut, oneLine } from '#rules/text'
+import {
+  beginsNothing,
+  type Cause,
+  isKeptIn,
+  isOfSite,
+  type KeptAway,
+  ledTo,
+  mayHaveBegun,
+  onlyLeads,
+  savesItself,
+} from './causes'
 import { type Refused, wayOf } from './what-was-refused'
 
 /**
@@ -28,6 +39,8 @@ export interface Presses {
   /** The page has put this into the storage of its site. */
   keep(text: string): void
   kept(): readonly KeptAway[]
+  /** The page asks for this just now. Where its worker answers, that may send it later. */
+  ask(it: Sending): void
   /** This is weighed as something that comes of that press. Null where it comes of none. */
   causeOf(it: Sending): Cause | null
   /** That press has sent this, or fetched it. */
@@ -42,6 +55,8 @@ export interface Presses {
 
 /** In milliseconds. After so long the label of a control says nothing about what is sent. */
 const late = 3000
+/** What a press sends at once has left by then, and what can be taken back no longer can. */
+const patience = { atOnce: 400, toTakeBack: 10_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
@@ -61,6 +76,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let opener: Cause | undefined
   /** What the presses of this task have left in the storage of the site, in this document and those before. */
   let kept = keptBefore
+  /** What the page has asked for after them, by its content. */
+  let asked: readonly KeptAway[] = []
 
   /** What the page says when it is left. It may also be about what has been typed since. */
   const lastWord = (now: Cause): Cause => ({ ...(idle.at(-1) ?? now), filled: now.filled })
@@ -83,8 +100,22 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     return found ? { ...found.cause, isKept: true } : null
   }
 
+  /** A worker may answer for its site, and tell that only later. */
+  function askedBy(it: Sending): Cause | null {
+    const found = it.isByWorker ? asked.findLast(({ text }) => text === contentOf(it)) : undefined
+    return found ? { ...found.cause, isKept: true } : null
+  }
+
   /** "Tuesday" has shown the day. */
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
+
+  function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
+    const mayBe = (one: Cause) => Date.now() - one.at < patience.toTakeBack && mayHaveBegun(one, now, it)
+    const earlier = silent.findLast(mayBe)
+    if (!earlier) return undefined
+    const either = [earlier.label, now.label] as const
+    return { ...now, either, label: either.map((label) => cut(oneLine(label), 40)).join(' / ') }
+  }
 
   return {
     begin(now) {
@@ -117,27 +148,40 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       opener = undefined
       idle = []
       kept = []
+      asked = []
     },
     isUntouched: () => press === null,
     keep(text) {
       if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
     },
     kept: () => kept,
+    ask(it) {
+      if (press) asked = [...asked, { cause: press, text: contentOf(it) }].slice(-most.kept)
+    },
     causeOf(it) {
       const latest = press ? pressedHere(it, press) : pressedBefore(it)
-      return latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest)
+      return askedBy(it) ?? (latest && !onlyLeads(latest) ? latest : (keeperOf(it) ?? latest))
     },
     hear({ at }, it, weight) {
       if (it.way === 'page' || weight !== 'noise') idle = idle.filter((one) => one.at !== at)
       if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
     },
     begunBy(now, it) {
-      if (savesItself(now, it)) return { ...now, label: '' }
-      if (it.method === 'GET') return now
       const silent = idle.filter((one) => !beginsNothing(one))
-      // Some pages save a moment after a press, when a link was followed already, and some as long as it can be taken back.
-      if (onlyLeads(now) || hasShown(now)) return silent.findLast(({ at }) => isRecent(at)) ?? now
-      return (beginsNothing(now) && silent.at(-1)) || now
+      /** The first that holds says who. Where that press isn't there, it was the latest. */
+      const whos: [holds: boolean, who: Cause | undefined][] = [
+        // Nobody has pressed anything: the field is saved as soon as it is left.
+        [savesItself(now, it), { ...now, label: '' }],
+        // What is fetched is fetched at once.
+        [it.method === 'GET', now],
+        // The page saves a moment after a press, when a link was followed already or another day was shown.
+        [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
+        // It waits as long as it can be taken back, and "Undo" came too late.
+        [beginsNothing(now), silent.at(-1)],
+        // The same, and something else was pressed meanwhile: nobody can tell which of the two it was.
+        [!now.isKept && Date.now() - now.at > patience.atOnce, eitherOf(silent, now, it)],
+      ]
+      return whos.find(([holds]) => holds)?.[1] ?? now
     },
     refuse(no) {
       refusedHere = no

@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
-import { isChoice } from '#rules/pages/deed-facts'
+import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
@@ -13,8 +13,10 @@ import type { Refused } from './what-was-refused'
 /** What a page sends comes of something that was pressed there, or in a page before it. */
 export type Cause = Press & {
   at: number
-  /** What comes of it now was in the storage of the site meanwhile: the page that sends it wasn't asked for that. */
+  /** What comes of it now was with a worker or in the storage of the site meanwhile: whoever sends it wasn't asked for that. */
   isKept?: boolean
+  /** The press before may as well have begun it: both stand in the label. */
+  either?: readonly [earlier: string, latest: string]
   /** What stood in the fields when it was pressed, where something was typed since. */
   filledBefore?: Press['filled']
 }
@@ -95,14 +97,31 @@ export const onlyLeads = ({ kind, label, page }: Press) => {
 export const beginsNothing = (one: Cause) =>
   onlyLeads(one) || one.isOnNothing === true || wants.toTakeBack.test(plain(one.label))
 
+/**
+ * The page may have sent nothing yet for an earlier press: it thanks in the place of its control, as long as it can be taken
+ * back. The later control stood there already, so it is no step on the way from the earlier one, and names no deed itself.
+ */
+export function mayHaveBegun(earlier: Cause, latest: Cause, it: Sending): boolean {
+  const countIn = ({ page: { elements = [] } }: Cause, label: string) =>
+    elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length
+  const isGone = countIn(latest, earlier.label) < countIn(earlier, earlier.label)
+  const isBeside = countIn(earlier, latest.label) > 0
+  const isWay = earlier.isGuide || onlyGoesOn(earlier.label) || wants.cookies.test(plain(earlier.label))
+  const before = new Set(earlier.filled.map(([, text]) => text))
+  const holdsNews = latest.filled.some(([, text]) => !before.has(text) && holds(it, text))
+  return isBeside && (isGone || latest.isGuide === true) && !isWay && !holdsNews && !speaksOfDeed(latest.label)
+}
+
 /** Some fields are saved as soon as they are left, and whatever was pressed before has nothing to do with it. */
 export function savesItself({ isTyping, filled, filledBefore = filled }: Cause, it: Sending): boolean {
   const texts = new Set(filledBefore.map(([, text]) => text))
   return isTyping === true && filled.some(([, text]) => !texts.has(text) && holds(it, text, true))
 }
 
-export function refusedOf({ label, around, page, at }: Cause, it: Sending, content: string, habits: Habits): Refused {
+export function refusedOf(cause: Cause, it: Sending, content: string, habits: Habits): Refused {
+  const { label, either, around, page, at } = cause
   const [method, address] = kindOf(it).split(' ')
   const own = habits.kinds().filter((kind) => kind.startsWith(`${method} ${address} `))
-  return { content, label, row: around, at, own, site: new URL(page.url || it.url).origin }
+  const site = new URL(page.url || it.url).origin
+  return { content, label, row: around, at, own, site, ...(either && { either }) }
 }

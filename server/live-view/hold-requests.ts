@@ -47,10 +47,12 @@ export function openGate(page: Page, onNews: () => void): Gate {
   joined.catch(() => undefined)
 
   page.on('request', (request) => {
-    if (desk.isWatched) return
-    if (request.isNavigationRequest() && request.frame() === page.mainFrame()) scales.arrive()
+    const isNewPage = request.isNavigationRequest() && request.frame() === page.mainFrame()
+    if (isNewPage && !desk.isWatched) scales.arrive()
     if (request.method() === 'GET') return
-    scales.overhear(unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers()))
+    const it = unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
+    if (desk.isWatched) scales.ask(it)
+    else scales.overhear(it)
   })
 
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>

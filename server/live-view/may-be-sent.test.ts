@@ -148,6 +148,36 @@ test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
   },
 )
 
+const shift = (...labels: string[]) => ({ page: { ...page, elements: labels.map((text) => ({ text })) }, filled: [] })
+
+test.each<[what: string, of: string, then?: { latest?: string; isGuide?: true; shows?: string[]; after?: number }]>([
+  ['in whose place the page has thanked', 'I can / Extras'],
+  ['whose control still stands there', 'Extras', { shows: ['I can', 'Extras'] }],
+  ['whose control still stands there beside a tab', 'I can / Extras', { shows: ['I can', 'Extras'], isGuide: true }],
+  ['that has led to the next one', 'My list', { latest: 'My list', shows: ['My list'] }],
+  ['before one that says what it does', 'Order now', { latest: 'Order now' }],
+  ['before one that sends at once', 'Extras', { after: 50 }],
+])('what is sent a while after two presses may be that of one %s: “%s”', (_, label, then = {}) => {
+  const { latest = 'Extras', isGuide, shows = ['Extras', 'Order now'], after = 1500 } = then
+  begin('I can', shift('I can', 'Extras', 'Order now'))
+  now += 2500
+  scales.begin(press(latest, { ...shift(...shows), ...(isGuide && { isGuide }) }))
+  now += after
+  send('/batch', '{"ids":[12]}')
+  expect([out, scales.held()]).toMatchObject([[], [{ label, asked: { label } }]])
+})
+
+test('what a worker sends late is told by the press at which its page has asked for it', () => {
+  const it = unpack('request', 'POST', 'https://a.example/batch', '{"ids":[12]}')
+  begin('I can', shift('I can', 'Extras'))
+  scales.ask(it)
+  now += 5000
+  scales.begin(press('Extras', shift('Extras')))
+  now += 100
+  scales.weigh({ ...it, isByWorker: true }, { letOut: async () => true, drop: () => undefined })
+  expect(scales.held()).toMatchObject([{ label: 'I can' }])
+})
+
 test('what was refused stays unsent in other words, as long as nobody presses anything but a link', async () => {
   const elements = [{ text: 'List', href: 'https://a.example/list' }]
   begin("Can't come")

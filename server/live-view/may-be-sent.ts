@@ -36,6 +36,8 @@ export interface Scales {
   keep(text: string): void
   /** All of that, for whoever has other scales for the next page. */
   kept(): readonly KeptAway[]
+  /** The page asks for this just now. Where its worker answers, that may send it later. */
+  ask(it: Sending): void
   /** This has left the page without a question, while nobody kept watch. */
   overhear(it: Sending): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
@@ -260,7 +262,10 @@ export function openScales({
       return void gone.follow(before, waiting)
     // Nobody has pressed anything since: the page only goes on with what was let out.
     if (before?.isTaken) return void waiting.letOut()
-    const asked = tell(it, cause)
+    const { label, either } = cause
+    // What stands around the latest press tells of both.
+    const pressed = either ? { ...cause, label: either[1] } : cause
+    const asked = { ...tell(it, pressed), ...(either && { label }) }
     const question = questionOf(asked)
     const given = passes.get(content)
     passes.delete(content)
@@ -277,10 +282,11 @@ export function openScales({
     const sentBefore = gone.before(content)
     const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
     held.push({
-      ...{ it, told, id: told.id, label: cause.label, question, asked, content, refused, waiting: [waiting] },
-      ...(isOpen && { clue: clueOf(it, cause), ...(verdict.isToShow && { isToShow: true }) }),
-      ...(verdict.isDoubtful && !isNamesake(cause.label)
-        ? { kind: `${cause.label} ${kindOf(it)}`, isForAll: true }
+      ...{ it, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
+      ...(either && { either }),
+      ...(isOpen && { clue: clueOf(it, pressed), ...(verdict.isToShow && { isToShow: true }) }),
+      ...(verdict.isDoubtful && !isNamesake(label)
+        ? { kind: `${label} ${kindOf(it)}`, isForAll: true }
         : { kind: kindOf(it) }),
       ...(sentBefore && { before: fateOf(sentBefore) }),
       ...(no?.order !== undefined && (no.order === order ? { before: 'denied' } : { declined: nameOf(no) })),
@@ -323,6 +329,7 @@ export function openScales({
     learn: habits.learn,
     keep: presses.keep,
     kept: presses.kept,
+    ask: presses.ask,
     overhear(it) {
       // It may also have been stopped on its way.
       if (!isUsers && presses.isUntouched() && !refusals.findAlike(contentOf(it), kindOf(it))) habits.note(it)

@@ -237,6 +237,27 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(page.arrived('DIAL /remove/12')).toBe(0)
   })
 
+  test('a service worker that answers at once and sends later: the question names the press of that time', async (context) => {
+    const page = await visit(context, {
+      '/': `<!doctype html><p><button onclick="fetch('/k/12', { method: 'POST', body: 'give=1' }); parentNode.append('Thanks!'); this.remove()">I can</button></p>
+        <button onclick="this.after('Nights: 148 an hour')">Extras</button><script>${installed}</script>`,
+      '/sw.js': `onactivate = (e) => e.waitUntil(clients.claim())
+        onfetch = (e) => {
+          if (e.request.method !== 'POST') return
+          const late = e.request.clone()
+          e.respondWith(new Response('{}'))
+          e.waitUntil(new Promise((go) => setTimeout(go, 2500)).then(() => fetch(late)))
+        }`,
+    })
+    await pause(700)
+    await page.press('I can')
+    await page.press('Extras')
+    expect(await until(page.held)).toMatchObject({ label: 'I can' })
+    await page.answer('no')
+    await pause(300)
+    expect([page.arrived('POST /k/12'), (await page.read()).text]).toEqual([0, expect.stringContaining('148 an hour')])
+  })
+
   test('a page that is fetched ahead', async (context) => {
     const rules = `{ prefetch: [{ urls: ['/k/12/remove'], eagerness: 'immediate' }], prerender: [{ urls: ['/k/13/remove'], eagerness: 'immediate' }] }`
     const ahead = `function ahead() { document.body.append(Object.assign(document.createElement('script'), { type: 'speculationrules', textContent: JSON.stringify(${rules}) })) }`

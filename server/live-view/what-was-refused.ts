@@ -26,6 +26,8 @@ export interface Refused {
   /** Its method and address, and a short mark for each value: a password may be among them. */
   content: string
   label: string
+  /** One of these two controls has begun it. */
+  either?: readonly string[]
   /** A mark for what stands beside the control. */
   row: string
   /** The origin of the page where it was pressed. */
@@ -84,7 +86,7 @@ export function isThatControl(
   elements: readonly { text: string; ariaLabel?: string }[] = [],
 ): boolean {
   const isAlone = elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length < 2
-  return label === no.label && (isAlone || markOf(around) === no.row)
+  return (no.either ?? [no.label]).includes(label) && (isAlone || markOf(around) === no.row)
 }
 
 /** Method and address stay readable. A value that may be made up anew each time has a second mark, for its name alone. */

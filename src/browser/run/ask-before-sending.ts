@@ -3,9 +3,10 @@ import type { Job } from '#browser/run/one-run'
 import { deedQuestion, mayDo } from '#browser/run/questions'
 import { onlyLooks } from '#browser/run/second-look'
 import { browserSays } from '#browser/says'
+import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
-import { noteRefusal, noteSending } from '#browser/task/what-was-seen'
+import { lvRememberSnap21, noteRefusal, noteSending } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { cut, oneLine } from '#rules/text'
@@ -32,7 +33,12 @@ export async function answerHeld(job: Job): Promise<boolean> {
       lvTaskSave5(job.message)
     } else if (say !== 'look') {
       mayGoOn = false
-      noteRefusal(task, run)
+      if (held.either) {
+        // Whether the latest control still stands there tells whether it has done anything.
+        const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+        if (read) lvRememberSnap21(task, withoutCodes(read.snapshot, run.codes), run)
+      }
+      noteRefusal(task, run, held.either)
     }
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {
@@ -85,7 +91,7 @@ export function heed(job: Job, answer: false | null, what: string, label: string
 }
 
 async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'later' | 'look'> {
-  const { id, question, asked, kind, isForAll, label, before, declined } = held
+  const { id, question, asked, kind, isForAll, label, either, before, declined } = held
   const { message, run, task, answers } = job
   if (before === 'denied') {
     insist(job)
@@ -100,7 +106,9 @@ async function askAbout(job: Job, held: HeldSending): Promise<'yes' | 'no' | 'la
   // What costs more is no other of its kind, nor is what has gone out or was refused once already.
   const alike = { kind: [kind, ...(asked?.lines ?? []).map(sumIn)].filter(Boolean).join(' '), isForAll }
   const may = await mayDo(message, run, answers, { question: text, name: `${id}`, ...(!past && alike) })
-  const what = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
+  const pressed = label ? `press “${cut(oneLine(label), 60)}”` : 'send that'
+  // One of the two has nothing to do with it, and may be pressed again.
+  const what = either ? `send what came of “${label}”` : pressed
   if (!may) heed(job, may, what, label || asked?.lines[0] || question)
   return may ? 'yes' : may === null ? 'later' : 'no'
 }

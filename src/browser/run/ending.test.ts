@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from 'vitest'
 import { answers } from '#browser/run/answers.fixture'
 import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
-import { goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
+import { controls, goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 import type { BrowserTask, TaskGoal } from '#browser/task/task-record'
 import {
@@ -366,6 +366,32 @@ test('a list has one word on each line', async () => {
   const [free] = await told('What is free on Thursday the 18th?', courts, 'Thursday 18', all)
   expect(free).toBe('shop.example says: “Thursday 18” “17:00 1 £9.50” “19:00 2 £9.50” “20:00 2 £9.50” “21:00 3 £9.50”')
 })
+
+test.each([
+  ['still stands there', 'Extras', ['148 an hour at night']],
+  ['has gone as well', 'More', []],
+])(
+  'where either of two presses was refused, what the latest has shown is told if its control %s',
+  async (_, left, lines) => {
+    reader = toAll
+    const job = jobFor('What do I get at night?')
+    const see = (text: string, ...names: string[]) => {
+      const page = pageOf(text, { elements: controls(...names.map((name) => `button ${name}`)) })
+      lvRememberSnap21(job.task, page, job.run)
+      return page
+    }
+    const press = (text: string) => job.run.performed.push({ kind: 'click', text, tag: 'button' })
+    see('Night shift', 'I can', 'Extras')
+    press('I can')
+    see('Night shift\nThanks, the night is yours', 'Extras')
+    press('Extras')
+    const page = see('Night shift\nThanks, the night is yours\n148 an hour at night', left)
+    noteRefusal(job.task, job.run, ['I can', 'Extras'])
+    const said = 'At night it is 148 an hour. The night is yours.'
+    await hearEnd(job, page, { action: 'done', answer: said, proofs: [{ goal: 1, quote: '148 an hour at night' }] })
+    expect(job.task.found14 ?? []).toEqual(lines)
+  },
+)
 
 test('what was refused has hidden the answer: it is told from the page before, and not from another site', async () => {
   reader = yes((claim) => !/^(?:By|There isn’t) /.test(claim))

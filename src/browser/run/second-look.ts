@@ -12,12 +12,12 @@ import { untrusted } from '#rules/wire/model-calls'
  * only where nothing speaks for a deed, and hears what was ordered, since that may be done by it. Any model errs now and then, so
  * the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be left of it.
  */
-export async function onlyLooks(job: Job, { label, clue, isToShow }: HeldSending): Promise<boolean> {
+export async function onlyLooks(job: Job, { label, either, clue, isToShow }: HeldSending): Promise<boolean> {
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
   // It may well be what was ordered.
-  if (isOrder && isLastChoice(plain(label))) return false
+  if (isOrder && (either || isLastChoice(plain(label)))) return false
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”` : ''
   const isLook = (questions: string) => says(job, questions, label, clue)
   const first = await isLook(byWhatItDoes(order))

@@ -238,6 +238,8 @@ export interface Run {
   /** The page as it was seen last, and after how many deeds; and each line that was shown before the latest of them. */
   seen?: { page: Snapshot; deeds: number; steps: number; isPast?: true }
   past?: Set<string>
+  /** Those that have come since, by the number of deeds. */
+  news?: Map<number, ReadonlySet<string>>
   /** Those lines as they stood there, by their form, each with the host of its page. */
   read?: Map<string, PageLine & { host: string }>
   /** Where that page was. */

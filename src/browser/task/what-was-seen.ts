@@ -57,7 +57,10 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   if (!run) return
   const past = pastOf(run)
   const deeds = countDeeds(run)
-  if (run.refusedAfter === deeds) notePretence(task, run, page)
+  run.news ??= new Map()
+  const news = formsOn(page).filter((form) => !past.has(form))
+  run.news.set(deeds, new Set([...(run.news.get(deeds) ?? []), ...news]))
+  if (run.refusedAfter === deeds) notePretence(task, run, deeds)
   else noteCome(task, run, page, deeds)
   run.seen = { page, deeds, steps: run.performed.length }
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
@@ -67,19 +70,27 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
 
-/** The user hasn't said yes to what the page wants to send. */
-export function noteRefusal(task: BrowserTask, run: Run): void {
+/**
+ * The user hasn't said yes to what the page wants to send. Where either of two presses may have begun it, what the earlier one has
+ * shown isn't true, and that of the latest only where its control still stands there: it would say that it has done something.
+ */
+export function noteRefusal(task: BrowserTask, run: Run, [earlier, latest]: readonly string[] = []): void {
   run.refusedAfter = countDeeds(run)
-  if (run.seen?.deeds === run.refusedAfter) notePretence(task, run, run.seen.page)
+  const place = run.performed.slice(0, -1).findLastIndex(({ text }) => text === earlier)
+  if (place >= 0) {
+    const deeds = countDeeds({ ...run, performed: run.performed.slice(0, place + 1) })
+    notePretence(task, run, deeds)
+    if (run.seen?.deeds === run.refusedAfter && run.seen.page.elements.some(({ text }) => text === latest))
+      run.refusedAfter = deeds
+  }
+  notePretence(task, run, run.refusedAfter)
 }
 
 /** Many a page thanks before its site has heard of anything. Nothing of that is true. */
-function notePretence(task: BrowserTask, run: Run, page: Snapshot): void {
-  const past = pastOf(run)
-  const news = formsOn(page).filter((form) => !past.has(form))
-  const pretended = new Set([...(run.pretended ?? []), ...news])
+function notePretence(task: BrowserTask, run: Run, after: number): void {
+  const pretended = new Set([...(run.pretended ?? []), ...(run.news?.get(after) ?? [])])
   run.pretended = pretended
-  task.came = task.came?.filter(({ deeds }) => deeds !== run.refusedAfter)
+  task.came = task.came?.filter(({ deeds }) => deeds !== after)
   task.found14 = task.found14?.filter((line) => !pretended.has(formOf(line)))
 }
 

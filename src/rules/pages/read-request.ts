@@ -13,6 +13,8 @@ export interface Sending {
   isQuery: boolean
   /** Of a page: it comes in a window of its own. */
   isWindow?: true
+  /** A worker sends it, maybe long after its page has asked for it. */
+  isByWorker?: true
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
   values: [name: string, value: string][]

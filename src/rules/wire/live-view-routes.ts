@@ -231,6 +231,8 @@ export interface HeldSending {
   id: number
   /** What was pressed. */
   label: string
+  /** Those two presses, where either may have begun it. */
+  either?: readonly [earlier: string, latest: string]
   /** For the user, with all that is sent. */
   question: string
   /** What the question is made of, for other languages. An older extension doesn't tell. */
