@@ -99,6 +99,13 @@ test.each([
   expect(reply).toContain(line)
 })
 
+test('an hour that follows a short form is left out with its sentence', async () => {
+  reader = none
+  const line = 'Storhelg 148 kr/tim från kl. 18'
+  const [reply] = await told('Vad får man på nyårsafton?', line, line, 'Du får 148 kronor mer från kl. 18 (storhelg).')
+  expect(reply).toBe(`shop.example says: “${line}”`)
+})
+
 test('a refusal of the model stands, and what is left needs no line beside it', async () => {
   reader = yes((claim) => claim.startsWith('Pilates'))
   const answer = 'Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt. Dein Platz ist reserviert.'

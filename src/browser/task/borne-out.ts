@@ -7,9 +7,9 @@ import { cut } from '#rules/text'
  * figures to the question. All else may say the opposite of its line, as "dogs are welcome" does of "dogs aren't welcome".
  */
 
-/** But for "the 18. of May" and "Dr. Brandt", which "€ 50." and "320 Kč." are none of. */
+/** But for "the 18. of May", "kl. 18" and "Dr. Brandt", which "€ 50." and "320 Kč." are none of. */
 const sentenceEnd =
-  /(?<=[.!?…]["”“»)]?)(?<!(?<![\d:.,]|\p{Sc}\s?)\d{1,2}\.|(?<!\p{L}|\d\s?)\p{Lu}\p{L}{0,2}\.)(?=\s)|(?<=[。！？]["”」]?)(?!["”」])|(?=\n)/u
+  /(?<=[.!?…]["”“»)]?)(?<!(?<![\d:.,]|\p{Sc}\s?)\d{1,2}\.|(?<!\p{L}|\d\s?)\p{Lu}\p{L}{0,2}\.|(?<!\p{L}|\d\s?)\p{Ll}{1,3}\.(?=\s\d))(?=\s)|(?<=[。！？]["”」]?)(?!["”」])|(?=\n)/u
 
 /** With the blanks and line breaks before them, so that what is left of an answer reads as it did. */
 export const sentencesIn = (answer: string): string[] => answer.split(sentenceEnd).filter((one) => isWord.test(one))
