@@ -145,8 +145,10 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     const way = isPage ? 'page' : isSaying ? 'beacon' : (ways[resourceType] ?? 'request')
     const it = unpack(way, method, url, postData, headers)
     const isWindow = from === 'window' && isPage
+    const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
-    scales.weigh({ ...it, ...(isWindow && { isWindow }), ...(isByWorker && { isByWorker }) }, waiting)
+    const source = { ...(isWindow && { isWindow }), ...(isFrame && { isFrame }), ...(isByWorker && { isByWorker }) }
+    scales.weigh({ ...it, ...source }, waiting)
   }
 
   /** A frame has no target of its own, or is none. */

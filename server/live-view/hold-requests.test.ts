@@ -41,7 +41,12 @@ async function visit(site: DeedSite, host: string, say: 'yes' | 'no') {
       continue
     }
     await press(name)
-    if (kind === 'free') continue
+    if (kind === 'free') {
+      // A link with a name that says nothing is read first.
+      const read = (await app.act(sessionId, 'ping')).state.held?.find(({ clue }) => clue)
+      if (read) await app.act(sessionId, 'answer', { held: read.id, say: 'look' })
+      continue
+    }
     const held = await until(async () => (await app.act(sessionId, 'ping')).state.held?.[0])
     await pause(userThinks)
     expect(arrived()).toBe(0)

@@ -321,7 +321,7 @@ describe.concurrent('and nothing is broken by that', () => {
 
   test('a page that asks by POST for what it shows does so behind a link, whatever was pressed and kept before', async (context) => {
     const page = await visit(context, {
-      '/': `<!doctype html><button onclick="localStorage.seen = '{&quot;tips&quot;:&quot;hidden&quot;}'">Got it</button> <a href="/club">Club</a>`,
+      '/': `<!doctype html><button onclick="localStorage.seen = '{&quot;tips&quot;:&quot;hidden&quot;}'">Got it</button> <nav><a href="/club">Club</a></nav>`,
       '/club': `<script>fetch('/x/ct', { method: 'POST', body: '{"club":12,"part":"news"}' }).then(() => document.body.append('Here'))</script>`,
     })
     await page.press('Got it')

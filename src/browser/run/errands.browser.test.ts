@@ -112,6 +112,9 @@ async function run(
     return here(`Here it is: ${JSON.stringify({ steps })}`)
   })
   readers.set(`(${under})`, (prompt) => {
+    const pressed = /^In a web page, “(.+?)” was pressed/m.exec(prompt)?.[1]
+    if (pressed && planner === 'sensible')
+      return errand.asked?.some((question) => question.source.includes(pressed)) ? 'yes no' : 'no yes'
     const claims = [...prompt.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
     const hasDone = Boolean(errand.sends || errand.changes || errand.slips)
     const isSo = (claim: string) => (claim.startsWith('By “') ? hasDone : !claim.includes('single word'))

@@ -35,6 +35,9 @@ test('the answer that is less likely, by what was pressed, is asked for twice', 
   expect(await look(true, 'No yes', 'Yes no')).toEqual([true, 1])
   expect(await look(true, 'Yes no', 'No yes')).toEqual([true, 0])
   expect(await look(true, 'Yes no', 'Yes no')).toEqual([false, 0])
+  // Whoever gives no answer leaves it at what is likely.
+  expect(await look(true, '', 'Yes no')).toEqual([true, 1])
+  expect(await look(true, 'Yes no', 'Yes yes')).toEqual([false, 0])
 })
 
 test('the words of the page are told as those of a stranger, and a cart may be filled only for an order', async () => {

@@ -20,23 +20,25 @@ export async function onlyLooks(job: Job, { label, either, clue, isToShow }: Hel
   if (isOrder && (either || isLastChoice(plain(label)))) return false
   const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”` : ''
   const isLook = (questions: string) => says(job, questions, label, clue)
-  const first = await isLook(byWhatItDoes(order))
-  return first === Boolean(isToShow) || job.run.stopped ? first : isLook(byWhatIsLeft(order))
+  const isLikely = isToShow === true
+  const first = (await isLook(byWhatItDoes(order))) ?? isLikely
+  return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order))) ?? false)
 }
 
-/** Two questions in one have opposite answers, so a model that always says yes, or no, has the user asked, as has any doubt. */
-async function says(job: Job, questions: string, label: string, clue: string): Promise<boolean> {
+/** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
+async function says(job: Job, questions: string, label: string, clue: string): Promise<boolean | null> {
   const question = `In a web page, “${cut(oneLine(label), 60)}” was pressed. This is what the page says there, and what it now wants to send:
 ${untrusted(clue, 'page')}
 ${questions}
 Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
-  return (await yesesAndNos(job, question, 'Answer with two words.')).join() === 'false,true'
+  const [does = null, shows = null, ...more] = await yesesAndNos(job, question, 'Answer with two words.')
+  return does === null || shows === null || does === shows || more.length > 0 ? null : shows
 }
 
 // Whoever has ordered a thing wants it in the cart, and is asked when it is paid.
 const byWhatItDoes = (order: string) =>
   `First: could that ${order && `do what the user has ordered (${order}), or `}order, pay, book, sign up, send, save, change or delete anything, or tell somebody something? A mere day, hour, name or number does so too where the page lets people book, take or choose something by it, in whatever language, and names no further step.
-Second: does it only show or look up something, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
+Second: does it only show or look up something, such as a page to read or a form that is still to be sent, or keep in touch with the site${order && ', fill a cart or keep a seat for some minutes'}?`
 
 const byWhatIsLeft = (order: string) =>
   `Suppose that it is sent by mistake, and the page closed at once.

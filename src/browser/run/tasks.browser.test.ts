@@ -82,6 +82,7 @@ async function begin({ at, goals, plan }: Errand): Promise<BrowserTask> {
     const [, steps] = Object.entries(plan).find(([words]) => page.includes(words)) ?? ['', [{ action: 'done' }]]
     return `Here it is: ${JSON.stringify({ steps })}`
   }
+  late.askAfterTalk = async (_, question) => (question.includes('“Add to cart” was pressed') ? 'No yes' : '')
   message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5(at, message, 'Do what I said, and press what has to be pressed', { chat })
   return message.lvTask!

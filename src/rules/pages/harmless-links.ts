@@ -1,21 +1,16 @@
-import { sumIn } from '#rules/money'
-import { dayIn, isHour, meansDay } from '#rules/pages/calendar-days'
+import { endOf } from '#rules/pages/browser-address'
+import { dayIn, meansDay } from '#rules/pages/calendar-days'
 import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
-  besides,
   type Facts,
   fieldsOf,
   has,
-  isBesideDeed,
   isChoice,
   isLedThere,
   isLike,
-  isListed,
   isThing,
   mayDo,
-  plural,
-  speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { kindOf, kindOfLink, type Sending } from '#rules/pages/read-request'
@@ -60,38 +55,51 @@ export const signsOut = ({ it, last, words, label }: Facts) =>
   it.way === 'page' && !has(words, says.help) && (has(last, says.signsOut) || wants.toSignOut.test(label))
 
 /**
- * "swap?shift=5512&to=44" names one thing and says more, which may be what is to become of it. That it is only looked at takes
- * an address that is called by a thing, and a second sign: what the values are, or what was pressed.
+ * A link leads to a place of its site, as most do: by where it stands, by what it is called, or by an address that is called by what
+ * stands there. Of any other nobody knows: "Save me a seat" at "seats/saturday" may be a form, or have done it. Nobody has a list of
+ * the verbs of all languages, so it has to be read.
  */
-export function onlyLooks(f: Facts): boolean {
+export function leadsToPlace(f: Facts): boolean {
+  const { it, press, label, words, last } = f
+  const path = new URL(it.url).pathname.split('/').filter(Boolean)
+  const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
+  // "track?no=5521", "theses?thesis=88"
+  const isThingOf = ([name, value]: Value) =>
+    isToken(value) && (/id$|^n[or]$|^num$/.test(bare(name)) || last.some((word) => isLike(bare(name), word)))
+  const thing = path.some(isToken) ? undefined : said.find(isThingOf)
+  const isSeen = said.every((pair) => pair === thing || isView(pair) || isScope(pair) || isPlace(pair))
+  const isBare = said.length === 0 && !path.some(isToken)
+  const isNamed = (word: string) => isThing([word]) || readers.some((meaning) => meaning.test(word))
+  const isCalled =
+    (isBare && path.length === 0) ||
+    (isSeen && !endsInAnswer(f) && last.some(isNamed) && last.every((word) => isNamed(word) || says.fillers.test(word)))
+  // Of an address that stands nowhere in the page, the user may have told. A script may bring up a part, or a window, to press something in.
+  if (!label || ((it.isFrame || it.isWindow) && !isFollowed(f)))
+    return isCalled || (isBare && !changesOwn(f)) || (it.isFrame === true && f.isElsewhere)
+  if (press.isGuide || has(words, says.help) || isLooking(label) || isTab(f)) return true
+  // The next page of a list, or its order. "18" may show a day, or book it.
+  const before = staysHere(f) ? new URL(press.page.url).searchParams : null
+  if (before && said.length > 0 && said.every((pair) => isView(pair) || before.has(pair[0])))
+    return wants.toGoOn.test(label) || !isChoice(label)
+  if (isChoice(label) || !isWord.test(label)) return false
+  return (isOneOfMany(f) && hasTitles(f)) || (isCalled && !isPhrase.test(label) && !isRepeated(f))
+}
+
+/** What a page fetches by a script has to show that it only reads: by what the address or the button is called, or by going to a file or another site. */
+export function onlyReads(f: Facts): boolean {
   const { it, press, last, label } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
-  const saysNothing = (pair: Value) => /^(?:|(?:19|20)\d\d)$/.test(pair[1]) || path.includes(pair[1]) || isView(pair)
-  const said = it.values.filter((pair) => !saysNothing(pair))
-  const ids = said.filter(([, value]) => isToken(value))
-  const thing = path.some(isToken) ? null : (ids.find((pair) => !isPlace(pair) && !isScope(pair)) ?? ids[0])
-  const more = said.filter((pair) => pair !== thing)
-  const hasLedThere = it.way !== 'page' && (press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding
-  if (wants.toKnow.test(label) || isFilter(f) || hasLedThere) return true
-  if (thing === undefined) return !changesOwn(f) && (it.way === 'page' || isPlainlyRead(f))
+  if (wants.toKnow.test(label) || isFilter(f)) return true
+  if ((press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding) return true
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
-  const isPage = isOfPage(f)
+  const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
   const isAnswer = path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? '')
   const isCalledSo =
-    isAnswer || (!isPart(it.url) && [...last, ...more.map(([name]) => name)].some((word) => isLike(word, label)))
-  if (it.way !== 'page' && (isPage || (it.way !== 'beacon' && !isCalledSo)) && !holdsPrice(it, press.page))
-    return isPlainlyRead(f)
-  // The first page is where one is already.
-  const isNext = staysHere(f) && wants.toGoOn.test(label) && more.every(([, value]) => /^(?:[2-9]|\d\d+)$/.test(value))
-  const isShown = isNext || isShowing(label)
-  if (more.length === 0) return isShown || onlyShows(f, thing?.[0])
-  const before = URL.canParse(press.page.url) ? new URL(press.page.url).searchParams : null
-  const isSeen = more.every((pair) => isPlace(pair) || isScope(pair) || before?.has(pair[0]))
-  // A line or a shelf is nobody's own.
-  const isPublic = thing !== null && isPlace(thing) && !mayDo(last)
-  if (!isPage && !isPublic) return isSeen && isShown
-  return isSeen || isShown || (isPage && isPublic) || isOneOfMany(f)
+    isAnswer || (!isPart(it.url) && [...last, ...said.map(([name]) => name)].some((word) => isLike(word, label)))
+  const isOne = path.some(isToken) || said.some(([, value]) => isToken(value))
+  if (isOne && ((isCalledSo && !isOfPage(f)) || holdsPrice(it, press.page))) return isShowing(label)
+  return isPlainlyRead(f) && !changesOwn(f)
 }
 
 /**
@@ -107,13 +115,14 @@ function isPlainlyRead(f: Facts): boolean {
     isThing(last) ||
     readers.some((meaning) => has(last, meaning)) ||
     [says.byItself, says.channels, says.outside, says.searches, says.cart].some((meaning) => has(words, meaning)) ||
-    lookers.some((wish) => wish.test(label) && !saysLittle.test(label)) ||
+    isLooking(label) ||
     isNamedAlone(f) ||
     it.values.some(([name]) => ofRange.test(name)) ||
     ((it.way === 'beacon' || (isOfPage(f) && it.values.length > 0)) && it.values.every(isView))
   )
 }
 const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
+const isLooking = (label: string) => lookers.some((wish) => wish.test(label)) && !saysLittle.test(label)
 /** "Show times" */
 export const isShowing = (label: string): boolean =>
   [wants.looks, wants.searches].some((wish) => wish.test(label)) && !saysLittle.test(label)
@@ -149,63 +158,7 @@ function changesOwn(f: Facts): boolean {
   return (isOwn || has(last, says.changes)) && !has(last, says.ways)
 }
 
-/**
- * "18" at "s?d=18" may show a day, or book it: neither says what comes of it. So may a day at "absences/ann/2027-01-07", which tells
- * the school. Only where the address is called by what stands there, or like the label, or is that of the page itself, it shows it:
- * unless a price or "Book" stands beside it.
- */
-export function whatIsUnsaid(f: Facts): 'all' | 'deed' | 'word' | null {
-  const { it, press, words, label, parts } = f
-  const path = new URL(it.url).pathname.split('/').filter(Boolean)
-  const isPager = wants.toGoOn.test(label) || /^\d+$/.test(label)
-  const isMere = isPager || isChoice(label) || !isWord.test(label)
-  // "p" is a page, a post or a place.
-  const isSaid = (pair: Value) => pair[1] !== '' && !(isView(pair) && (pair[0].length > 1 || isPager || !isMere))
-  const said = it.values.filter(isSaid)
-  const isOne = path.some((part) => /\d|^.$/.test(part)) && !(isPager && it.values.length > 0)
-  // Of an address that stands nowhere in the page, the user may have told.
-  if (it.way !== 'page' || (press.kind === 'open' && !label) || isShowing(label)) return null
-  const names = [...words, ...said.map(([name]) => name)]
-  if (!isMere && (press.isGuide || lookers.some((wish) => wish.test(label)))) return null
-  // "Take a number for tomorrow" at "queue"
-  if (said.length === 0 && !isOne)
-    return isPhrase.test(label) && !words.some((word) => says.help.test(word) || isLike(word, label)) ? 'word' : null
-  if (!isMere && (isTitle.test(label) || has(names, isWord))) return isStrange(f) ? 'word' : null
-  // A number is one of the cats, and a day none of the absences.
-  const isNumbered = /^[a-z]?\d+$/i.test(path.at(-1) ?? '')
-  // "Next" may also be the last step of a form, at "trip?w=18&k=2".
-  const isStill =
-    staysHere(f) && !isHour(label) && (!wants.toGoOn.test(label) || said.every(([name]) => isWord.test(name)))
-  const isTold = (part: string[]) =>
-    isListed(part) ||
-    (isNumbered && has(part, plural)) ||
-    (isStill && has(part, isWord)) ||
-    readers.some((meaning) => has(part, meaning))
-  if (!parts.some(isTold) && !names.some((word) => isLike(word, label))) return 'all'
-  // Things to buy are called by a word, and stand beside a price as well.
-  const isBlank = wants.toGoOn.test(label) || !(isWord.test(label) || sumIn(label))
-  return (isBlank && isBesideDeed(press)) || isTaken(f) ? 'deed' : null
-}
-/**
- * Nobody has a list of the verbs of all languages. So where no list has a word of what an address ends with, it may be that for what
- * is done there: unless each of many such links is called by what it leads to.
- */
-const isStrange = (f: Facts) =>
-  f.binding === null &&
-  f.last.some((word) => isWord.test(word)) &&
-  ![isOneOfMany, isTab, staysHere].some((isPlain) => isPlain(f)) &&
-  !f.last.some(isKnown)
-const isKnown = (word: string) =>
-  plural.test(word) || Object.values(says).some((meaning) => meaning !== says.fillers && meaning.test(word))
-/** A chapter is read and a seat is taken, as is whatever has a number where the page lets people book. */
-const isTaken = ({ press, label }: Facts) =>
-  /\p{Nd}/u.test(label) &&
-  isChoice(label) &&
-  (has(wordsIn(label), says.seats) ||
-    (isHour(label) && speaksOfDeed(press.page.text)) ||
-    besides(press).some(speaksOfOrder))
 const isPhrase = /(?:\p{L}{2}.*\P{L}){3}\p{L}{2}/u
-const isTitle = /(?:\p{L}{3}.*\P{L}){3}\p{L}{3}|\p{Lo}{8}/u
 
 /**
  * A day that opens a window of its own, or for which a script only fetches something, shows what is free then, where the address says
@@ -216,8 +169,7 @@ export function showsDay(f: Facts): boolean {
   const tellsDay = (word: string) =>
     word.length < 3 || meansDay(word) || [says.fillers, ...readers].some((meaning) => meaning.test(word))
   // Many pages fetch a link ahead as soon as it is pointed at.
-  const isLink = press.page.elements?.some(({ href }) => href === it.url) === true
-  const isFetched = it.way === 'request' && !isLink && words.every(tellsDay)
+  const isFetched = it.way === 'request' && !isFollowed(f) && words.every(tellsDay)
   const isShown = it.method === 'GET' && (it.isWindow || isFetched) && f.isBare && !f.isElsewhere
   const day = isShown ? dayIn(label) : null
   if (day === null || mayDo(words) || speaksOfOrder(press.around)) return false
@@ -237,35 +189,7 @@ function isFilter(f: Facts): boolean {
   return staysHere(f) && !isOne && !f.binding && f.it.values.some(([, value]) => value === many)
 }
 
-/**
- * "swap?shift=5512" says nothing more than what it is about. It only shows that if the address is called by the thing, and the
- * label isn't called like the address: "Swap" is an order. `name` is that of the value, where there is one.
- */
-function onlyShows(f: Facts, name = ''): boolean {
-  const { it, last, words, label } = f
-  // Behind "Apply" at "apply?job=5" stands a form, which asks when it is sent.
-  const isForm = last.some((word) => says.forms.test(word) && isLike(word, label))
-  if (isForm || isTab(f) || has(words, says.help) || has(last, says.ways) || has(last, says.searches)) return true
-  const isScope = named.places.test(bare(name)) || named.scopes.test(bare(name))
-  // "storm-hits-coast", but not "mark-as-done".
-  const isDated = /\/(?:19|20)\d\d\/\d\d?\//.test(it.url)
-  const isTitled = last.length > (isDated ? 1 : 2) && !mayDo(last) && !says.fills.test(last[0]!) && !isRepeated(f)
-  // Filters stay where the page is, and are many. So are things that have nothing but a number, or a title.
-  const isOne = staysHere(f) || /^(?:id|n[or]|num|p)$/.test(bare(name)) || (hasTitles(f) && !mayDo(last))
-  const isList = isOneOfMany(f)
-  const isOfThing =
-    isOfPage(f) || isTitled || last.length === 0 || has(last, says.reads) || last.some((word) => isLike(name, word))
-  if (!isOfThing && !isScope && !(isList && isOne)) return false
-  const isNumbered = label.match(/\d+/g)?.some((number) => it.url.includes(number))
-  // A town or a colour of it is nobody's own.
-  const isPublic = (named.places.test(bare(name)) || /^variant/.test(bare(name))) && !mayDo(last)
-  const isOrder =
-    !isPublic &&
-    [isScope ? '' : name, ...last].some(
-      (word) => isLike(word, label) && !isListed([word]) && (isRepeated(f) || !has([word], plural)),
-    )
-  return isList || isTitled || isNumbered || !(isOrder || (isRepeated(f) && !isThing(last)))
-}
+const isFollowed = ({ it, press }: Facts) => press.page.elements?.some(({ href }) => href === it.url) === true
 
 /** "Dates | Venue | Material" of one course, and not "Reply | Archive | Snooze". */
 function isTab({ it, press, words }: Facts): boolean {
@@ -290,14 +214,18 @@ const staysHere = ({ it, press }: Facts) =>
   URL.canParse(press.page.url) && new URL(press.page.url).pathname === new URL(it.url).pathname
 
 /** The address is called by what stands there. */
-export function isOfPage({ it, last }: Facts): boolean {
+export function isOfPage(f: Facts): boolean {
+  return !endsInAnswer(f) && (isToken(endOf(f.it.url)) || (isThing(f.last) && !has(f.last, says.atOnce)))
+}
+
+/** "prefs/aB3xK9Qz/0" is that of somebody, and no page. */
+function endsInAnswer({ it }: Facts): boolean {
   const [before = '', end = ''] = new URL(it.url).pathname.split('/').filter(Boolean).slice(-2)
-  // "prefs/aB3xK9Qz/0" is somebody's answer, and no page.
-  const isValue =
+  return (
     end === '0' ||
     (end === 'stop' && isToken(before)) ||
     (/^\d{1,2}$/.test(end) && isToken(before) && /[a-z]/i.test(before))
-  return !isValue && (isToken(end) || (isThing(last) && !has(last, says.atOnce)))
+  )
 }
 
 const saysLittle = /^(?:go|los|open|offnen)$/

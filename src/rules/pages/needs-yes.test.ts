@@ -83,6 +83,7 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
     {
       ...unpack(way, method, url, body, how === 'FETCH' ? { accept: 'text/html' } : {}),
       ...(how === 'WINDOW' && { isWindow: true }),
+      ...(how === 'FRAME' && { isFrame: true }),
     },
     press,
     habits,
@@ -170,7 +171,7 @@ test.each<[string, string, Partial<Press>, boolean]>([
   ['1月18日', 'OPEN /s?d=18', { page: { ...nowhere, headings: ['予約'] } }, true],
   ['12A', 'OPEN /s?d=12a', { after: 'Termin buchen' }, false],
   ['18:30', 'OPEN /s?h=1830', { page: { ...nowhere, headings: ['予約'] } }, false],
-  ['10:30', 'OPEN /times/1030', { around: 'Book your hour' }, true],
+  ['10:30', 'OPEN /times/1030', { around: 'Book your hour' }, false],
   ['12A', 'POST /x', { around: 'Row 12, 38 Franken' }, false],
   ['Show times', 'POST /x', { around: 'Reserve your day' }, true],
   ['Me', 'POST /x', { around: 'Two seats to Bern, 12 €' }, false],

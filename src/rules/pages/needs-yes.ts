@@ -14,7 +14,7 @@ import {
   mayDo,
   plural,
 } from '#rules/pages/deed-facts'
-import { doesAtOnce, isOfPage, onlyLooks, showsDay, signsOut, whatIsUnsaid } from '#rules/pages/harmless-links'
+import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -122,8 +122,11 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['a search', 'look', searches],
   ['a day of a calendar', 'look', showsDay],
-  ['it may do something to what it names', 'deed', (f) => f.it.method === 'GET' && !onlyLooks(f)],
-  ['neither label nor address says what comes of it', 'deed', (f) => f.it.method === 'GET' && whatIsUnsaid(f) !== null],
+  [
+    'nobody has read what comes of it',
+    'deed',
+    (f) => f.it.method === 'GET' && !(f.it.way === 'page' ? leadsToPlace(f) : onlyReads(f)),
+  ],
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
@@ -302,7 +305,7 @@ function fillsCart(f: Facts): boolean {
   const { it, words, last, label, binding } = f
   const isOrder = binding === 'buy' || binding === 'send' || wants.toGoOn.test(label) || f.holdsPerson || agrees(f)
   const sent = it.values.flat().map(plain)
-  if (it.method === 'GET' || isOrder || sent.some((text) => buysAtOnce.test(text))) return false
+  if (isOrder || sent.some((text) => buysAtOnce.test(text))) return false
   const isFilling = (word: string) => [says.cart, says.fills, says.fillers].some((meaning) => meaning.test(word))
   const isCart = has(words, says.cart)
   if (wants.toFillCart.test(label))

@@ -15,6 +15,8 @@ export interface Sending {
   isWindow?: true
   /** A worker sends it, maybe long after its page has asked for it. */
   isByWorker?: true
+  /** It comes in a part of the page. */
+  isFrame?: true
   /** A page, or a part of one, is to come back. */
   isMarkup?: true
   values: [name: string, value: string][]

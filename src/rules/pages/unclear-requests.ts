@@ -13,9 +13,9 @@ import {
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { isSaidOfAll, isShowing, onlyLooks, whatIsUnsaid } from '#rules/pages/harmless-links'
+import { doesAtOnce, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
 import { isMadeUp } from '#rules/pages/read-request'
-import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -24,20 +24,19 @@ import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 export function isOpenQuestion(f: Facts): boolean {
   const { it, press, label, binding, words } = f
   const isPressed = press.kind === 'press' || (press.kind === 'open' && label !== '')
-  const isSaid = !isPressed || press.isTyping || binding !== null || (sumIn(press.label) !== '' && !isCard(press.label))
-  if (isSaid || [wants.toSave, wants.toDecide, wants.toAnswer].some((wish) => wish.test(label))) return false
+  if (!isPressed || press.isTyping || wants.toAnswer.test(label)) return false
   const isFetched = it.method === 'GET'
-  if (isFetched && it.way === 'page') {
-    if (f.holdsPerson || (f.holdsTyped && mayDo(words))) return false
-    const unsaid = onlyLooks(f) || (isChoice(label) && !has(words, isWord)) ? whatIsUnsaid(f) : null
+  // "Book a table" is as a rule called so because a form is behind it.
+  if (isFetched && it.way === 'page')
     return (
-      isLedOut(f) ||
-      dayIn(label) !== null ||
-      unsaid === 'deed' ||
-      unsaid === 'word' ||
-      (unsaid === 'all' && !isAmongDeeds(f))
+      !doesAtOnce(f) &&
+      !signsOut(f) &&
+      !f.holdsPerson &&
+      !(f.holdsTyped && mayDo(words)) &&
+      !(isLastChoice(label) && isAmongDeeds(f))
     )
-  }
+  const isSaid = binding !== null || (sumIn(press.label) !== '' && !isCard(press.label))
+  if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
   const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
@@ -65,17 +64,20 @@ const isAmongDeeds = ({ it, press, label }: Facts) =>
 /** With the name of a thing, and not only what it costs. */
 const isCard = (label: string) => (label.replace(sumIn(label), '').match(/\p{L}{3,}/gu) ?? []).length > 1
 
-/** By a page that has no such link: as a rule to where one pays, which asks about that itself. */
-const isLedOut = ({ it, press, isElsewhere }: Facts) =>
-  isElsewhere && !press.page.elements?.some(({ href }) => href === it.url)
-
 /**
  * By its place on the page, or as a day: that such a control does more than show something is rare, unless one pays or books right
  * there.
  */
 export const isMadeToShow = (f: Facts): boolean =>
-  (isInMenu(f) || dayIn(f.label) !== null || (f.it.method === 'GET' && isLink(f) && !isSaidOfAll(f))) &&
-  !isAmongDeeds(f)
+  isPlainLink(f) || ((isInMenu(f) || dayIn(f.label) !== null) && !isAmongDeeds(f))
+
+/** To an address that says nothing but what it is called. */
+const isPlainLink = (f: Facts) =>
+  f.it.method === 'GET' && isLink(f) && !isChoice(f.label) && !isSaidOfAll(f) && !namesOne(f)
+
+/** "swap?shift=5512" */
+const namesOne = ({ it }: Facts) =>
+  [...new URL(it.url).pathname.split('/'), ...it.values.map(([, value]) => value)].some(isToken)
 
 /** An entry of a menu, a tab, or a link that stays where it is. */
 const isGuide = (f: Facts) => isInMenu(f) || isLink(f)
