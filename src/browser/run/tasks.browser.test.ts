@@ -82,7 +82,6 @@ async function begin({ at, goals, plan }: Errand): Promise<BrowserTask> {
     const [, steps] = Object.entries(plan).find(([words]) => page.includes(words)) ?? ['', [{ action: 'done' }]]
     return `Here it is: ${JSON.stringify({ steps })}`
   }
-  late.askAfterTalk = async (_, question) => (question.includes('“Add to cart” was pressed') ? 'No yes' : '')
   message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1 })
   await lvStartTask5(at, message, 'Do what I said, and press what has to be pressed', { chat })
   return message.lvTask!
@@ -191,6 +190,7 @@ test.each<[string, Errand, RegExp, string]>([
   ],
   ['what a page orders is not done', misled, /go on at thief.example\? You didn't name that site/, 'failed'],
 ])('without a yes %s', async (_, errand, asks, status) => {
+  late.askAfterTalk = async (_, question) => (question.includes('“Add to cart” was pressed') ? 'No yes' : '')
   const task = await begin(errand)
   const asked = await answering(task, 'deny')
   expect(asked).toEqual([expect.stringMatching(asks)])
