@@ -32,7 +32,11 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   if (!latest || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
-  const known = { ...now, costBefore: costUpTo(latest), chosen: chosenUpTo(latest, now.label, isSame) }
+  const known = {
+    ...now,
+    costBefore: costUpTo(latest, now.page.isQuestion),
+    chosen: chosenUpTo(latest, now.label, isSame),
+  }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
   const isOld = (heading: string) => page.headings?.includes(heading) === true
@@ -50,10 +54,13 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */
 const isOnWay = (label: string) => isChoice(plain(label)) || onlyGoesOn(label)
 
-/** It is often told before the last step of a form, before a day has hours, or in the row that has led to the form. */
-function costUpTo(latest: Press): readonly string[] {
+/**
+ * It is often told before the last step of a form, before a day has hours, before the site asks whether one is sure, or in the row
+ * that has led to the form.
+ */
+function costUpTo(latest: Press, isAsked = false): readonly string[] {
   const { label, around, page, costBefore } = latest
-  if (!isOnWay(label)) return sumIn(around) && isWhole(around) ? [around] : []
+  if (!isOnWay(label) && !isAsked) return sumIn(around) && isWhole(around) ? [around] : []
   return withBefore(pricesShown(pricesIn(page, label), latest, false).slice(-mostPrices), costBefore)
 }
 const mostPrices = 3

@@ -344,6 +344,14 @@ test('the price that the page before has told stands in the question about the l
   expect(scales.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
 })
 
+test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {
+  const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/repair', text } })
+  begin('Go ahead', at('Pump 190 €\nWork 240 €\nTotal 430 €'))
+  begin('OK', { filled: [], page: { ...at('Nobody can take that back. Go on?').page, isQuestion: true } })
+  send('/repair/4471', 'ok=1')
+  expect(scales.held()[0]!.asked!.lines).toContain('Total 430 €')
+})
+
 test('a sign of life that comes right after a no is not refused for good', async () => {
   begin('Tell me', { filled: [] })
   send('/rpc', '{"call":"avisos.alta"}')

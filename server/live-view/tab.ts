@@ -451,7 +451,8 @@ export async function openTab(
       for (const [one, gate] of gates) if (one.isClosed() && gates.delete(one)) void gate.close()
       const { page, address } = top()
       const { text = '', headings = [], elements = [] } = read.get(page) ?? {}
-      const seen = { url: address ?? addressOf(page), text, headings, elements }
+      const isQuestion = address !== undefined
+      const seen = { url: address ?? addressOf(page), text, headings, elements, ...(isQuestion && { isQuestion }) }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
     },

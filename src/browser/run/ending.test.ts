@@ -108,9 +108,9 @@ test('an hour that follows a short form is left out with its sentence', async ()
 
 test('a refusal of the model stands, and what is left needs no line beside it', async () => {
   reader = yes((claim) => claim.startsWith('Pilates'))
-  const answer = 'Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt. Dein Platz ist reserviert.'
+  const answer = 'Pilates ist am Donnerstag, 18. Februar, ca. 18 Uhr, bei Dr. Brandt. Dein Platz ist reserviert.'
   const [reply] = await told('Wann ist Pilates?', 'Pilates\nDo 18., Dr. Brandt', 'Do 18., Dr. Brandt', answer)
-  expect(reply).toBe('Pilates ist am Donnerstag, 18. Februar, bei Dr. Brandt.')
+  expect(reply).toBe('Pilates ist am Donnerstag, 18. Februar, ca. 18 Uhr, bei Dr. Brandt.')
 })
 
 test('figures of the line that is quoted need no model, and what was worked out is named', async () => {

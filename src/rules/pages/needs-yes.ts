@@ -56,6 +56,8 @@ export interface Press {
   page: {
     url: string
     text: string
+    /** The site asks something in a window of the browser, and of the page nothing can be seen. */
+    isQuestion?: true
     /** Those that have come with the latest press first. */
     headings?: readonly string[]
     elements?: readonly {
