@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest'
 import { addressSaid, urlsSaid } from '#rules/asks/address-said'
+import { expectQuick } from '../../../tests/support/hostile'
 
 test.each([
   ['shop.example에서', 'shop.example'],
@@ -13,6 +14,7 @@ test.each([
   ['shop.example/tickets에서', 'shop.example/tickets'],
   // These belong to the address.
   ['shop.example/카페', 'shop.example/카페'],
+  ['https://shop.com한.kr/a', 'https://shop.com한.kr/a'],
   ['shop.example-store.com', 'shop.example-store.com'],
   ['shop.example:8080', 'shop.example:8080'],
   ['shop.example/play-on', 'shop.example/play-on'],
@@ -27,4 +29,8 @@ test('a whole address ends where its sentence goes on', () => {
   const text = 'https://shop.example에서 https://ko.example/위키/서울, https://en.example/Mercury_(planet)'
   const urls = ['https://shop.example', 'https://ko.example/위키/서울', 'https://en.example/Mercury_(planet)']
   expect(urlsSaid(text)).toEqual(urls)
+})
+
+test('takes no long time for any word', () => {
+  expectQuick(addressSaid, ['shop.example', '한', 'a.', '/', "'", ':n'])
 })

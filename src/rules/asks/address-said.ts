@@ -19,8 +19,8 @@ const before = new RegExp(`^(?:${otherLetter})+(?=[\\p{Script=Latin}\\d])`, 'u')
 const endings =
   `n|on|en|ön|ban|ben|ba|be|ra|re|ról|ről|tól|től|ból|ből|nak|nek|hoz|hez|höz|val|vel|nál|nél|t|ot|et|ig|s|os|es|i|
   in|an|än|ään|aan|hin|hen|ssa|ssä|sta|stä|ta|tä|a|ä|lla|llä|lta|ltä|lle|ksi`.replace(/\s+/g, '')
-const host = String.raw`[^\p{L}\d]*(?:https?:\/\/)?(?:[\p{Script=Latin}\d_-]+\.)+\p{Script=Latin}{2,}(?::\d+)?`
+const host = String.raw`[^\p{L}\d]{0,3}(?:https?:\/\/)?(?:[\p{Script=Latin}\d_-]+\.)+\p{Script=Latin}{2,}(?::\d+)?`
 const ended = new RegExp(
-  `^(${host}(?=["”»)]*${otherLetter}|['’]\\p{L}|[:-](?:${endings})(?![\\p{L}\\d/.:-]))|${host}[/?#][\\x21-\\x7e]*\\w(?=${otherLetter}))`,
+  `^(${host}(?=["”»)]*(?:${otherLetter}){1,40}(?![\\p{L}\\d-]*\\.\\p{L})|['’]\\p{L}|[:-](?:${endings})(?![\\p{L}\\d/.:-]))|${host}[/?#][\\x21-\\x7e]*\\w(?=${otherLetter}))`,
   'iu',
 )

@@ -1,7 +1,7 @@
+import { urlsSaid } from '#rules/asks/address-said'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { sumIn } from '#rules/money'
 import { amountOf } from '#rules/pages/product-pages'
-import { extractUrls } from '#rules/pages/urls'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -46,7 +46,7 @@ function limitIn(text: string): number | null {
 
 /** Which page an order to watch means, and what is to be told of it. */
 export function watchIn(message: string, now: number, zone: string): WatchAsk {
-  const words = oneLine(extractUrls(message).reduce((text, address) => text.replace(address, ' '), message))
+  const words = oneLine(urlsSaid(message).reduce((text, address) => text.replace(address, ' '), message))
   const [limit, other] = [below, above].map((pattern) => limitIn(pattern.exec(words)?.[1] ?? ''))
   const isStock = !prices.test(words) && (stocks.test(words) || /有货|缺货/.test(words))
   const isPrice = !isStock && (prices.test(words) || /价格|价钱/.test(words) || (limit ?? other ?? null) !== null)

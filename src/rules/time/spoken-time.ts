@@ -718,11 +718,18 @@ function leadOfHour(reader: Reader, isOfDay: boolean): number | null {
   return reader.look('at') ?? (isTyped && isHour && !isSpan ? 24 : null)
 }
 
+/** In words. A long row of numbers is no list of hours. */
+const longestList = 30
+
 /** "Todo dia 7 e 19h", "morgen 7 und 19 Uhr": what tells an hour stands behind the last one alone. */
 function leadsToHour(reader: Reader): boolean {
-  const { at } = reader
+  const { at, accepted } = reader
   const isJoined = reader.take('and') !== null || reader.pieces[at]?.isAfterComma
-  const isHour = isJoined === true && clockIn(reader, false, true) !== null && reader.look('unit') === null
+  const isHour =
+    isJoined === true &&
+    at - accepted < longestList &&
+    clockIn(reader, false, true) !== null &&
+    reader.look('unit') === null
   reader.at = at
   return isHour
 }
