@@ -64,31 +64,52 @@ export function siteAsked(text: string): string {
   const isRated = /^rate$/i.test(first?.text ?? '')
   // "Was steht auf" asks, and "show me" may only want it open.
   const isLookedAt = is(first, 'show') && !is(first, 'open')
+  const isFirst = site !== '' && beginsWith(site, text)
   const isAsked =
-    /[?？]/.test(rest) || (!isRated && (isShort || isLookedAt || is(first, 'asks', 'tell', 'check', 'price')))
-  // A whole address is read as it stands.
-  if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
+    isFirst ||
+    /[?？]/.test(rest) ||
+    (!isRated && (isShort || isLookedAt || is(first, 'asks', 'tell', 'check', 'price')))
+  // The address of one page is read as it stands.
+  if (!site || isOfPage(site) || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
-  const leads = !isForeign(text) && leadsToSite.test(text.slice(0, text.indexOf(site)))
-  const isThere = leads || standsBeside(text, site)
+  const beside = questionBeside(text, site)
+  if (beside !== null) return isQuestion(beside) && !isToldAsOrder(beside) ? site : ''
+  // "I bought a bike on bikes.example, how do I fix a flat tyre?"
+  const isOfUser = is(first, 'own') && !is(first, 'asks')
+  const leads = !isOfUser && !isForeign(text) && leadsToSite.test(text.slice(0, text.indexOf(site)))
+  const isThere = leads || isFirst
   return isThere || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
 }
 
-/** "What's on tonight? cinema.example": whoever names a site for nothing else wants to know it from there. */
-function standsBeside(text: string, site: string): boolean {
-  const at = text.indexOf(site)
-  const [before, after] = [text.slice(0, at).trim(), text.slice(at + site.length).trim()]
-  const isFirst = !before && /^[,，:：;–—-]/.test(after)
-  const isLast = /[?？]$/.test(before) && /^[.!。！]*$/.test(after)
-  const question = isFirst ? after.slice(1) : before
-  return (isFirst || isLast) && isQuestion(question) && !isToldAsOrder(question)
+const isOfPage = (site: string) => /[/?#]./.test(site.replace(/^https?:\/\//i, ''))
+
+/**
+ * "What's on tonight? It's cinema.example, thanks": whoever names a site for nothing else wants to know it from there. Empty
+ * where its sentence tells more, as in "I work at cafe.example. How do I carry three plates?", and null where that asks itself.
+ */
+function questionBeside(text: string, site: string): string | null {
+  const sentences = text.split(/(?<=[.!?]["”»]?)\s+|(?<=[。！？])|\s*\n\s*/).filter(Boolean)
+  const own = sentences.find((sentence) => sentence.includes(site)) ?? ''
+  const asked = sentences.filter((sentence) => sentence !== own && /[?？]/.test(sentence))
+  if (/[?？]/.test(own.replace(site, ' ')) || asked.length === 0) return null
+  const isAlone = said(own).pieces.every((piece) => is(piece, ...besideSite) && !is(piece, 'own'))
+  return isAlone ? asked.join(' ') : ''
+}
+const besideSite: readonly Mark[] = ['site', 'little', 'it', 'please', 'end', 'sheet', 'check', 'show']
+
+/** "cinema.example: what's on tonight?", "on cinema.example what starts at eight" */
+function beginsWith(site: string, text: string): boolean {
+  const [before = '', after = ''] = text.split(site)
+  const isBefore = /^[,，:：;–—-]/.test(after.trim()) || is(said(after).pieces[0], 'asks')
+  const leads = !/\S\s+\S/.test(before) && leadsToSite.test(before)
+  return (!before.trim() || leads) && isBefore && isQuestion(after) && !isToldAsOrder(after)
 }
 
 /** What a place tells of itself. */
 const ofPlace: readonly Mark[] = ['price', 'fresh', 'venue', 'ticket', 'contact']
 const leadsToSite =
-  /(?<!\p{L})(?:at|on|according to|auf|bei|laut|en|según|sur|chez|selon|a|ad|su|secondo|em|no|na|segundo)\s+$/iu
+  /(?<!\p{L})(?:(?:at|on|according to|auf|bei|laut|en|según|sur|chez|selon|à|a|ad|su|secondo|em|segundo)(?:\s+(?:the|der|dem|la|le|les|el|il|lo|o))?|im|beim|au|aux|dans le|al|allo|alla|nel|nella|sul|sulla|no|na|ao)\s+$/iu
 /** What is done with the answer, or elsewhere. */
 const ofOthers: readonly Mark[] = [
   ...(['remind', 'alarm', 'put', 'keep', 'know', 'watch', 'mail', 'share'] as const),

@@ -378,6 +378,19 @@ test.each(
   cine.example | Cosa danno stasera? cine.example
   cine.example | O que passa hoje? cine.example
   cine.example | 今天放什么电影？cine.example
+  ecole.example | Qu’est-ce qu’il y a à manger jeudi ? ecole.example
+  moulinet.example | À quelle heure ouvrent les portes au moulinet.example ?
+  marche.example | Le marché a lieu où ? « marche.example » Merci d’avance !
+  http://camping.example | Can I bring my dog? http://camping.example thanks!
+  ginasio.example | Há aulas ao domingo? Está em ginasio.example
+  museo.example | Sul museo.example quali sale sono chiuse
+  stadtbad.example | bis wann kann man bei stadtbad.example rein
+  basen.example | Czy w niedzielę jest otwarte? basen.example, dzięki
+  klinik.example | Randevu almam gerekiyor mu? klinik.example
+  - | I work at cafe.example. How do I carry three plates?
+  - | J’étais chez terre.example. Comment nettoyer un vase ?
+  - | I bought a bike on bikes.example, how do I fix a flat tyre?
+  - | Trabajo en academia.example. ¿Cómo pido un aumento?
   - | What do you think of this name for my shop? lampwelt.example
   - | Can you make me a logo? lampwelt.example
   - | Is that a scam? lampwelt.example
@@ -405,4 +418,6 @@ test.each(
     .map((line) => line.trim().split(' | ') as [string, string]),
 )('the site %s is asked in “%s”', (site, text) => {
   expect(siteAsked(text) || '-').toBe(site)
+  // A French phone puts a narrow blank there.
+  expect(siteAsked(text.replace(/ ?(?=[?!:;»](?:\s|$))/g, '\u202f')) || '-').toBe(site)
 })

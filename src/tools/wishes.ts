@@ -7,6 +7,7 @@ import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { asksForLanguage } from '#rules/language/languages'
 import { productAsk } from '#rules/pages/product-pages'
 import { normalizeUrl } from '#rules/pages/urls'
+import { sitesIn } from '#rules/safety/reach'
 import { docsWishes } from '#tools/docs-wishes'
 import { whyNoCommands } from '#tools/exec/place'
 import { kindOfWeather, namesTraded, pricesIn, projectIn, shareIn } from '#tools/live/asked'
@@ -216,7 +217,7 @@ function isFresh(clause: string): boolean {
     asksApp.test(clause) ||
     ordersMore(clause) ||
     marks.has('words') ||
-    urlsSaid(clause).length > 0 ||
+    sitesIn(clause).length > 0 ||
     isForService(clause, askedFirst)
   )
     return false

@@ -95,6 +95,14 @@ test.each([
   expect([found, askedBeside(message, [found])]).toEqual([message, ''])
 })
 
+test.each([
+  ['Ile kosztuje bilet? To jest na basen.example', 'Ile kosztuje bilet? To jest na basen.example'],
+  ['Hvad koster det? Jeg mener basen.example', 'Hvad koster det? Jeg mener basen.example'],
+  ['Open basen.example, and what is 30% of 85?', 'Open basen.example'],
+])('of “%s” a site is ordered with “%s”', (message, clause) => {
+  expect(clauseOf({ site: 'basen.example' }, message)).toBe(clause)
+})
+
 // An order, and beside it a question or something to be told at once, in either order.
 const withAsked: readonly [message: string, ordered: string, asked: string][] = [
   [

@@ -94,6 +94,9 @@ export function clauseOf(found: Found, message: string): string {
   // "At 6:45, no, at 7" is one order.
   if (!clauses.some((clause) => asksBeside(clause, message))) return message
   const words = wordsOf(Object.values(found).join(' '))
+  // "Is there a class on Thursday? school.example, thanks": the site is where it is to be found out.
+  const ofSite = found.site ? clauses.filter((clause) => sitesIn(clause).length > 0) : []
+  if (ofSite.length > 0 && !ofSite.some((clause) => isToldAsOrder(clause) || says(clause, 'open'))) return message
   const held = clauses.filter((clause) => wordsOf(clause).some((word) => words.includes(word)))
   // "Draw a poster and write a big SALE at the top": the picture has that.
   // So has a reminder to write Tom "and explain the delay".

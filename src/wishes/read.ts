@@ -93,7 +93,7 @@ function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {
 
 function orderIn(pieces: readonly Piece[], text: string, chat?: Chat): Ordered | null {
   const { end } = pieces.at(-1)!
-  const [closing = ''] = /^["”“»]/.exec(text.slice(end)) ?? []
+  const [closing = ''] = /^(?:["”“]|\s?»)/.exec(text.slice(end)) ?? []
   const clause = text.slice(pieces[0]!.start, end + closing.length).replace(/^[,，\s]+/, '')
   if (wishesThere().some((wish) => wish.contends?.(clause))) return null
   for (const wish of wishesThere()) {

@@ -15,3 +15,12 @@ test('what is wanted with a long paste stands at its end, and each piece where i
 test('whatever is pasted keeps nobody waiting', () => {
   expectQuick((text) => [said(text), secretsIn(text)], ['The council met on Tuesday. It costs 12 euros. ', 'ab '])
 })
+
+test.each([
+  ['les mails que j’ai reçus il y a deux jours', true],
+  ['il y a longtemps', true],
+  ['Qu’est-ce qu’il y a dans mon agenda jeudi ?', false],
+  ['Il y a encore des places ?', false],
+])('“%s” speaks of what is past: %s', (text, isPast) => {
+  expect(says(text, 'past')).toBe(isPast)
+})

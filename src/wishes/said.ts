@@ -195,6 +195,9 @@ const pieceOf = (text: string, start: number, end: number, marks: readonly Mark[
 const fileName =
   /^[\w./-]*\w\.(?:[cm]?[jt]sx?|json|html?|css|md|txt|pdf|docx?|xlsx?|pptx?|csv|zip|png|jpe?g|gif|webp|svg|mp[34]|wav|py|rb|go|rs|java|php|sh|sql|xml|ya?ml|toml)(?![\w/-])/i
 
+const ago =
+  /(?<!\p{L})il y a(?= (?:longtemps|(?:(?:environ|à peine) )?(?:\d+|\p{L}+) (?:minutes?|heures?|jours?|semaines?|mois|ans?|années?))(?!\p{L}))/giu
+
 function valuesIn(text: string): Piece[] {
   const found: Piece[] = []
   const add = (start: number, end: number, ...marks: readonly Mark[]) => {
@@ -211,6 +214,8 @@ function valuesIn(text: string): Piece[] {
       if (homeOf(bare) && !languages.some((classes) => classes.has(bare))) add(index, index + bare.length, 'site')
     }
   }
+  // "Il y a deux jours" tells when, and "il y a des places" what is there.
+  for (const { index } of text.matchAll(ago)) add(index, index + 'il y a'.length, 'past')
   for (const { start, end, said } of timesIn(text)) {
     const repeats = said.every || said.everyMinutes
     // Somebody may want to be told then. "On Friday" is said of much else.

@@ -1,6 +1,6 @@
 export const it = {
   little: `mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
-  please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, dai, senti, ok`,
+  please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, grazie mille, mille grazie, tante grazie, dai, senti, ok`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
   asks: `quanto tempo, che tempo fa, che tempo farà, che tempo c'è, che ora, che ore, a che ora, che giorno, che cos'è, cosa, che cosa, com'è, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
   and: `e, ed, poi, inoltre, dopo, ah e, a proposito, e a proposito`,
