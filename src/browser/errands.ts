@@ -69,20 +69,16 @@ export function siteAsked(text: string): string {
     isFirst ||
     /[?？]/.test(rest) ||
     (!isRated && (isShort || isLookedAt || is(first, 'asks', 'tell', 'check', 'price')))
-  // The address of one page is read as it stands.
-  if (!site || isOfPage(site) || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
+  // A whole address is read first, and leads on from there.
+  if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const beside = questionBeside(text, site)
   if (beside !== null) return isQuestion(beside) && !isToldAsOrder(beside) ? site : ''
-  // "I bought a bike on bikes.example, how do I fix a flat tyre?"
-  const isOfUser = is(first, 'own') && !is(first, 'asks')
-  const leads = !isOfUser && !isForeign(text) && leadsToSite.test(text.slice(0, text.indexOf(site)))
-  const isThere = leads || isFirst
-  return isThere || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open')) ? site : ''
+  return isFirst || leadsTo(site, text) || says(rest, ...ofPlace) || (says(rest, 'open') && !is(first, 'open'))
+    ? site
+    : ''
 }
-
-const isOfPage = (site: string) => /[/?#]./.test(site.replace(/^https?:\/\//i, ''))
 
 /**
  * "What's on tonight? It's cinema.example, thanks": whoever names a site for nothing else wants to know it from there. Empty
@@ -97,6 +93,14 @@ function questionBeside(text: string, site: string): string | null {
   return isAlone ? asked.join(' ') : ''
 }
 const besideSite: readonly Mark[] = ['site', 'little', 'it', 'please', 'end', 'sheet', 'check', 'show']
+
+/** "Is there a cloakroom at theatre.example?", and not "Ann works at theatre.example, what could I give her?" */
+function leadsTo(site: string, text: string): boolean {
+  const [before = '', after = ''] = text.split(site)
+  const first = firstOf(said(before).pieces, 'and')
+  const isTold = (is(first, 'own') && !is(first, 'asks')) || (/^,/.test(after) && !says(before, 'asks'))
+  return !isTold && !isForeign(text) && leadsToSite.test(before)
+}
 
 /** "cinema.example: what's on tonight?", "on cinema.example what starts at eight" */
 function beginsWith(site: string, text: string): boolean {

@@ -381,7 +381,7 @@ test.each(
   ecole.example | Qu’est-ce qu’il y a à manger jeudi ? ecole.example
   moulinet.example | À quelle heure ouvrent les portes au moulinet.example ?
   marche.example | Le marché a lieu où ? « marche.example » Merci d’avance !
-  http://camping.example | Can I bring my dog? http://camping.example thanks!
+  camping.example | Can I bring my dog? It's camping.example, thanks!
   ginasio.example | Há aulas ao domingo? Está em ginasio.example
   museo.example | Sul museo.example quali sale sono chiuse
   stadtbad.example | bis wann kann man bei stadtbad.example rein
@@ -390,6 +390,7 @@ test.each(
   - | I work at cafe.example. How do I carry three plates?
   - | J’étais chez terre.example. Comment nettoyer un vase ?
   - | I bought a bike on bikes.example, how do I fix a flat tyre?
+  - | Marie travaille au theatre.example, que lui offrir ?
   - | Trabajo en academia.example. ¿Cómo pido un aumento?
   - | What do you think of this name for my shop? lampwelt.example
   - | Can you make me a logo? lampwelt.example
