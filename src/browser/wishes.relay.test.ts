@@ -106,6 +106,8 @@ test.each([
   'Foglalj két jegyet szombatra a kinoeck.example-n',
   'Varaa pöytä neljälle huomenna kello 19 kinoeck.example:sta',
   'Bestil to billetter til lørdag på kinoeck.example',
+  'Hvad koster en billet? Jeg mener kinoeck.example',
+  'Ich will zu kinoeck.example. Wann beginnt denn der Film?',
 ])('“%s” is done on that site if a model takes it for an order, and else answered', async (text) => {
   Object.assign(late, { isBrowserReady: async () => true, browseDeep88: async () => null })
   vi.mocked(lvBranch2).mockReset()
@@ -132,7 +134,7 @@ test('where a model merely opens the site, what is asked beside it is answered f
   around.models.when(({ messages }) => String(messages.at(-1)?.content).includes('Answer yes or no'), 'Yes.')
   around.models.when(({ question }) => question.includes('Der neue Film beginnt um 20:15'), 'Um 20:15.')
   around.models.reply('```open\nkinoeck.example\n```')
-  const answer = await around.say('Ich will zu kinoeck.example. Wann beginnt denn der Film?')
+  const answer = await around.say('I want to have kinoeck.example open. Wann beginnt denn der Film?')
   expect(answer.content).toBe('Um 20:15.')
 })
 
