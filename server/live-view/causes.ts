@@ -3,6 +3,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isShowing } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
@@ -35,6 +36,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   const known = {
     ...now,
     costBefore: costUpTo(latest, now.page.isQuestion),
+    about: aboutOf(latest, now),
     chosen: chosenUpTo(latest, now.label, isSame),
   }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
@@ -49,6 +51,13 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     after: onlyGoesOn(label) ? after : label,
     page: { ...now.page, headings: [...headings.filter((one) => !isOld(one)), ...old] },
   }
+}
+
+/** What still stands there of what was pressed. "Continue", "Show the map" and a menu are no things. */
+function aboutOf({ label, isGuide, about = '' }: Press, { page }: Press): string {
+  const isThing =
+    !isGuide && !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label) && isIn(page.text, label)
+  return isThing ? label : about
 }
 
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */

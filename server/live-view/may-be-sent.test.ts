@@ -220,7 +220,7 @@ test('a button that says little is asked about with what has led to it, and with
   scales.arrive()
   begin('Finish', { filled: [], ...at('https://a.example/end', 'Lake Gym', 'Your membership ends in May') })
   send('/me/state', 'v=0')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Your membership ends in May', 'Cancel membership'])
 })
 
 test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {
@@ -342,6 +342,14 @@ test('the price that the page before has told stands in the question about the l
   begin('Finish', at('https://a.example/permit/3', 'All set'))
   send('/permit/apply', 'zone=2')
   expect(scales.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
+})
+
+test('an order is asked about with the thing that was pressed for it, and with the only date of its page', () => {
+  const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/tools', text } })
+  begin('Carpet cleaner', at('Carpet cleaner\nLadder'))
+  begin('Reserve', at('Carpet cleaner\nFor Saturday, 2 January, from ten\n£7 a day'))
+  send('/reserve', 'x=4')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['£7 a day', 'Carpet cleaner', 'For Saturday, 2 January, from ten'])
 })
 
 test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {

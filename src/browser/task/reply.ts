@@ -17,6 +17,7 @@ import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { oneLine } from '#rules/text'
 
 /**
@@ -37,10 +38,11 @@ export function replyOf(task: BrowserTask): string {
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
+  // "To the summary" has led to the order, and what stood there has gone since.
+  const isLed = (one: Sent) =>
+    one !== left.at(-1) && (one.isLink || (isDeed && onlyGoesOn(one.label) && one.to === left.at(-1)!.to))
   const sent = left.flatMap((one) =>
-    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || (one.isLink && one !== left.at(-1))
-      ? []
-      : sendingOf(one, words),
+    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || isLed(one) ? [] : sendingOf(one, words),
   )
   const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, words))
   const told = isDeed

@@ -71,6 +71,13 @@ export function dayIn(label: string): number | null {
   return (label.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
 }
 
+/** "For Wednesday, 30 December, to the office" */
+export const namesDate = (line: string): boolean => {
+  const words = plain(line).split(/[^\p{L}\p{N}]+/u)
+  return words.some((word, place) => /^\d{1,2}$/.test(word) && [words[place - 1], words[place + 1]].some(isMonth))
+}
+const isMonth = (word = '') => word.length > 2 && wordsOfDates().has(word)
+
 /** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
 export function isHour(label: string): boolean {
   const text = plain(label)

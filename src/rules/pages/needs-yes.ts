@@ -45,6 +45,8 @@ export interface Press {
   before?: string
   /** What was pressed to get to this control, as far as its label says something. */
   after?: string
+  /** The thing that was pressed on the way there, such as one of a list. */
+  about?: string
   /** The day, the hour or the seat that was pressed on the way there. */
   chosen?: readonly string[]
   /** The prices on the page before, where one has only gone on since. */

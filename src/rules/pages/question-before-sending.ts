@@ -1,4 +1,5 @@
 import { sumIn } from '#rules/money'
+import { dayIn, namesDate } from '#rules/pages/calendar-days'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
@@ -54,8 +55,10 @@ export function tell(it: Sending, press: Press): Asked {
   const words = spaced(page.text)
   const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
+    subjectOf(press),
     ...(press.chosen ?? []),
     ...picked.slice(0, most.picked),
+    ...dateOn(press, [...told, ...picked]),
     ...(inside.length > 0 ? [] : completedBy(press)),
   ]
   const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(shortRow(oneLine(line)), one)))].map(
@@ -137,6 +140,18 @@ function shortRow(line: string): string {
 const isTag = /^(?:input|select|textarea|)$/
 const fieldOf = (it: Sending, text: string) =>
   it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
+
+/** Where nothing else says for when it is, and the page has one date. */
+function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): string[] {
+  if ([label, ...chosen, ...told].some((line) => namesDate(line) || dayIn(plain(line)) !== null)) return []
+  const dated = page.text.split('\n').map(oneLine).filter(namesDate)
+  return dated.length === 1 && dated[0]!.length <= most.row ? dated : []
+}
+
+/** What an order is about stands above it, or was pressed on the way there. */
+function subjectOf({ about = '', label, page: { headings = [], url } }: Press): string {
+  return about || (headings.find((heading) => heading !== label && !isSite(heading, url)) ?? '')
+}
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
 function completedBy({ kind, label, after = '', page }: Press): string[] {
