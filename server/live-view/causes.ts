@@ -5,7 +5,7 @@ import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
-import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
@@ -53,11 +53,10 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
   }
 }
 
-/** What still stands there of what was pressed. "Continue", "Show the map" and a menu are no things. */
-function aboutOf({ label, isGuide, about = '' }: Press, { page }: Press): string {
-  const isThing =
-    !isGuide && !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label) && isIn(page.text, label)
-  return isThing ? label : about
+/** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
+function aboutOf({ label, about = '' }: Press, { page }: Press): string {
+  const isThing = !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label)
+  return isThing && isIn(page.text, label) && !isControl(page, label) ? label : about
 }
 
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */

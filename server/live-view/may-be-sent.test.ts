@@ -220,7 +220,7 @@ test('a button that says little is asked about with what has led to it, and with
   scales.arrive()
   begin('Finish', { filled: [], ...at('https://a.example/end', 'Lake Gym', 'Your membership ends in May') })
   send('/me/state', 'v=0')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Your membership ends in May', 'Cancel membership'])
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
 })
 
 test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {

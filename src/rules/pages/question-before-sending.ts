@@ -55,7 +55,7 @@ export function tell(it: Sending, press: Press): Asked {
   const words = spaced(page.text)
   const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
-    subjectOf(press),
+    press.about || (inside.length > 0 && !page.isQuestion ? headingOf(press) : ''),
     ...(press.chosen ?? []),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
@@ -148,10 +148,11 @@ function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): s
   return dated.length === 1 && dated[0]!.length <= most.row ? dated : []
 }
 
-/** What an order is about stands above it, or was pressed on the way there. */
-function subjectOf({ about = '', label, page: { headings = [], url } }: Press): string {
-  return about || (headings.find((heading) => heading !== label && !isSite(heading, url)) ?? '')
-}
+/** What a form is about stands above it. */
+const headingOf = ({ page }: Press): string =>
+  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
+export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
+  elements.some(({ text }) => text === label)
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
 function completedBy({ kind, label, after = '', page }: Press): string[] {
