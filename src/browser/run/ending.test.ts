@@ -113,6 +113,14 @@ test('a refusal of the model stands, and what is left needs no line beside it', 
   expect(reply).toBe('Pilates ist am Donnerstag, 18. Februar, ca. 18 Uhr, bei Dr. Brandt.')
 })
 
+test('where the sentence with the answer can’t be proved, its line is quoted, though another half of it is told', async () => {
+  reader = none
+  const page = 'Kea Hut\nTwo gas rings and a wood burner. Bring your own pots and plates.'
+  const answer = 'Yes, you can cook there on gas. Bring your own pots and plates.'
+  const [reply] = await told('Is there a gas cooker in Kea Hut?', page, 'Two gas rings', answer)
+  expect(reply).toMatch(/“Two gas rings and a wood burner/)
+})
+
 test('figures of the line that is quoted need no model, and what was worked out is named', async () => {
   reader = yes((claim) => claim.startsWith('Both'))
   await told('What does the lamp cost?', 'Lamp\nPrice: 39.90 euros', 'Price: 39.90 euros', 'It costs 39.90 euros.')

@@ -1,5 +1,5 @@
 import { type BrowserSays, browserSays } from '#browser/says'
-import { standsIn } from '#browser/task/borne-out'
+import { sentencesIn, standsIn } from '#browser/task/borne-out'
 import { reasonIn, taskLine } from '#browser/task/line-words'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
 import {
@@ -17,7 +17,6 @@ import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { oneLine } from '#rules/text'
 
 /**
@@ -38,11 +37,10 @@ export function replyOf(task: BrowserTask): string {
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
-  // "To the summary" has led to the order, and what stood there has gone since.
-  const isLed = (one: Sent) =>
-    one !== left.at(-1) && (one.isLink || (isDeed && onlyGoesOn(one.label) && one.to === left.at(-1)!.to))
   const sent = left.flatMap((one) =>
-    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || isLed(one) ? [] : sendingOf(one, words),
+    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || (one.isLink && one !== left.at(-1))
+      ? []
+      : sendingOf(one, words),
   )
   const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, words))
   const told = isDeed
@@ -149,7 +147,10 @@ function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string 
   const said = [...told, ...came.flatMap(({ lines }) => lines.slice(0, mostLines)), ...(doneBefore?.says ?? [])].join(
     '\n',
   )
-  const isTold = (line: string) => said.includes(line) || (answer !== '' && standsIn(line, `${answer}\n${instruction}`))
+  // Half a line may stand there, and the answer be in the other half.
+  const isTold = (line: string) =>
+    said.includes(line) ||
+    (answer !== '' && sentencesIn(line).every((one) => standsIn(one, `${answer}\n${instruction}`)))
   const lines = [...new Set(found14)].filter((line) => !isTold(line)).slice(-7)
   return lines.length > 0
     ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })

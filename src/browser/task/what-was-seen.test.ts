@@ -96,6 +96,15 @@ test.each<[string, string[], Went[][], string[]]>([
     ['Order: Ordered Add insurance', 'Add insurance: Insured'],
   ],
   [
+    'a summary, whose words the order says again',
+    ['Further', '4 m for Ann Lee: 16 €\nReserve', 'It is in our book'],
+    [
+      [['Further', { question: 'Shall I?\n- Name: Ann Lee\n- 4 € a metre' }]],
+      [['Reserve', { question: 'Shall I?\n- Name: Ann Lee\n- To pay: 16 €' }]],
+    ],
+    ['Reserve: It is in our book'],
+  ],
+  [
     'one that was turned down, though a window for help has heard of it',
     ['Trip', 'At 14:10\nChange', 'Sorry, it is full'],
     [

@@ -13,7 +13,7 @@ import type {
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { hostOf } from '#rules/pages/question-before-sending'
+import { hostOf, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
 
@@ -238,9 +238,13 @@ function mainOf(sent: readonly Sent[]): Sent[] {
 const ofPress = (sent: readonly Sent[], one: Sent) =>
   one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
 
+/** "- Name: Ann Lee" */
+const typedIn = ({ question }: Sent) => question.match(/^- [^:]+: .+$/gm)?.filter((line) => !sumIn(line)) ?? []
+
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
- * the page has gone on from there. What has cost something is told in any case.
+ * the page has gone on from there. What has cost something is told in any case, unless the next one says all that was typed again:
+ * then it was a summary.
  */
 function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sent[] {
   const isOneOrder = goals.filter(isChange).length < 2
@@ -250,7 +254,9 @@ function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sen
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
-    return !(one.hasLedOn && isWay && !sumIn(one.question))
+    const isSaidAgain = taken.some(({ question }) => typedIn(one).some((line) => question.includes(line)))
+    if (isSaidAgain && isWay && onlyGoesOn(one.label)) return false
+    return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
 }
 

@@ -112,6 +112,8 @@ const foreign = {
     dilluns dimarts dimecres dijous divendres dissabte diumenge`,
   tr: `bir ve bu için bana beni ne mi de da yarın bugün var çok ile ben her
     nasıl nasil nedir kaç kadar hava saat aç bul ekle yaz göster teşekkürler hepsi lütfen nerede yok değil mı o şu iki merhaba sil
+    misin mısın musun müsün misiniz mısınız söyle söyler adresinden adresine adresinde sitesinden sitesinde sipariş eder alır ayır ayırt iste getir
+    hatırlat öde iptal randevu randevusu fatura faturamı annemi annem babamı kişi kişilik üç dört beş günü gününe yapar gönder bilet sayfada
     son kaçta kaça pazartesi salı çarşamba perşembe cuma cumartesi pazar`,
   sv: `och det att i en ett jag som på är av för med mig min inte till idag imorgon varje du har
     hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan
