@@ -90,6 +90,9 @@ test.each([
   ['run ls -la', 'en'],
   ['npm init -y', 'en'],
   ['heise.es/de', 'en'],
+  ...['Ring Anna at 5', 'Be brief', 'Listen for the bell', '12 volt adapter', 'Finn anrufen', 'Ringe kaufen'].map(
+    (text): [string, string] => [text, 'en'],
+  ),
   ['kinoeck.exampleで土曜日の席を予約して', 'ja'],
   ['kinoeck.example에서 예약해 줘', 'ko'],
 ])('"%s" is answered in %s', (text, code) => expect(tongueOf(text)).toBe(code))

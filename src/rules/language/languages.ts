@@ -99,7 +99,7 @@ const foreign = {
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
   cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
-    otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku proč není ale už jen také pro byl bylo byla včera myslíš moje moji jdi řekni ukaž
+    otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku proč není ale už jen také byl bylo byla včera myslíš moje moji jdi řekni ukaž
     pondělí úterý středa středu čtvrtek pátek sobota sobotu neděle neděli`,
   sk: `a v na sa je to že ako aké aký aká čo kedy kde kto koľko stojí počasie pocasie mi mne ma zajtra dnes do z alebo nie áno prosím ďakujem
     otvor nájdi pridaj napíš pripomeň som si sú má mám môj moje od po vo za dva dve tu stránku všetko pre dvoch
@@ -119,17 +119,17 @@ const foreign = {
     hur vad när var vem kostar öppna hitta påminn skriv lägg tack allt boka om den de kan ska vill mitt mina två vädret ta bort listan
     måndag tisdag onsdag torsdag fredag lördag söndag`,
   da: `og det at i en et jeg som på er af for med mig min ikke til dag morgen du har hvad hvor hvordan hvornår hvem koster åbn tak alt om den de kan vil
-    hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk listen husk ring ringe klokken fortæl vis igår går
+    hvorfor hvilken så fra eller skal vejret gå ind find bestil skriv tilføj mælk husk klokken fortæl igår går
     mandag tirsdag onsdag torsdag fredag lørdag søndag`,
   no: `og det at i en et jeg som på er av for med meg min ikke til dag morgen du har hva hvor hvordan når hvem koster åpne takk alt om den de kan vil
-    hvorfor hvilken så fra eller skal været gå inn finn bestill skriv legg melk listen husk ring ringe klokka klokken fortell vis går
+    hvorfor hvilken så fra eller skal været gå inn bestill skriv legg melk husk klokka klokken fortell går
     mandag tirsdag onsdag torsdag fredag lørdag søndag`,
   fi: `ja on ei se mikä mitä missä milloin kuka paljonko minulle minun huomenna tänään avaa etsi lisää kiitos kaikki sivu
-    että kun niin tai vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
+    että kun niin vai jos olen olet onko ovat oli miksi miten kuinka millainen eilen klo kello varaa mene kerro kirjoita näytä muistuta
     soittaa äidille maitoa sää sivun sivulta sivulla paljon maksaa lippu kaksi kahdelle
     maanantaina tiistaina keskiviikkona torstaina perjantaina lauantaina sunnuntaina`,
   hu: `a az és egy nem hogy mi mit milyen mennyi mennyibe hol mikor ki holnap ma nekem kérem köszönöm nyisd keress kerül meg
-    miért ilyen van vannak volt két három el fel ki be vagy és hány órakor tegnap még csak kérlek mondd írd írj foglalj emlékeztess add menj
+    miért ilyen van vannak két három el fel ki vagy és hány órakor tegnap még csak kérlek mondd írd írj foglalj emlékeztess add menj
     hívjam anyát tejet listához idő lesz oldalt oldalon jegy
     hétfőn kedden szerdán csütörtökön pénteken szombaton vasárnap`,
   hr: `je u na i da što kako gdje kada koliko košta kakvo mi hvala sve sutra danas nađi otvori
