@@ -51,6 +51,11 @@ test.each([
   ['what do i have in the fridge', ''],
   ['Call McDonald at 5', 'Call McDonald | 2026-06-10 17:00'],
   ['Water the plants every 2 hours', 'Water the plants | 120'],
+  ['Charge my iPhone every 2 hours', 'Charge my iPhone | 120'],
+  ['Ring Anna at 5', 'Ring Anna | 2026-06-10 17:00'],
+  ['Llamar a la consulta mañana a las 9', 'Llamar a la consulta | 2026-06-11 09:00'],
+  ['Pagar a consulta amanhã às 10', 'Pagar a consulta | 2026-06-11 10:00'],
+  ['Dare da mangiare alle api domani alle 7', 'Dare da mangiare alle api | 2026-06-11 07:00'],
   // What a program calls is no chore.
   ...[
     'Call the function every 5 minutes',
@@ -61,6 +66,7 @@ test.each([
     'Llamar a la función cada 5 minutos',
     'Appeler la fonction toutes les 5 minutes',
     'Chiamare la funzione ogni 5 minuti',
+    "Chiamare l'API ogni 5 minuti",
   ].map((text): [string, string] => [text, '']),
   ['Erinner mich um 18 Uhr an die Wäsche, ja?', 'Wäsche | 2026-06-10 18:00'],
   ['remind me um 18 Uhr Insulin für Zimmer 4 zu checken', 'Insulin für Zimmer 4 checken | 2026-06-10 18:00'],

@@ -118,8 +118,8 @@ function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
   )
 }
 
-/** "loadUsers", "poll()", "read_all" */
-const namesCode = /(?<!\p{L})\p{Ll}+\p{Lu}|\w\(\)|\w_\w|`/u
+/** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
+const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
 
 /** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
 function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {

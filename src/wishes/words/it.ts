@@ -204,5 +204,5 @@ export const it = {
   shelve: `archivia, archiviare, archivialo`,
   passOn: `inoltra, inoltralo, inoltrare`,
   chore: `chiamare, chiama, telefonare, dare da mangiare, dai da mangiare, annaffiare, comprare, pagare, ritirare, prendere, andare a prendere, portare, portare fuori, pulire, lavare, stirare, stendere, cucinare, preparare, scongelare, visitare, svuotare, caricare, partire, uscire`,
-  code: `funzione, funzioni, metodo, metodi, api, endpoint, callback, webhook, script, query, database, cache, server`,
+  code: `funzione, funzioni, metodo, metodi, l'api, endpoint, callback, webhook, script, query, database, cache, server`,
 }

@@ -203,5 +203,5 @@ export const pt = {
   shelve: `arquiva, arquive, arquivar`,
   passOn: `encaminha, encaminhe, encaminhar, reencaminha`,
   chore: `ligar para, ligar pro, ligar pra, telefonar, dar comida, alimentar, regar, comprar, pagar, buscar, pegar, levar, trazer, tirar, tomar, limpar, lavar, passar roupa, estender, cozinhar, preparar, descongelar, visitar, passear, devolver, esvaziar, carregar, sair`,
-  code: `função, funções, método, métodos, api, endpoint, callback, webhook, script, consulta, banco de dados, base de dados, cache, servidor`,
+  code: `função, funções, método, métodos, api, endpoint, callback, webhook, script, banco de dados, base de dados, cache, servidor`,
 }
