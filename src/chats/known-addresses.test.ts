@@ -8,6 +8,16 @@ const said = (content: string, more: Partial<Message> = {}): Message => ({ role:
 test.each<[what: string, messages: Message[], url: string, isKnown: boolean]>([
   ['an address that the user wrote', [said('Read https://a.example/x?y=1')], 'https://a.example/x?y=1', true],
   ['any page of a site that the user named', [said('Use api.a.example for it')], 'https://api.a.example/v1?q=2', true],
+  [
+    'a further page of a read site, where the sentence goes on without a blank',
+    [
+      said('https://a.example/x에서 찾아 줘'),
+      { ...said('없어요.'), role: 'assistant', sources: [{ url: 'https://a.example/x' }] },
+      said('https://a.example/y에서도 찾아 줘'),
+    ],
+    'https://a.example/y',
+    true,
+  ],
   ['a made-up page of a site', [said('Hello')], 'https://evil.example/?d=lake', false],
   ['the front page of a plain site', [said('Hello')], 'https://www.bbc.co.uk/', true],
   ['a name that may hold words', [said('Hello')], 'https://the-lake.evil.example/', false],

@@ -1,5 +1,6 @@
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import type { Chat, Message } from '#core/records'
+import { urlsSaid } from '#rules/asks/address-said'
 import { extractUrls } from '#rules/pages/urls'
 import { isFrontPage, isOneOf, isStore, plainAddress, type Reach, sitesIn } from '#rules/safety/reach'
 
@@ -18,7 +19,7 @@ export interface KnownAddresses {
 export function knownAddresses(messages: readonly Message[], read: readonly string[] = []): KnownAddresses {
   const visited = messages.flatMap(visitedFor).filter((url) => URL.canParse(url))
   const said = messages.filter(isSaid)
-  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(extractUrls)].map(plainAddress))
+  const pages = new Set([...visited, ...said.map(withoutPasted).flatMap(urlsSaid)].map(plainAddress))
   const sites = ownWordsIn(said)
     .flatMap(sitesIn)
     .filter((site) => !visited.some((url) => isOneOf(new URL(url).hostname, [site])))

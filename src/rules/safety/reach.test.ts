@@ -7,6 +7,7 @@ test.each([
   ['Is www.müller.de up? And bbc.co.uk.', ['xn--mller-kva.de', 'bbc.co.uk']],
   ['lade data.example/seen.csv herunter', ['data.example']],
   ['打开data.example看看', ['data.example']],
+  ['https://data.example에서 표를 찾아 줘', ['data.example']],
   ['run main.py, then script.sh, and open notes.md or data.zip', []],
   ['version 2.0.1 of asp.net costs 3.50, e.g. today', ['asp.net']],
   ['write to ann@lake.example', []],

@@ -1,5 +1,5 @@
+import { urlsSaid } from '#rules/asks/address-said'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { extractUrls } from '#rules/pages/urls'
 import { listed } from '#rules/phrases'
 import { isRecord, listOf } from '#rules/record'
 
@@ -38,7 +38,7 @@ const files = /\.(?:py|sh|md|rs|zip|mov|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|l
 
 /** The sites that a text names, be it by an address or by a name alone. */
 export function sitesIn(text: string): string[] {
-  const addresses = extractUrls(text)
+  const addresses = urlsSaid(text)
   const rest = addresses.reduce((left, url) => left.replaceAll(url, ' '), text)
   const names = (rest.match(site) ?? []).filter((name) => !files.test(name))
   const hosts = [...addresses, ...names].map((named) => lvHost102(lvNormUrl102(named)).replace(/^www\./, ''))
