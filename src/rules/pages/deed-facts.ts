@@ -35,8 +35,7 @@ export const mayDo = (words: readonly string[]) => has(words, says.deeds) || has
 export const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')
 export const fieldsOf = ({ it }: Facts) => it.values.map(([name]) => bare(name)).filter(Boolean)
 
-export const isListed = (words: string[]) => has(words, says.pages) || has(words, says.shown)
-export const isThing = (words: string[]) => isListed(words) || has(words, plural)
+export const isThing = (words: string[]) => [says.pages, says.shown, plural].some((meaning) => has(words, meaning))
 /** Nobody calls a deed "accessories". */
 export const plural = /\p{L}{3}[^suiy]s$/u
 
@@ -91,9 +90,9 @@ export const speaksOfOrder = (text: string): boolean =>
     .split(/[.!?:;,·|–—]/)
     .some((part) => bindingOf(part) !== null || has(wordsIn(part), says.books))
 
-/** The row of what was pressed, and what was pressed on the way there. */
-export const besides = ({ around, before = '', after = '' }: Press): string[] => [around, before, after]
-export const isBesideDeed = (press: Press): boolean => besides(press).some(speaksOfDeed)
+/** In the row of what was pressed, or by what was pressed on the way there. */
+export const isBesideDeed = ({ around, before = '', after = '' }: Press): boolean =>
+  [around, before, after].some(speaksOfDeed)
 
 /** Wherever on the page, or on the one before: the last step of an order often shows no more what it costs. */
 export const isPriced = ({ page, costBefore = [] }: Press): boolean => costBefore.length > 0 || sumIn(page.text) !== ''

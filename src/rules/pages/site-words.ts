@@ -12,10 +12,6 @@ export const plain = (text: string): string => inPlainDigits(folded(oneLine(text
 const words = (list: string) =>
   new RegExp(`^(?:${list.trim().replaceAll('*', '\\p{L}*').split(/\s+/).join('|')})$`, 'u')
 
-/** Deeds for which one has to say more first: a link to one leads to a form. */
-const forms = `orders? purchases? book bookings? reserv* signup register* donat* apply repl(?:y|ies) messages? comments? report reviews? edit write
-    upload bestell* buchung* buchen spende* bewerb* nachricht* meldung commandes? postuler modifier pedidos? ordin[ei] prenot* modific*`
-
 /** Words of addresses and of what is called there. */
 export const says = {
   /** Nobody buys at such an address, whatever the button is called. */
@@ -98,14 +94,15 @@ export const says = {
   /** What stands before the last step there. */
   stages: words('shipping delivery address versand lieferung adresse livraison envio direccion spedizione indirizzo'),
   steps: words('steps? schritt seite page etape paso passo stap krok wizard onboarding'),
-  forms: words(forms),
   /** In a heading: what is shown below it can be had there. */
   books: words(
     'book booking* reserv* regist* enrol* signup buch(?:en|ung*) anmeld* inscri* prenot* iscri* rezerv* varau* bestill*',
   ),
   /** It may change something for good. */
   deeds:
-    words(`${forms} rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
+    words(`orders? purchases? book bookings? reserv* signup register* donat* apply repl(?:y|ies) messages? comments? report reviews? edit write
+    upload bestell* buchung* buchen spende* bewerb* nachricht* meldung commandes? postuler modifier pedidos? ordin[ei] prenot* modific*
+    rules? receipts? payments? charge create mutation complete finish finali[sz]e place submit* subscriptions? shar*
     invit* transfers? withdraw* payout sign authori[sz]e* execute posts? send* merge deploy reorder join leave enroll* ratings? bids? rides?
     alerts? hold set move save mark star assign react block mute upgrade* downgrade* schedule* extend restore import answer unlock lock trash
     settle redemptions? change start trials?

@@ -29,11 +29,7 @@ export function isOpenQuestion(f: Facts): boolean {
   // "Book a table" is as a rule called so because a form is behind it.
   if (isFetched && it.way === 'page')
     return (
-      !doesAtOnce(f) &&
-      !signsOut(f) &&
-      !f.holdsPerson &&
-      !(f.holdsTyped && mayDo(words)) &&
-      !(isLastChoice(label) && isAmongDeeds(f))
+      !doesAtOnce(f) && !signsOut(f) && !(f.holdsTyped && mayDo(words)) && !(isLastChoice(label) && isAmongDeeds(f))
     )
   const isSaid = binding !== null || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
