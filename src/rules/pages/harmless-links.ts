@@ -43,12 +43,9 @@ export function doesAtOnce(f: Facts): boolean {
   const isUnsaid =
     (binding === 'delete' || isAnswer) &&
     words.every((word) => (word.length < 3 || says.fillers.test(word)) && !says.channels.test(word))
-  return (
-    isActed ||
-    // "Yes" at "offers/march/yes"
-    (isAnswer && it.way === 'page' && wants.toAnswer.test(f.last.at(-1) ?? '')) ||
-    (isFor && ((verb >= 0 && !isShown) || isUnsaid || (isAnswer && wants.toAnswer.test(f.last.at(-1) ?? ''))))
-  )
+  // "Yes" at "offers/march/yes"
+  const isAnswered = isAnswer && wants.toAnswer.test(f.last.at(-1) ?? '')
+  return isActed || (isAnswered && it.way === 'page') || (isFor && ((verb >= 0 && !isShown) || isUnsaid || isAnswered))
 }
 
 export const signsOut = ({ it, last, words, label }: Facts) =>
@@ -63,7 +60,7 @@ export function leadsToPlace(f: Facts): boolean {
   const { it, press, label, words, last } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
   const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
-  // "track?no=5521", "theses?thesis=88"
+  // "track?no=5521", "films?film=88"
   const isThingOf = ([name, value]: Value) =>
     isToken(value) && (/id$|^n[or]$|^num$/.test(bare(name)) || last.some((word) => isLike(bare(name), word)))
   const thing = path.some(isToken) ? undefined : said.find(isThingOf)
@@ -75,21 +72,22 @@ export function leadsToPlace(f: Facts): boolean {
     (isSeen && !endsInAnswer(f) && last.some(isNamed) && last.every((word) => isNamed(word) || says.fillers.test(word)))
   // Of an address that stands nowhere in the page, the user may have told. A script may bring up a part, or a window, to press something in.
   if (!label || ((it.isFrame || it.isWindow) && !isFollowed(f)))
-    return isCalled || (isBare && !changesOwn(f)) || (it.isFrame === true && f.isElsewhere)
+    return isCalled || isBare || (it.isFrame === true && f.isElsewhere)
   if (press.isGuide || has(words, says.help) || isLooking(label) || isTab(f)) return true
-  // The next page of a list, or its order. "18" may show a day, or book it.
+  // "18" may show a day, or book it.
+  if (isChoice(label)) return false
+  // The next page of a list, or its order.
   const before = staysHere(f) ? new URL(press.page.url).searchParams : null
-  if (before && said.length > 0 && said.every((pair) => isView(pair) || before.has(pair[0])))
-    return wants.toGoOn.test(label) || !isChoice(label)
-  if (isChoice(label) || !isWord.test(label)) return false
+  if (before && said.length > 0 && said.every((pair) => isView(pair) || before.has(pair[0]))) return true
+  if (!isWord.test(label)) return false
   return (isOneOfMany(f) && hasTitles(f)) || (isCalled && !isPhrase.test(label) && !isRepeated(f))
 }
 
-/** What a page fetches by a script has to show that it only reads: by what the address or the button is called, or by going to a file or another site. */
+/** What a page fetches by a script. */
 export function onlyReads(f: Facts): boolean {
   const { it, press, last, label } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
-  if (wants.toKnow.test(label) || isFilter(f)) return true
+  if (wants.toKnow.test(label)) return true
   if ((press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding) return true
   if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
   const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
@@ -177,16 +175,6 @@ export function showsDay(f: Facts): boolean {
   const said = [...parts, ...it.values.map(([, value]) => value)].join('-')
   const [, number = ''] = /^(?:20\d\d-?\d\d?-?)?(\d\d?)$/.exec(said) ?? []
   return number !== '' && (day === 0 || Number(number) === day)
-}
-
-/** "3 rooms" at "flats?rooms=3" */
-function isFilter(f: Facts): boolean {
-  const [, many] =
-    /^(?:(?:for|up to|over|under|from|fur|bis|ab|uber|unter|pour|para|hasta|desde|per|fino a) )?(\d{1,3})\+? \p{L}+$/u.exec(
-      f.label,
-    ) ?? []
-  const isOne = new URL(f.it.url).pathname.split('/').some(isToken)
-  return staysHere(f) && !isOne && !f.binding && f.it.values.some(([, value]) => value === many)
 }
 
 const isFollowed = ({ it, press }: Facts) => press.page.elements?.some(({ href }) => href === it.url) === true
