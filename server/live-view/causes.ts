@@ -9,7 +9,7 @@ import { isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sendin
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
-import type { Refused } from './what-was-refused'
+import { countOf, type Refused } from './what-was-refused'
 
 /** What a page sends comes of something that was pressed there, or in a page before it. */
 export type Cause = Press & {
@@ -117,10 +117,8 @@ export const beginsNothing = (one: Cause) =>
  * back. The later control stood there already, so it is no step on the way from the earlier one, and names no deed itself.
  */
 export function mayHaveBegun(earlier: Cause, latest: Cause, it: Sending): boolean {
-  const countIn = ({ page: { elements = [] } }: Cause, label: string) =>
-    elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length
-  const isGone = countIn(latest, earlier.label) < countIn(earlier, earlier.label)
-  const isBeside = countIn(earlier, latest.label) > 0
+  const isGone = countOf(earlier.label, latest.page.elements) < countOf(earlier.label, earlier.page.elements)
+  const isBeside = countOf(latest.label, earlier.page.elements) > 0
   const isWay = earlier.isGuide || onlyGoesOn(earlier.label) || wants.cookies.test(plain(earlier.label))
   const before = new Set(earlier.filled.map(([, text]) => text))
   const holdsNews = latest.filled.some(([, text]) => !before.has(text) && holds(it, text))

@@ -83,11 +83,14 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
 export function isThatControl(
   no: Refused,
   { label, around }: { label: string; around: string },
-  elements: readonly { text: string; ariaLabel?: string }[] = [],
+  elements?: readonly { text: string; ariaLabel?: string }[],
 ): boolean {
-  const isAlone = elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length < 2
-  return (no.either ?? [no.label]).includes(label) && (isAlone || markOf(around) === no.row)
+  return (no.either ?? [no.label]).includes(label) && (countOf(label, elements) < 2 || markOf(around) === no.row)
 }
+
+/** So many controls are called so. */
+export const countOf = (label: string, elements: readonly { text: string; ariaLabel?: string }[] = []): number =>
+  elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length
 
 /** Method and address stay readable. A value that may be made up anew each time has a second mark, for its name alone. */
 function marksOf(content: string): string[] {
