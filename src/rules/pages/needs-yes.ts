@@ -100,7 +100,8 @@ const personal = /name(?! of an? )|mail|phone|telefon|nombre|correo|nom|adres|an
 
 /**
  * Whatever leaves unasked is proved harmless by two signs that agree: what was pressed, and where it goes. An address alone,
- * a label alone or the name of a field may mean anything. Asked from the top; the first that holds decides.
+ * a label alone or the name of a field may mean anything. Only for a link one of them is enough, where no word of it does something at
+ * once. Asked from the top; the first that holds decides.
  */
 const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => boolean][] = [
   ['typing that nobody else gets to see', 'noise', (f) => f.press.isTyping === true && isOwnTyping(f)],
