@@ -9,8 +9,9 @@ import { untrusted } from '#rules/wire/model-calls'
 
 /**
  * Whether what a page wants to send only looks something up, as far as the model can tell that plans the task. It is asked
- * only where nothing speaks for a deed, and hears what was ordered, since that may be done by it. Any model errs now and then, so
- * the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be left of it.
+ * only about links, and where nothing speaks for a deed. It hears what was ordered, since that may be done by it. Any model errs
+ * now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
+ * left of it.
  */
 export async function onlyLooks(job: Job, { label, either, clue, isToShow }: HeldSending): Promise<boolean> {
   if (!clue) return false

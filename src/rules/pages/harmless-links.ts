@@ -60,7 +60,7 @@ export function leadsToPlace(f: Facts): boolean {
   const { it, press, label, words, last } = f
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
   const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
-  // "track?no=5521", "films?film=88"
+  // "track?no=5521", "lamps?lamp=88"
   const isThingOf = ([name, value]: Value) =>
     isToken(value) && (/id$|^n[or]$|^num$/.test(bare(name)) || last.some((word) => isLike(bare(name), word)))
   const thing = path.some(isToken) ? undefined : said.find(isThingOf)

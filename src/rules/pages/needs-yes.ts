@@ -89,7 +89,7 @@ export interface Verdict {
   why: string
   /** Of a deed: nothing speaks for one, only the proof is missing. Whoever agrees to it agrees to the same press later. */
   isDoubtful?: true
-  /** Of a deed: nothing speaks for one, and whoever reads the page may know that it only looks something up. */
+  /** Of a deed: whoever reads the page may know that it only looks something up. */
   isOpen?: true
   /** Then that would be the rule. */
   isToShow?: true
