@@ -106,7 +106,8 @@ export function around(control: Element): string {
   const isInRow = (box: Element) =>
     isSmall(box) && Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === label).length < 2
   let box = control.parentElement
-  while (box && isSmall(box) && !besides(box)) box = box.parentElement
+  // Between − and + stands only how many there are.
+  while (box && isSmall(box) && !/\p{L}/u.test(besides(box))) box = box.parentElement
   if (!box || !isSmall(box)) return ''
   // Where only links stand beside it, the cell before may say what all of them are for.
   let row: Element | null = box

@@ -71,10 +71,12 @@ export function dayIn(label: string): number | null {
   return (label.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
 }
 
-/** "For Wednesday, 30 December, to the office" */
-export const namesDate = (line: string): boolean => {
+/** How many days a line names: one in "For Wednesday, 30 December, to the office". */
+export function datesIn(line: string): number {
   const words = plain(line).split(/[^\p{L}\p{N}]+/u)
-  return words.some((word, place) => /^\d{1,2}$/.test(word) && [words[place - 1], words[place + 1]].some(isMonth))
+  const isDay = (word: string, place: number) =>
+    /^\d{1,2}$/.test(word) && [words[place - 1], words[place + 1]].some(isMonth)
+  return words.filter(isDay).length
 }
 const isMonth = (word = '') => word.length > 2 && wordsOfDates().has(word)
 

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { dayIn, namesDate } from '#rules/pages/calendar-days'
+import { datesIn, dayIn } from '#rules/pages/calendar-days'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
@@ -143,9 +143,12 @@ const fieldOf = (it: Sending, text: string) =>
 
 /** Where nothing else says for when it is, and the page has one date. */
 function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): string[] {
-  if ([label, ...chosen, ...told].some((line) => namesDate(line) || dayIn(plain(line)) !== null)) return []
-  const dated = page.text.split('\n').map(oneLine).filter(namesDate)
-  return dated.length === 1 && dated[0]!.length <= most.row ? dated : []
+  if ([label, ...chosen, ...told].some((line) => datesIn(line) > 0 || dayIn(plain(line)) !== null)) return []
+  const dated = page.text
+    .split('\n')
+    .map(oneLine)
+    .filter((line) => datesIn(line) > 0)
+  return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
 }
 
 /** What a form is about stands above it. */
