@@ -5,6 +5,7 @@ import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
+import { hasTurned } from '#rules/pages/page-controls'
 import { isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -117,7 +118,7 @@ export const beginsNothing = (one: Cause) =>
  * back. The later control stood there already, so it is no step on the way from the earlier one, and names no deed itself.
  */
 export function mayHaveBegun(earlier: Cause, latest: Cause, it: Sending): boolean {
-  const isGone = countOf(earlier.label, latest.page.elements) < countOf(earlier.label, earlier.page.elements)
+  const isGone = hasTurned(earlier.label, earlier.page.elements, latest.page.elements)
   const isBeside = countOf(latest.label, earlier.page.elements) > 0
   const isWay = earlier.isGuide || onlyGoesOn(earlier.label) || wants.cookies.test(plain(earlier.label))
   const before = new Set(earlier.filled.map(([, text]) => text))

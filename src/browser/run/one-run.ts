@@ -7,6 +7,7 @@ import { lvRememberSnap21 } from '#browser/task/what-was-seen'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
 import { pause } from '#relay/deadline'
+import { hasTurned } from '#rules/pages/page-controls'
 import type { SnapshotTaken } from '#rules/wire/live-view-routes'
 
 /** One run of a task, from the page that opens to what is said of it in the end. */
@@ -102,6 +103,5 @@ export async function look(job: Job): Promise<Snapshot | null> {
 function timeToSend({ button, run }: Job, now: Snapshot): number {
   if (!button || run.pageState?.sent?.at(-1)?.id !== button.sentBefore) return 0
   const { label, page, at } = button
-  const countIn = ({ elements }: Snapshot) => elements.filter(({ text }) => text === label).length
-  return page.url === now.url && countIn(now) < countIn(page) ? at + patience.sending - Date.now() : 0
+  return page.url === now.url && hasTurned(label, page.elements, now.elements) ? at + patience.sending - Date.now() : 0
 }

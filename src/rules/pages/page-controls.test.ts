@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { controlNamed, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
+import { controlNamed, hasTurned, nextPageLink, resultsIn, searchField } from '#rules/pages/page-controls'
 import type { PageElement } from '#rules/wire/live-view-routes'
 
 const element = (text: string, more: Partial<PageElement> = {}): PageElement => ({
@@ -62,6 +62,16 @@ test.each([
 ])('of a list, “%s” is the entry %s', (name, text) => {
   const elements = ['jan. 30.', 'jan. 29.', 'jan. 3.', '2 – 3', '−'].map((one) => element(one))
   expect(controlNamed({ elements }, name)?.text).toBe(text)
+})
+
+test('what was pressed has gone, or is a switch that stands the other way', () => {
+  const on = { text: 'Count me in', role: 'switch', value: 'checked' }
+  const off = { ...on, value: 'unchecked' }
+  const box = { text: 'Gift', role: 'checkbox', value: 'unchecked' }
+  expect(hasTurned('Count me in', [off], [on])).toBe(true)
+  expect(hasTurned('Count me in', [off, on], [on, off])).toBe(false)
+  expect(hasTurned('Count me in', [off], [])).toBe(true)
+  expect(hasTurned('Gift', [box], [{ ...box, value: 'checked' }])).toBe(false)
 })
 
 test('the field to search with says so, or is the only one', () => {

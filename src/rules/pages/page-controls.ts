@@ -35,6 +35,22 @@ function isTitle({ text }: PageElement, headings: readonly string[]): boolean {
   })
 }
 
+type Control = Pick<PageElement, 'text' | 'role' | 'value' | 'ariaLabel'>
+
+/**
+ * What was pressed has gone since, as where a page thanks in its place, or it is a switch and stands the other way. What is ticked in a
+ * form is only meant for its button.
+ */
+export function hasTurned(label: string, before: readonly Control[] = [], now: readonly Control[] = []): boolean {
+  const statesIn = (controls: readonly Control[]) =>
+    controls.flatMap(({ text, ariaLabel, role, value = '' }) =>
+      text === label || ariaLabel === label ? (role === 'switch' ? value : '') : [],
+    )
+  const left = statesIn(now)
+  const isLeft = (state: string) => left.includes(state) && left.splice(left.indexOf(state), 1).length > 0
+  return !statesIn(before).every(isLeft)
+}
+
 /** Without its signs: "deliveries »" is called "deliveries". */
 export const bareLabel = (text: string): string => text.replace(/[^\p{L}\p{N}]+/gu, ' ').trim()
 
