@@ -184,8 +184,15 @@ testOutside(
       const arrived = () =>
         world.asked.filter(({ who, method, path }) => who.endsWith(host) && `${method} ${path}` === site.deed).length
       const filled: string[][] = []
+      /** A link with a name that says nothing waits until a model has read it. */
+      const read = async () => {
+        const { held = [] } = (await inTab('state')) as { held?: { id: number; clue?: string }[] }
+        const unread = held.find(({ clue }) => clue)
+        if (unread) await inTab('answerHeld', { held: unread.id, say: 'look' })
+        return (await inTab('readText')) as { elements?: PageElement[]; text?: string }
+      }
       const find = async (name: string) => {
-        const { elements = [] } = (await inTab('readText')) as { elements?: PageElement[] }
+        const { elements = [] } = await read()
         return controlNamed({ elements: elements.map((one, i) => ({ ...one, i, interactable: true })) }, name)
       }
       const press = async (name: string) => {
@@ -218,7 +225,7 @@ testOutside(
         const { came } = await inTab('answerHeld', { held: held.id, say: 'yes' })
         if (came === 'again') await press(name)
       }
-      const isThere = await until(async () => ((await inTab('readText')).text as string)?.includes(site.says))
+      const isThere = await until(async () => (await read()).text?.includes(site.says))
       const wanted = site.steps.filter(([kind]) => kind === 'asked').length
       const { sent } = await inTab('state')
       const taken = site.deed ? (sent as { isTaken: boolean }[]).filter(({ isTaken }) => isTaken).length : 1

@@ -38,7 +38,7 @@ export async function answerHeld(job: Job): Promise<boolean> {
         const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
         if (read) lvRememberSnap21(task, withoutCodes(read.snapshot, run.codes), run)
       }
-      noteRefusal(task, run, held.either)
+      noteRefusal(task, run, held.either ?? [held.label])
     }
     const answered = await lvAct102(task, { action: 'answer', held: held.id, say }).catch(() => null)
     if (!answered) {

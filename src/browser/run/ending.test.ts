@@ -383,11 +383,12 @@ test('a list has one word on each line', async () => {
 })
 
 test.each([
-  ['still stands there', 'Extras', ['148 an hour at night']],
-  ['has gone as well', 'More', []],
+  ['either of two presses', 'still stands there', ['I can', 'Extras'], 'Extras', ['148 an hour at night']],
+  ['either of two presses', 'has gone as well', ['I can', 'Extras'], 'More', []],
+  ['what the first has begun', 'has gone', ['I can'], 'More', ['148 an hour at night']],
 ])(
-  'where either of two presses was refused, what the latest has shown is told if its control %s',
-  async (_, left, lines) => {
+  'where %s was refused, and the control of the latest %s, what that has shown is told if it may be true',
+  async (_, __, refused, left, lines) => {
     reader = toAll
     const job = jobFor('What do I get at night?')
     const see = (text: string, ...names: string[]) => {
@@ -401,7 +402,7 @@ test.each([
     see('Night shift\nThanks, the night is yours', 'Extras')
     press('Extras')
     const page = see('Night shift\nThanks, the night is yours\n148 an hour at night', left)
-    noteRefusal(job.task, job.run, ['I can', 'Extras'])
+    noteRefusal(job.task, job.run, refused)
     const said = 'At night it is 148 an hour. The night is yours.'
     await hearEnd(job, page, { action: 'done', answer: said, proofs: [{ goal: 1, quote: '148 an hour at night' }] })
     expect(job.task.found14 ?? []).toEqual(lines)

@@ -71,17 +71,20 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
 }
 
 /**
- * The user hasn't said yes to what the page wants to send. Where either of two presses may have begun it, what the earlier one has
- * shown isn't true, and that of the latest only where its control still stands there: it would say that it has done something.
+ * The user hasn't said yes to what the page wants to send. What the press has shown that has begun it isn't true, and something else may
+ * have been pressed since. Where either of two presses may have begun it, what the latest has shown is true only where its control still
+ * stands there: it would say that it has done something.
  */
-export function noteRefusal(task: BrowserTask, run: Run, [earlier, latest]: readonly string[] = []): void {
+export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: readonly string[] = []): void {
   run.refusedAfter = countDeeds(run)
-  const place = run.performed.slice(0, -1).findLastIndex(({ text }) => text === earlier)
-  if (place >= 0) {
+  const place = run.performed.findLastIndex(
+    ({ text }, at) => text === pressed && (latest === undefined || at < run.performed.length - 1),
+  )
+  if (pressed && place >= 0) {
     const deeds = countDeeds({ ...run, performed: run.performed.slice(0, place + 1) })
     notePretence(task, run, deeds)
-    if (run.seen?.deeds === run.refusedAfter && run.seen.page.elements.some(({ text }) => text === latest))
-      run.refusedAfter = deeds
+    const isStill = run.seen?.deeds === run.refusedAfter && run.seen.page.elements.some(({ text }) => text === latest)
+    if (latest === undefined || isStill) run.refusedAfter = deeds
   }
   notePretence(task, run, run.refusedAfter)
 }
