@@ -178,8 +178,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
         [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
         // It waits as long as it can be taken back, and "Undo" came too late.
         [beginsNothing(now), silent.at(-1)],
-        // The same, and something else was pressed meanwhile: nobody can tell which of the two it was.
-        [!now.isKept && Date.now() - now.at > patience.atOnce, eitherOf(silent, now, it)],
+        // The same, and something else was pressed meanwhile: nobody can tell which of the two it was. A tab hardly ever sends anything.
+        [!now.isKept && (now.isGuide === true || Date.now() - now.at > patience.atOnce), eitherOf(silent, now, it)],
       ]
       return whos.find(([holds]) => holds)?.[1] ?? now
     },

@@ -154,6 +154,7 @@ test.each<[what: string, of: string, then?: { latest?: string; isGuide?: true; s
   ['in whose place the page has thanked', 'I can / Extras'],
   ['whose control still stands there', 'Extras', { shows: ['I can', 'Extras'] }],
   ['whose control still stands there beside a tab', 'I can / Extras', { shows: ['I can', 'Extras'], isGuide: true }],
+  ['just before a tab', 'I can / Extras', { shows: ['I can', 'Extras'], isGuide: true, after: 50 }],
   ['that has led to the next one', 'My list', { latest: 'My list', shows: ['My list'] }],
   ['before one that says what it does', 'Order now', { latest: 'Order now' }],
   ['before one that sends at once', 'Extras', { after: 50 }],

@@ -124,7 +124,7 @@ export const says = {
     credit* prets? loans? mitglied* member* abo* plans? trials?`),
   /** A mere link is enough for it, if it says for what. */
   atOnce:
-    words(`delet* del rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
+    words(`delet* rm remov* destroy eras* unsubscrib* opt-?out cancel* confirm* approv* vot(?:e|a|ar|er) activate deactivate
     (?:super|dis|un)?like teilnehm(?!er)* particip(?!ants)* aderi* apunt* freischalt* gefaellt gefallt aimer jaime megusta mipiace firm(?:a|ar) signer unterschreib* (?:un)?follow accept* decline reject revoke renew* redeem claim resend buy buynow oneclick placebid placeorder pay subscribe terminate close rsvp
     kaufen bestellen bezahlen storn* kuendig* kundig* loesch* losch* entfern* abbestell* austrag* absag* zusag* bestaetig* bestatig* abstimm*
     verlaenger* verlanger* annehm* ablehn* einloes* aktivier* deaktivier*
