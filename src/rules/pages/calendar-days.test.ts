@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { dayIn, isHour } from '#rules/pages/calendar-days'
+import { datesIn, dayIn, isHour } from '#rules/pages/calendar-days'
 import { plain } from '#rules/pages/site-words'
 
 test.each<[string, number | null]>([
@@ -32,6 +32,19 @@ test.each<[string, number | null]>([
 ])('in a calendar “%s” is the day %s', (label, day) => {
   expect(dayIn(plain(label))).toBe(day)
 })
+
+test.each([
+  ['For Wednesday, 30 December, to the office', 1],
+  ['Wednesday, 30 December, 18:30', 1],
+  ['December 30, 6:30 pm', 1],
+  ['Mittwoch, 30. Dezember, 18:30 Uhr', 1],
+  ['Miércoles, 30 de diciembre', 1],
+  ['Quarta-feira, 30 de dezembro, 18:30', 1],
+  ['12 May – 14 May', 2],
+  ['30 December to January 5', 2],
+  ['18:30, table for 4', 0],
+  ['You may take 2 of them', 0],
+])('“%s” names %i days', (line, count) => expect(datesIn(line)).toBe(count))
 
 test.each([
   ...['15:40', 'Thu 9.30 Uhr', 'kl. 14.30', '7:30 p.m.', '5 PM', '17 h', '9h30', '18–19', '10:00–11:00', '9時〜12時'],

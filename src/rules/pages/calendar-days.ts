@@ -73,12 +73,16 @@ export function dayIn(label: string): number | null {
 
 /** How many days a line names: one in "For Wednesday, 30 December, to the office". */
 export function datesIn(line: string): number {
-  const words = plain(line).split(/[^\p{L}\p{N}]+/u)
-  const isDay = (word: string, place: number) =>
-    /^\d{1,2}$/.test(word) && [words[place - 1], words[place + 1]].some(isMonth)
-  return words.filter(isDay).length
+  // "30 de diciembre"
+  const words = plain(line)
+    .split(/[^\p{L}\p{N}]+/u)
+    .filter((word) => word !== 'de')
+  const isDay = (word = '') => /^\d{1,2}$/.test(word)
+  // Each has a month of its own. An hour may stand right behind that: "30 December, 18:30".
+  const isMonth = (word: string, place: number) =>
+    word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
+  return words.filter(isMonth).length
 }
-const isMonth = (word = '') => word.length > 2 && wordsOfDates().has(word)
 
 /** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
 export function isHour(label: string): boolean {
