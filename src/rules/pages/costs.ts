@@ -132,8 +132,17 @@ export function holdsPrice({ values }: Sending, page: Press['page']): boolean {
   const numbers = values.flatMap(([name, value]) =>
     /^\d{3,}(?:[.,]\d\d)?$/.test(value) && !ofRange.test(name) ? wholeOf(value) : [],
   )
-  return numbers.length > 0 && pricesIn(page, '').some((line) => numbers.includes(wholeOf(sumIn(line))))
+  return numbers.some((number) => sumsOn(page).has(number))
 }
+
+/** Of each page that something was pressed in: it may fetch a hundred things then, and its text is long. */
+const sums = new WeakMap<Press['page'], ReadonlySet<string>>()
+function sumsOn(page: Press['page']): ReadonlySet<string> {
+  const known = sums.get(page) ?? new Set(pricesIn(page, '').map((line) => wholeOf(sumIn(line))))
+  sums.set(page, known)
+  return known
+}
+
 /** Filters go up to the dearest thing that is there. */
 export const ofRange = /min|max|from|to$|von|bis|desde|hasta|range|[lg]te?$/i
 const wholeOf = (sum: string) =>
