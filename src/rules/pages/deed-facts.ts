@@ -46,7 +46,7 @@ export const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split
 export const isLedThere = ({ press, label }: Facts) =>
   press.page.elements?.some(
     ({ text, role, href = '' }) =>
-      plain(text) === label && (role === 'tab' || (press.hasLedOn === true && /^https?:/.test(href))),
+      (role === 'tab' || (press.hasLedOn === true && /^https?:/.test(href))) && plain(text) === label,
   ) === true
 
 /** "Überlassen" and "ueberlassung", "Give away" and "giveaway". */
