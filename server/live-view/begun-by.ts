@@ -102,7 +102,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
 
   /** A worker may answer for its site, and tell that only later. */
   function askedBy(it: Sending): Cause | null {
-    const found = it.isByWorker ? asked.findLast(({ text }) => text === contentOf(it)) : undefined
+    if (!it.isByWorker) return null
+    const content = contentOf(it)
+    const found = asked.findLast(({ text }) => text === content)
     return found ? { ...found.cause, isKept: true } : null
   }
 
