@@ -3,7 +3,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
-import { isShowing } from '#rules/pages/harmless-links'
+import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
 import { isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -31,7 +31,9 @@ export interface KeptAway {
 
 /** With what has led there. What stood there before the latest press has nothing to do with it. */
 export function ledTo(now: Press, latest: Press | undefined): Press {
-  if (!latest || refusesTracking(latest.page, latest.label)) return now
+  // Whoever opens the address of another site begins anew there.
+  const isElsewhere = latest?.kind === 'open' && siteOf(latest.page.url) !== siteOf(now.page.url)
+  if (!latest || isElsewhere || refusesTracking(latest.page, latest.label)) return now
   const { page, label, around, after = '' } = latest
   const isSame = page.url === now.page.url
   const known = {

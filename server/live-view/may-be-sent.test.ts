@@ -353,6 +353,17 @@ test('an order is asked about with the thing that was pressed for it, and with t
   expect(scales.held()[0]!.asked!.lines).toEqual(['£7 a day', 'Carpet cleaner', 'For Saturday, 2 January, from ten'])
 })
 
+test('a form is not asked about with what was looked at on another site before', () => {
+  const at = (url: string, text: string) => ({ page: { url, text } })
+  begin('Oak lamp', at('https://lamps.test/', 'Oak lamp\nPine lamp'))
+  scales.arrive()
+  begin('', { kind: 'open', ...at('https://lamps.test/oak', 'Oak lamp\nTotal 60 €') })
+  scales.arrive()
+  begin('Send', at('https://a.example/', 'Write to us'))
+  send('/messages', 'town=Chur')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Town: Chur'])
+})
+
 test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {
   const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/repair', text } })
   begin('Go ahead', at('Pump 190 €\nWork 240 €\nTotal 430 €'))

@@ -138,7 +138,8 @@ function isNamedAlone({ label, words }: Facts): boolean {
 
 /** "api.a.example" is still the site of "www.a.example". */
 const isOfOthers = ({ it, press }: Facts) => URL.canParse(press.page.url) && siteOf(it.url) !== siteOf(press.page.url)
-const siteOf = (url: string) => new URL(url).hostname.split('.').slice(-2).join('.')
+export const siteOf = (url: string): string =>
+  URL.canParse(url) ? new URL(url).hostname.split('.').slice(-2).join('.') : ''
 
 const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|woff2?|mp[34]|webm)$/.test(url)
 /** Of a certain size, or a certain version. Scripts that are told more may do something, and programs of the server anyhow. */
