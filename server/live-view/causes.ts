@@ -57,9 +57,13 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
-function aboutOf({ label, about = '' }: Press, { page }: Press): string {
+function aboutOf(latest: Press, { page }: Press): string {
+  const { label, about = '', isGuide } = latest
   const isThing = !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label)
-  return isThing && isIn(page.text, label) && !isControl(page, label) ? label : about
+  if (isThing && isIn(page.text, label) && !isControl(page, label)) return label
+  // From a lamp the menu leads to "Contact".
+  const isLeft = isGuide === true && onlyLeads(latest) && !isIn(page.text, about)
+  return isLeft ? '' : about
 }
 
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */

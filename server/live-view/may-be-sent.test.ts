@@ -364,6 +364,20 @@ test('a form is not asked about with what was looked at on another site before',
   expect(scales.held()[0]!.asked!.lines).toEqual(['Town: Chur'])
 })
 
+test.each([
+  ['not after the menu has led away from it', true, 'Write to us', []],
+  ['where it still stands there', true, 'Your question about: Oak lamp', ['Oak lamp']],
+  ['after its own link was followed', false, 'Write to us', ['Oak lamp']],
+])('a form is asked about with the thing that was looked at before: %s', (_, isGuide, text, lines) => {
+  const at = (path: string, text: string) => ({ page: { url: `https://a.example/${path}`, text } })
+  begin('Oak lamp', at('lamps', 'Oak lamp\nPine lamp'))
+  const elements = [{ text: 'Contact', href: 'https://a.example/contact' }]
+  begin('Contact', { isGuide, page: { ...at('oak', 'Oak lamp').page, elements } })
+  begin('Send', at('contact', text))
+  send('/messages', 'town=Chur')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Town: Chur', ...lines])
+})
+
 test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {
   const at = (text: string) => ({ filled: [], page: { url: 'https://a.example/repair', text } })
   begin('Go ahead', at('Pump 190 €\nWork 240 €\nTotal 430 €'))
