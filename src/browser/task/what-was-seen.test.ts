@@ -99,10 +99,19 @@ test.each<[string, string[], Went[][], string[]]>([
     'a summary, whose words the order says again',
     ['Further', '4 m for Ann Lee: 16 €\nReserve', 'It is in our book'],
     [
-      [['Further', { question: 'Shall I?\n- Name: Ann Lee\n- 4 € a metre' }]],
+      [['Further', { question: 'Shall I?\n- 4 m\n- Name: Ann Lee\n- 4 € a metre' }]],
       [['Reserve', { question: 'Shall I?\n- Name: Ann Lee\n- To pay: 16 €' }]],
     ],
     ['Reserve: It is in our book'],
+  ],
+  [
+    'two things that have cost something, for more people each time',
+    ['Order', 'Ordered\nAdd seats', 'Added'],
+    [
+      [['Order', { question: 'Shall I?\n- Guests: 2\n- 20 euros' }]],
+      [['Add seats', { question: 'Shall I?\n- Guests: 20\n- 200 euros' }]],
+    ],
+    ['Order: Ordered Add seats', 'Add seats: Added'],
   ],
   [
     'one that was turned down, though a window for help has heard of it',

@@ -242,7 +242,7 @@ const ofPress = (sent: readonly Sent[], one: Sent) =>
   one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
 
 /** "- Name: Ann Lee" */
-const typedIn = ({ question }: Sent) => question.match(/^- [^:]+: .+$/gm)?.filter((line) => !sumIn(line)) ?? []
+const typedIn = ({ question }: Sent) => question.match(/^- [^:\n]+: .+$/gm)?.filter((line) => !sumIn(line)) ?? []
 
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
@@ -257,7 +257,7 @@ function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sen
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
-    const isSaidAgain = taken.some(({ question }) => typedIn(one).some((line) => question.includes(line)))
+    const isSaidAgain = taken.some((other) => typedIn(one).some((line) => typedIn(other).includes(line)))
     if (isSaidAgain && isWay && onlyGoesOn(one.label)) return false
     return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
