@@ -198,10 +198,10 @@ export function bringBack(chatId: string): boolean {
   return true
 }
 
-/** A new page, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
-export async function newSession(address: string, profile: string): Promise<LiveSession> {
+/** A new page for a chat, as large as it will be seen. Whoever asks for it puts it on screen, or ends it. */
+export async function newSession(address: string, profile: string, chat = openChat()): Promise<LiveSession> {
   const wanted = lvSitePick145(lvHost102(address))
-  const tongue = latestTongue(openChat()?.messages ?? []) ?? undefined
+  const tongue = latestTongue(chat?.messages ?? []) ?? undefined
   const wish = {
     url: address,
     profile,

@@ -2,7 +2,7 @@ import { endSession, forgetSession, newSession } from '#browser/live/session'
 import { codeOf, isCutOff, whyOf } from '#browser/live/worker'
 import { profileOf, useSession } from '#browser/run/open-page'
 import { lvLine5 } from '#browser/task/narration'
-import type { Run } from '#browser/task/task-record'
+import { chatOf, type Run } from '#browser/task/task-record'
 import type { Message } from '#core/records'
 import { pause } from '#relay/deadline'
 import { lvPost5 } from '#relay/live-view'
@@ -63,7 +63,7 @@ export async function lvRemintChatSession76(message: Message, run: Run, lastUrl:
   const task = message.lvTask
   run.remints76 = (run.remints76 ?? 0) + 1
   if (!task || task.mcMode19 || run.remints76 > most.remints) return null
-  const open = () => newSession(lastUrl, profileOf(task))
+  const open = () => newSession(lastUrl, profileOf(task), chatOf(message))
   const session = await open()
     .catch(open)
     .catch(() => null)

@@ -129,7 +129,7 @@ async function behind(message: Message, chat: Chat, own?: PageState): Promise<Li
   const there = own ? null : idlePageOf(chat.id, message)
   const kept = there && (!task.profile107 || there.profile === task.profile107) ? there : null
   try {
-    const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task))))
+    const session = own ? sessionOf(message, own) : (kept ?? (await newSession(address, profileOf(task), chat)))
     if (kept && normalizeBrowserUrl20(kept.url) !== normalizeBrowserUrl20(address)) {
       const deed = { action: 'navigate', url: address } as const
       const { state } = await lvAct102({ ...task, sessionId: kept.sessionId }, deed, { ms: patience.page })

@@ -419,6 +419,19 @@ test('who writes in German is asked in German', async () => {
   await ending
 })
 
+test('a page that opens behind another chat is in the language of its own', async () => {
+  looks = ['Lamps']
+  const chat = state.chats[createChat()]!
+  appendChatMessage20(chat, { role: 'user', content: 'Such bitte den Preis der Lampe', ts: 1 })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 2 })
+  createChat()
+  vi.mocked(lvPost5).mockClear()
+  await lvStartTask5('https://shop.example/', message, 'Such bitte den Preis der Lampe', { chat })
+  const opened = () => vi.mocked(lvPost5).mock.calls.find(([path]) => path === '/session')
+  expect((await vi.waitUntil(opened))![1]).toMatchObject({ tongue: 'de' })
+  lvEndTask13(message, 'stop')
+})
+
 test('from the second of a kind on, one yes can do for all', async () => {
   sends = true
   looks = ['Lamps', 'Lamps 1', 'Lamps 2', 'Lamps 3', 'Lamps 4', 'Lamps 5', 'Lamps 6']
