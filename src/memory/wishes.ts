@@ -143,6 +143,16 @@ function meetingAtHand(chat?: Chat): string {
   return findRecords(state.meetings105.list, named)[0]?.title ?? state.meetings105.list[0]?.title ?? ''
 }
 
+/**
+ * "Schreib auf tierheim.example eine Nachricht" is to be written there, and "Apúntame a la excursión" or "Note-moi pour la sortie sur
+ * club.example" puts somebody down for it.
+ */
+function isWrittenElsewhere(keep: string, what: string): boolean {
+  if (/ auf$/i.test(keep)) return sitesIn(what.split(' ', 1)[0]!).length > 0
+  const isForPerson = /(?:me|moi)$/i.test(keep) && /^(?:al?|à|aux?) /i.test(what)
+  return isForPerson || (/^(?:al?|à|aux?|en|para|pour) /i.test(what) && sitesIn(what).length > 0)
+}
+
 /** "Note: the trip costs 12 euros": nobody has paid it. */
 const tellsPrice = (what: string = ''): boolean =>
   said(what).pieces.some(({ marks }) => marks.has('price') && !marks.has('little'))
@@ -258,8 +268,7 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
       !says(what, 'accounts') &&
-      // "Schreib auf tierheim.example eine Nachricht" is to be written there.
-      !(/ auf$/i.test(keep) && sitesIn(what.split(' ', 1)[0]!).length > 0) &&
+      !isWrittenElsewhere(keep, what) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : tellsPrice(what) || logOrder(clause) === null),
     order: ({ what, name, course = name && courseOf(name)?.name }) => ({
