@@ -350,7 +350,7 @@ test('an order is asked about with the thing that was pressed for it, and with t
   begin('Carpet cleaner', at('Carpet cleaner\nLadder'))
   begin('Reserve', at('Carpet cleaner\nFor Saturday, 2 January, from ten\n£7 a day'))
   send('/reserve', 'x=4')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['£7 a day', 'Carpet cleaner', 'For Saturday, 2 January, from ten'])
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Carpet cleaner', '£7 a day', 'For Saturday, 2 January, from ten'])
 })
 
 test('a form is not asked about with what was looked at on another site before', () => {

@@ -50,12 +50,12 @@ export function tell(it: Sending, press: Press): Asked {
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
-  const told = [...own, ...prices]
+  const thing = press.about || (inside.length > 0 && !page.isQuestion ? headingOf(press) : '')
+  const told = [thing, ...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
   const words = spaced(page.text)
   const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
-    press.about || (inside.length > 0 && !page.isQuestion ? headingOf(press) : ''),
     ...(press.chosen ?? []),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
