@@ -42,9 +42,9 @@ export async function lvFeedCode74(chatId: string, code: string, card?: Message)
 
 function goOn(message: Message): true {
   const run = lvRt5.get(message)
-  const hadControl = run?.userReturnedControl
+  const returnedAfter = run?.returnedAfter
   continueTask(message)
   // Whoever answers has done nothing in the page.
-  if (run) run.userReturnedControl = hadControl
+  if (run) run.returnedAfter = returnedAfter
   return true
 }

@@ -409,6 +409,18 @@ test.each([
   },
 )
 
+test('what has come since the user had the page is no pretence of a press before', async () => {
+  const job = jobFor('What do I get at night?')
+  const see = (text: string) => lvRememberSnap21(job.task, pageOf(text), job.run)
+  see('Night shift')
+  job.run.performed.push({ kind: 'click', text: 'I can', tag: 'button' })
+  see('Night shift\nThe night is yours')
+  job.run.returnedAfter = 1
+  see('Night shift\nThe night is yours\n148 an hour')
+  noteRefusal(job.task, job.run, ['I can'])
+  expect([...job.run.pretended!]).toEqual(['the night is yours'])
+})
+
 test('what was refused has hidden the answer: it is told from the page before, and not from another site', async () => {
   reader = yes((claim) => !/^(?:By|There isn’t) /.test(claim))
   const job = jobFor('Was kostet das Parken auf der Insel?')

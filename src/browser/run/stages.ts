@@ -176,7 +176,7 @@ export function goOnWith(message: Message): boolean {
   }
   run.isBack = run.owner === 'user'
   Object.assign(task, { status: 'working', wallKind77: '', canVault: false })
-  run.userReturnedControl = true
+  run.returnedAfter ??= run.performed.length
   handTo(run, 'ai')
   lvTaskSave5(message)
   return true

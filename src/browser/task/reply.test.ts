@@ -139,6 +139,21 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'They cost 7.50 dollars.\n\nNothing was sent to shop.example.\n\n[shop.example/lamp](https://shop.example/lamp)',
   ],
   [
+    'but in one’s own Chrome a worker may have sent it',
+    'what do eggs cost?',
+    {
+      ...{ status: 'completed', answer: 'They cost 7.50 dollars.', found14: ['Eggs 7.50'], mcMode19: true, ...page },
+      came: [{ ...came('Add', 'Your box: 45.50 dollars', true), url: 'https://shop.example/days' }],
+    },
+    'Please check: I pressed “Add”, and shop.example now says: “Your box: 45.50 dollars”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nThey cost 7.50 dollars.',
+  ],
+  [
+    'and of an order nobody claims there that nothing was sent',
+    'book a table at trattoria.example',
+    { status: 'failed', goals: deed, mcMode19: true, failReason: 'not verified' },
+    'I couldn\'t finish "book a table at trattoria.example".\n\nI saw nothing go out that would have done it, so please check there.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
     'where its button has no words, it is a button',
     'when is the next free day?',
     { status: 'completed', answer: 'On Friday 19.', ...page, came: [came('', 'You are booked for Thursday 18', true)] },

@@ -24,14 +24,15 @@ import { oneLine } from '#rules/text'
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', isCut, doubtful = [], takenBefore = [], doneBefore } = task
+  const { status, instruction = '', answer = '', isCut, doubtful = [], takenBefore = [], doneBefore, mcMode19 } = task
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const all = before ? [] : cameOf(task)
-  // What a page shows in this browser alone may look like a deed, and answers nothing.
-  const came = all.filter((one) => isDeed || hasGoneOut(one))
+  // What a page shows in this browser alone may look like a deed, and answers nothing. In the user's own Chrome nobody sees what a
+  // site's workers send.
+  const came = all.filter((one) => isDeed || hasGoneOut(one) || (mcMode19 && one.hasDone))
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
   const shown = answer && !isCut ? '' : pageWords(task, ofKind('worked', 'unsure'), words)
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
@@ -59,7 +60,7 @@ export function replyOf(task: BrowserTask): string {
   return [
     ...done,
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    isIdle && words('report.nothingSent', { to: task.host ?? '' }),
+    isIdle && words(mcMode19 ? 'report.unseen' : 'report.nothingSent', { to: task.host ?? '' }),
     isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),

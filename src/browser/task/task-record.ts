@@ -250,8 +250,8 @@ export interface Run {
   sending?: { deeds: number; past: ReadonlySet<string>; weight: Sent['weight'] }
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
-  /** The user had control and gave it back: that counts as something done. */
-  userReturnedControl?: boolean
+  /** After so many steps the user had control and gave it back: that counts as something done. */
+  returnedAfter?: number | undefined
   /** It has asked the user for a code. */
   awaitsCode?: boolean
   /** The user has no code yet: the page may have to send another one. */

@@ -25,10 +25,10 @@ import type { SentSending } from '#rules/wire/live-view-routes'
 const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
 const most = { lines: 5, news: 8, presses: 4 }
 
-/** How often something was done in the page that may have changed it. */
-function countDeeds({ performed, userReturnedControl, deedsBefore = 0 }: Run): number {
-  const deeds = performed.filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot')
-  return deedsBefore + deeds.length + Number(!!userReturnedControl)
+/** How often something was done in the page that may have changed it, with the last of these steps. */
+function countDeeds({ performed, returnedAfter = Infinity, deedsBefore = 0 }: Run, last = performed.length): number {
+  const deeds = performed.slice(0, last + 1).filter(({ kind }) => kind !== 'wait' && kind !== 'screenshot')
+  return deedsBefore + deeds.length + Number(returnedAfter <= last)
 }
 
 const formsOn = (page: Snapshot) => [
@@ -81,7 +81,7 @@ export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: read
     ({ text }, at) => text === pressed && (latest === undefined || at < run.performed.length - 1),
   )
   if (pressed && place >= 0) {
-    const deeds = countDeeds({ ...run, performed: run.performed.slice(0, place + 1) })
+    const deeds = countDeeds(run, place)
     notePretence(task, run, deeds)
     const isStill = run.seen?.deeds === run.refusedAfter && run.seen.page.elements.some(({ text }) => text === latest)
     if (latest === undefined || isStill) run.refusedAfter = deeds
