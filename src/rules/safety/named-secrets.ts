@@ -1,4 +1,5 @@
 import {
+  alarmIs,
   codes,
   keys,
   leadsToNumber,
@@ -68,7 +69,8 @@ export function besideNames(sentence: string, words: readonly Word[]): string[] 
   )
   const cards = has(pins, sentence) ? (sentence.match(cardNumber) ?? []) : []
   const [, opening = ''] = has(locked, sentence) ? (opensWith.exec(sentence) ?? []) : []
-  return [...named, ...cards, opening, ...inPhrase(sentence), ...inChinese(sentence)]
+  const [, ofAlarm = ''] = alarmIs.exec(sentence) ?? []
+  return [...named, ...cards, opening, ofAlarm, ...inPhrase(sentence), ...inChinese(sentence)]
 }
 
 function besideName(sentence: string, words: readonly Word[], start: number, end: number, kind: Kind): string[] {

@@ -12,7 +12,7 @@ const words = (list: string, more = ''): RegExp => {
 
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
-  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, contraseña, contrasena, mot de passe, mots de passe, mdp,
+  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mot de passe, mots de passe, mdp,
   parola d'ordine, senha, palavra-passe, wachtwoord, hasło, пароль, api key, secret key, private key, access token`,
   `[\\p{L}-]*(?:passwort|kennwort|losungswort)|pass(?=\\s*[:=])`,
 )
@@ -56,7 +56,7 @@ export const locked = words(
   alarme, cave, casier, porte, portail, coffre, coffre-fort, cadenas, antivol, valise, immeuble, entrée, interphone, téléphone,
   allarme, armadietto, porta, portone, cancello, cassaforte, lucchetto, valigia, palazzo, ingresso, telefono,
   armário, portão, garagem, cofre, cadeado, mala, prédio, entrada, telemóvel`,
-  `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|fahrrad|keller|wohnung|garagen|(?:garten|hof|einfahrts)tor|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
+  `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|(?:garten|ferien)haus|fahrrad|keller|wohnung|garagen|(?:garten|hof|einfahrts)tor|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
 )
 /** Whatever number is told of one of these opens it. */
 export const safes = words(
@@ -78,7 +78,11 @@ export const tells = words(
 export const idle = words('now, jetzt, nun, ahora, maintenant, adesso, agora, still, currently, aktuell, actualmente')
 /** How it opens: "my safe opens with …" */
 export const opensWith =
-  /(?:open|unlock|öffne|geht|se abre|abre|s['’]ouvre|ouvre|si apre|apre|aufmach)\p{L}*(?:\s+\p{L}+)?\s+(?:with|mit|con|avec|com)\s+([\d#*-]{3,12})(?![\p{L}\d])/iu
+  /(?:open|unlock|disarm|turns? off|öffne|geht|se abre|abre|apaga|s['’]ouvre|ouvre|éteint|si apre|apre|spegne|desliga|aufmach)\p{L}*(?:\s+\p{L}+)?\s+(?:with|mit|con|avec|com)\s+([\d#*-]{3,12})(?![\p{L}\d])/iu
+
+/** "House alarm: 7740", but neither "alarm: 0730" nor "alarm system: 4900" */
+export const alarmIs =
+  /(?<!\p{L})(?:alarm[ae]?|alarmanlage|allarme)(?:\s+(?:at|in|of|zu|im|vom|de|du|di|da|del|en|em|à|a)(?:\s+\p{L}+){1,2})?(?:\s*[:=]|,?\s+(?:is|ist|es|est|c['’]est|è|é))\s*(?!(?:[01]\d|2[0-3])[0-5]\d(?!\d))(\d{4,8})(?=\s*(?:[,.!]|$))/iu
 
 /** A word behind the secret, with which the message goes on. */
 export const goesOn = words(

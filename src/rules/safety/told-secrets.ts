@@ -53,7 +53,7 @@ function sentencesIn(line: string): string[] {
 const longest = 400
 /** A quick look first: most of a long text speaks of nothing like it. */
 const mayTell =
-  /pass|pw|alarm|mdp|wort|kenn|contrase|clave|senha|wacht|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|pin|zahl|cv[cv]|c[oó]d|kod|comb|komb|number|nummer|num[eé]r|n[uú]mer|phrase|frase|wi-?fi|w-?lan|net[zw]|r[eé]seau|hotspot|router|safe|tresor|lock|fuerte|candado|coffre|cadenas|cassa|lucch|cofre|cadeado|log|sign|user|benutz|usu|utente|ident|cred|zugang|acces|melde|entra|conn|open|öffne|abr[ei]|ouvre|apri|\S@\S|[^\s\d]\d|[密口解开開门門报報パ暗비用]/iu
+  /pass|pw|al+arm|mdp|wort|kenn|contrase|clave|senha|wacht|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|pin|zahl|cv[cv]|c[oó]d|kod|comb|komb|number|nummer|num[eé]r|n[uú]mer|phrase|frase|wi-?fi|w-?lan|net[zw]|r[eé]seau|hotspot|router|safe|tresor|lock|fuerte|candado|coffre|cadenas|cassa|lucch|cofre|cadeado|log|sign|user|benutz|usu|utente|ident|cred|zugang|acces|melde|entra|conn|open|öffne|abr[ei]|ouvre|apri|\S@\S|[^\s\d]\d|[密口解开開门門报報パ暗비用]/iu
 
 /** Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work. */
 export function confidedIn(text: string): string[] {
