@@ -300,7 +300,7 @@ test.each<[string, string, string[], string[]]>([
   ['Milk\nBread', 'name=Ann+Lee', ['Milk', 'Bread'], []],
   ['', '{"name":"Ann Lee","insurance":29.9,"donation":5}', [], ['insurance: 29.9', 'donation: 5']],
   ['', '{"name":"Ann Lee","amount":38,"tip":3}', [], ['amount: 38', 'tip: 3']],
-  ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['amount: CHF 48.50', 'Seat CHF 48.50']],
+  ['Seat CHF 48.50', '{"name":"Ann Lee","amount":4850}', [], ['Seat CHF 48.50']],
   ['', '{"name":"Ann Lee","price_cents":4850,"currency":"CHF"}', [], ['price_cents: 48.5 CHF']],
 ])('a question names all that is paid: %s, %s, %j', (text, body, ticked, lines) => {
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
@@ -426,6 +426,66 @@ test('a question names the day that was ticked from the start, and no way of sho
   // A long row loses its middle.
   const long = `Hall · ${'Bring shoes with light soles. '.repeat(5)} · On Tuesday, 10:30 · 12 €`
   expect(linesBeside(long)).toEqual(['Hall · 12 €', 'Tuesday', '10:30'])
+})
+
+/** Buttons and fields stand in brackets, and what is no part of the form behind "||". */
+test.each<[what: string, text: string, lines: string[], more?: Partial<Press['page']>]>([
+  [
+    'that a ticket can’t be given back',
+    'Ticket 48 €|Paid at the till. It can’t be given back.|[Name]|[Get it]||Open till 8.',
+    ['Name: Ann Lee', 'Ticket 48 €', 'Paid at the till. It can’t be given back.'],
+  ],
+  ['also in small print', 'Ticket 48 €|[Name]|[Get it]|No refunds', ['Name: Ann Lee', 'Ticket 48 €', 'No refunds']],
+  ['and no other thing of a list', '[Name]|Soup: Emil|[Get it]|Salad: Nadia', ['Name: Ann Lee']],
+  ['nor the foot of the page', '[Name]|[Get it]||All rights are ours.', ['Name: Ann Lee']],
+  [
+    'what it sums up once all is filled in',
+    'Is that right?|Day Thursday 7 January, 17:20|Pet Mia|Name Ann Lee|Deposit 50 €|[Get it]|The deposit is lost then.',
+    ['Day Thursday 7 January, 17:20', 'Pet Mia', 'Name Ann Lee', 'Deposit 50 €', 'The deposit is lost then.'],
+  ],
+  [
+    'all of what the site itself asks',
+    `a.example asks|Shall the van come on Tuesday?|It takes 5 shirts${' and trousers'.repeat(9)}.|[Cancel]|[Get it]`,
+    ['Name: Ann Lee', `Shall the van come on Tuesday? It takes 5 shirts${' and trousers'.repeat(9)}.`],
+    { isQuestion: true, headings: ['a.example asks'] },
+  ],
+])('a question tells what stands by the button: %s', (_, shown, lines, more) => {
+  const elements = Array.from(shown.matchAll(/\[(.+?)\]/g), ([, text = '']) => ({
+    ...{ text, type: text === 'Name' ? 'text' : 'submit' },
+  }))
+  const [around = '', foot = ''] = shown.replace(/[[\]]/g, '').split('||')
+  const page = { url: 'https://a.example/', text: `${around}|${foot}`.replaceAll('|', '\n'), elements, ...more }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'n=Ann+Lee')
+  const row = around.replace('|Get it', '').replaceAll('|', ' · ')
+  expect(tell(it, { kind: 'press', label: 'Get it', around: row, filled, page }).lines).toEqual(lines)
+})
+
+test.each([
+  ['thing=Carpet+cleaner&day=9', 'Carpet cleaner on 9 January, 16.00 €', []],
+  ['sum=36.75&kind=tide', 'The Tide · Total 36.75 $', []],
+  ['class=first', 'Second 19 €, first 32 €', ['class: first']],
+  ['insurance=29.90', 'Seat 29.90 €', ['insurance: 29.90']],
+])('what the page says itself isn’t told in the words of its fields: %s beside “%s”', (body, around, lines) => {
+  const it = unpack('request', 'POST', 'https://a.example/x', body)
+  const page = { url: 'https://a.example/', text: `${around.replaceAll(' · ', '\n')}\nBook` }
+  expect(tell(it, { kind: 'press', label: 'Book', around, filled: [], page }).lines).toEqual([...lines, around])
+})
+
+test('a long line is cut where a sentence ends, and what was left out is marked', () => {
+  const lineOf = (around: string) =>
+    tell(unpack('request', 'POST', 'https://a.example/x', 'id=5'), {
+      kind: 'press',
+      label: 'Join',
+      around,
+      filled: [],
+      page: nowhere,
+    }).lines[0]
+  const hall =
+    'The hall stands by the water, and whoever comes on foot takes the path behind the old mill, which is lit until ten'
+  expect(lineOf(`${hall}. On 9. Januar it costs Fr. 60.– each. Bring shoes.`)).toBe(
+    'On 9. Januar it costs Fr. 60.– each.',
+  )
+  expect(lineOf(`${hall}, and later it is dark`)).toMatch(/^The hall .*…$/)
 })
 
 test('what another line of a question says already has none of its own', () => {

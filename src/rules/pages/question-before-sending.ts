@@ -5,7 +5,7 @@ import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, shorten } from '#rules/text'
 import type { Asked } from '#rules/wire/live-view-routes'
 
 /**
@@ -37,15 +37,13 @@ export function tell(it: Sending, press: Press): Asked {
   })
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
-  const lines = new Map(
-    [...typed, ...costs.slice(0, mostCosts), ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
-      onOrOff.test(value) ? name : value,
-      [cut(oneLine(name), 40), cut(oneLine(asPaid([name, value], it, priced)), 80)].filter(Boolean).join(': '),
-    ]),
-  )
-  if (kind === 'open') lines.set(it.url, cut(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
-  const own = inside.length > 0 ? [] : [saysLittle(label) || sumIn(before) ? before : '', around]
+  const rowBefore = inside.length > 0 || !(saysLittle(label) || sumIn(before)) ? '' : before
+  // Where nothing can be filled in any more, the page sums up what it will send.
+  const hasFields = page.elements?.some((one) => isField(one) && isInForm(one, press)) === true
+  const summary = hasFields || inside.length === 0 ? [] : around.split(' · ').filter((part) => !asks.test(part))
+  const asked = page.isQuestion ? askedBy(page) : ''
+  const own = page.isQuestion ? [rowBefore, asked] : inside.length > 0 ? summary : [rowBefore, around]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
@@ -56,15 +54,40 @@ export function tell(it: Sending, press: Press): Asked {
   const words = spaced(page.text)
   const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
   const onWay = [
-    ...(press.chosen ?? []),
+    ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
     ...(inside.length > 0 ? [] : completedBy(press)),
   ]
-  const rows = [...told, ...onWay.filter((one) => !told.some((line) => isToldBy(shortRow(oneLine(line)), one)))].map(
-    oneLine,
+  const isTold = (one: string) => told.some((line) => isToldBy(shortRow(oneLine(line)), one))
+  // Whatever is written there is agreed to as well.
+  const terms = besides(press)
+  const rows = [...told, ...onWay.filter((one) => !isTold(one)), ...terms].map((line) =>
+    line === asked || terms.includes(line) ? shorten(line, most.whole) : shortRow(oneLine(line)),
   )
-  const saysMore = (line: string) => !rows.some((other) => isIn(shortRow(other), line) && !isIn(line, other))
+  // "thing=Carpet cleaner" is the page's own way of saying it. What is insured or subscribed to has to be called so, and of several
+  // prices in one line the one that is paid.
+  const parts = [label, ...rows]
+    .flatMap((row) => row.split(' · '))
+    .filter((part) => !sumIn(part.replace(sumIn(part), '')))
+  const isSaid = ([name, value]: readonly [string, string], where = parts) =>
+    !costly.test(plain(name)) &&
+    /\p{L}{3}|\p{Lo}|\d\d/u.test(value) &&
+    where.some((part) => isIn(plain(part), plain(asPaid([name, value], it, priced))))
+  const sent = [
+    ...typed.filter((pair) => !isSaid(pair, summary)),
+    ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
+  ]
+  const lines = new Map(
+    [...sent, ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
+      onOrOff.test(value) ? name : value,
+      [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.whole)]
+        .filter(Boolean)
+        .join(': '),
+    ]),
+  )
+  if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
+  const saysMore = (line: string) => !rows.some((other) => isIn(other, line) && !isIn(line, other))
   for (const line of rows.filter(saysMore))
     if (
       line &&
@@ -72,10 +95,10 @@ export function tell(it: Sending, press: Press): Asked {
       !isSite(line, page.url) &&
       ![...lines].flat().some((other) => isIn(other, line))
     )
-      lines.set(shortRow(line), shortRow(line))
+      lines.set(line, line)
   return {
     way: kind === 'open' ? 'open' : isTyping ? 'typing' : 'press',
-    label: kind === 'open' ? '' : cut(oneLine(label), 60),
+    label: kind === 'open' ? '' : shorten(oneLine(label), 60),
     does: isDeletion ? 'deletes' : inside.length > 0 ? 'sends' : 'acts',
     to: to ?? '',
     from: from && to !== from ? from : '',
@@ -122,19 +145,55 @@ const isToldBy = (text: string, one: string) =>
     .split(' ')
     .every((word) => isIn(text, word))
 
-/** However long a row is, what it is about and all its prices are in it. */
+/** However long a row is, what it is about, for when and all its prices are in it. */
 function shortRow(line: string): string {
   if (line.length <= most.row) return line
   const parts = line.split(' · ')
-  const shorten = (part: string) => {
-    const [short, sum] = [cut(part, most.row), sumIn(part)]
-    return short.includes(sum) ? short : `${cut(part, most.row - 30)} ${sum}`
-  }
   return parts
-    .filter((part, place) => place === 0 || sumIn(part))
-    .map(shorten)
+    .filter((part, place) => place === 0 || sumIn(part) || (part.length <= most.value && datesIn(part) > 0))
+    .map(shortPart)
     .join(' · ')
 }
+
+/** Of several sentences those that have a price, or else the first. */
+function shortPart(part: string): string {
+  if (part.length <= most.row) return part
+  const sentences = part.split(sentenceEnd)
+  const priced = sentences.filter((one) => sumIn(one))
+  const said = priced.length > 0 ? priced.join(' ') : sentences[0]!
+  const [short, sum] = [shorten(said, most.row), sumIn(said)]
+  return short.includes(sum) ? short : `${shorten(said, most.row - 30)} ${sum}`
+}
+/** And no "9. Januar" or "Fr. 60.–". */
+const sentenceEnd = /(?<=[.!?])(?<!(?:\d|(?<!\p{L})\p{L}{1,2})\.)\s+(?=[\p{Lu}¿¡“„«"])|(?<=[。！？])/u
+
+const isField = ({ type = '', role = '' }) =>
+  !/^(?:|submit|button|reset|image|checkbox|radio)$/.test(type) || /^(?:text|search|combo)box$/.test(role)
+const asks = /[?？]$/
+/** "Basket (2)" */
+const isCounter = /\p{L} ?\(\d+\)$/u
+
+/** In a window of the browser nothing else stands than who asks, what, and how it can be answered. */
+const askedBy = (page: Press['page']): string =>
+  linesOf(page)
+    .filter((line) => !page.headings?.includes(line) && !isControl(page, line))
+    .join(' ')
+
+/** "A ticket can't be given back" stands right above the button or right below it. What is farther away is about something else. */
+function besides({ label, around, page }: Press): string[] {
+  const lines = linesOf(page)
+  const place = lines.indexOf(oneLine(label))
+  if (page.isQuestion || place < 0 || place !== lines.lastIndexOf(oneLine(label))) return []
+  const saysMore = (line: string) =>
+    isWord.test(page.elements?.reduce((left, { text }) => left.replace(text, ''), line) ?? line)
+  const found = [lines.slice(0, place).findLast(saysMore) ?? '', lines[place + 1] ?? ''].filter(
+    (line) => saysMore(line) && !asks.test(line) && isIn(around, line) && !page.headings?.includes(line),
+  )
+  // In a list stand other things there, and they are written alike.
+  const [one, other] = found.map((line) => (/[.!。！]$/.test(line) ? line : sumIn(line) !== ''))
+  return one === other ? [] : found
+}
+const linesOf = ({ text }: Press['page']) => text.split('\n').map(oneLine).filter(Boolean)
 
 /** A field without a name of its own is called by what it is. */
 const isTag = /^(?:input|select|textarea|)$/
@@ -153,7 +212,7 @@ function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): s
 
 /** What a form is about stands above it. */
 const headingOf = ({ page }: Press): string =>
-  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
+  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !asks.test(one)) ?? ''
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
   elements.some(({ text }) => text === label)
 
@@ -209,7 +268,7 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120 }
+const most = { whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 
