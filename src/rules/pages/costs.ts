@@ -14,15 +14,22 @@ const most = { lines: 5, ticked: 5, controls: 50 }
 /** What is ticked is marked: extras often are from the start, and some that have a price are not. */
 export function pricesIn(page: Press['page'], label: string): string[] {
   const { elements = [] } = page
-  const marks = new Map(elements.filter(isBox).map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : '☐']))
+  const isOneOf = elements.some((one) => isOption(one) && one.value === 'checked')
+  const left = (box: Control) => (isOneOf && isOption(box) ? notTaken : '☐')
+  const marks = elements
+    .filter(isBox)
+    .map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : left(box)] as const)
+    .sort(([one], [other]) => other.length - one.length)
+  const markOf = (line: string) => marks.find(([name]) => line === name || line.startsWith(`${name} `))?.[1]
   const chosen = elements.flatMap((one) =>
     !isBox(one) && one.value && isMoney([one.text, one.value]) ? [one.text, one.value].filter(Boolean).join(': ') : [],
   )
   const lines = pricesOn(apart(page, label)).filter((line) => line !== oneLine(label))
-  return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) =>
-    [marks.get(line), line].filter(Boolean).join(' '),
-  )
+  return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) => [markOf(line), line].filter(Boolean).join(' '))
 }
+/** Of several things of which one can be had, this is another one. */
+const notTaken = '○'
+const isOption = ({ type, role }: Control) => type === 'radio' || role === 'radio'
 
 /** Many controls stand beside one another in one line: here what can be ticked, and each button like the one that was pressed, has its own. */
 function apart({ text, elements = [] }: Press['page'], label: string): string {
@@ -30,14 +37,18 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
   const names = [...new Set([...controls, label].map(oneLine))]
     .filter((name) => name.length > 2)
     .slice(0, most.controls)
+  const boxes = new Set(elements.filter(isBox).map((box) => oneLine(box.text)))
   // "Buy" stands in "Buy Plus", too.
   const longestFirst = names.sort((one, other) => other.length - one.length).map(escapePattern)
-  const lines = names.length > 0 ? text.replace(new RegExp(longestFirst.join('|'), 'g'), '\n$&\n') : text
+  // What a box costs often stands behind its name.
+  const setApart = (name: string) => (boxes.has(name) ? `\n${name}` : `\n${name}\n`)
+  const lines = names.length > 0 ? text.replace(new RegExp(longestFirst.join('|'), 'g'), setApart) : text
   return lines.replace(/(?<! ) *\n */g, '\n')
 }
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
-export function pricesShown(lines: readonly string[], press: Press, isKnown: boolean): string[] {
+export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
+  const lines = all.filter((line) => !line.startsWith(notTaken))
   const own = withoutOffers(lines, press).filter((line) => !isOfOtherRow(line, press))
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)

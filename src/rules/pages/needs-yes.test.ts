@@ -306,6 +306,17 @@ test.each<[string, string, string[], string[]]>([
   expect(costsIn(text, body, ...ticked)).toEqual(lines)
 })
 
+test.each<[chosen: string, lines: string[]]>([
+  ['Sofa', ['☑ Sofa 12 €', '☐ Carried down 9 €']],
+  ['', ['☐ Sofa 12 €', '☐ Fridge 18 €', '☐ Carried down 9 €']],
+])('of things of which one can be had only that one is told with its price: %s', (chosen, lines) => {
+  const boxes = ['Sofa', 'Fridge'].map((text) => ({ text, type: 'radio', value: text === chosen ? 'checked' : 'no' }))
+  const elements = [...boxes, { text: 'Carried down', type: 'checkbox', value: 'no' }]
+  const page = { url: 'https://a.example/', text: 'Sofa 12 € Fridge 18 €\nCarried down 9 €\nNext', elements }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
+  expect(tell(it, { kind: 'press', label: 'Next', around: '', filled: [], page }).lines).toEqual(lines)
+})
+
 /** Buttons stand in brackets, and links in angles. */
 test.each<[what: string, text: string, around: string, lines: string[], label?: string]>([
   [
@@ -423,9 +434,9 @@ test('a question names the day that was ticked from the start, and no way of sho
   const page = { url: 'https://a.example/', text: 'English\nTuesdays are quiet\nMonday Tuesday\n10:30, 12:00' }
   const linesBeside = (around: string) => tell(it, { kind: 'press', label: 'Book', around, filled: [], page }).lines
   expect(linesBeside('')).toEqual(['Tuesday', '10:30'])
-  // A long row loses its middle.
+  // A long row loses what describes the thing.
   const long = `Hall · ${'Bring shoes with light soles. '.repeat(5)} · On Tuesday, 10:30 · 12 €`
-  expect(linesBeside(long)).toEqual(['Hall · 12 €', 'Tuesday', '10:30'])
+  expect(linesBeside(long)).toEqual(['Hall · On Tuesday, 10:30 · 12 €'])
 })
 
 /** Buttons and fields stand in brackets, and what is no part of the form behind "||". */
@@ -441,7 +452,14 @@ test.each<[what: string, text: string, lines: string[], more?: Partial<Press['pa
   [
     'what it sums up once all is filled in',
     'Is that right?|Day Thursday 7 January, 17:20|Pet Mia|Name Ann Lee|Deposit 50 €|[Get it]|The deposit is lost then.',
-    ['Day Thursday 7 January, 17:20', 'Pet Mia', 'Name Ann Lee', 'Deposit 50 €', 'The deposit is lost then.'],
+    [
+      'Is that right?',
+      'Day Thursday 7 January, 17:20',
+      'Pet Mia',
+      'Name Ann Lee',
+      'Deposit 50 €',
+      'The deposit is lost then.',
+    ],
   ],
   [
     'all of what the site itself asks',

@@ -41,7 +41,7 @@ export function tell(it: Sending, press: Press): Asked {
   const rowBefore = inside.length > 0 || !(saysLittle(label) || sumIn(before)) ? '' : before
   // Where nothing can be filled in any more, the page sums up what it will send.
   const hasFields = page.elements?.some((one) => isField(one) && isInForm(one, press)) === true
-  const summary = hasFields || inside.length === 0 ? [] : around.split(' · ').filter((part) => !asks.test(part))
+  const summary = hasFields || inside.length === 0 ? [] : around.split(' · ')
   const asked = page.isQuestion ? askedBy(page) : ''
   const own = page.isQuestion ? [rowBefore, asked] : inside.length > 0 ? summary : [rowBefore, around]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
@@ -87,7 +87,8 @@ export function tell(it: Sending, press: Press): Asked {
     ]),
   )
   if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
-  const saysMore = (line: string) => !rows.some((other) => isIn(other, line) && !isIn(line, other))
+  const saysAll = (row: string, other: string) => other.split(' · ').every((part) => isIn(row, part))
+  const saysMore = (line: string) => !rows.some((other) => saysAll(other, line) && !saysAll(line, other))
   for (const line of rows.filter(saysMore))
     if (
       line &&
@@ -145,12 +146,12 @@ const isToldBy = (text: string, one: string) =>
     .split(' ')
     .every((word) => isIn(text, word))
 
-/** However long a row is, what it is about, for when and all its prices are in it. */
+/** However long a row is, what it is about is in it, and all that has a price, a day or another number. */
 function shortRow(line: string): string {
   if (line.length <= most.row) return line
   const parts = line.split(' · ')
   return parts
-    .filter((part, place) => place === 0 || sumIn(part) || (part.length <= most.value && datesIn(part) > 0))
+    .filter((part, place) => place === 0 || sumIn(part) || (part.length <= most.value && /\p{Nd}/u.test(part)))
     .map(shortPart)
     .join(' · ')
 }
@@ -169,7 +170,6 @@ const sentenceEnd = /(?<=[.!?])(?<!(?:\d|(?<!\p{L})\p{L}{1,2})\.)\s+(?=[\p{Lu}¿
 
 const isField = ({ type = '', role = '' }) =>
   !/^(?:|submit|button|reset|image|checkbox|radio)$/.test(type) || /^(?:text|search|combo)box$/.test(role)
-const asks = /[?？]$/
 /** "Basket (2)" */
 const isCounter = /\p{L} ?\(\d+\)$/u
 
@@ -182,12 +182,13 @@ const askedBy = (page: Press['page']): string =>
 /** "A ticket can't be given back" stands right above the button or right below it. What is farther away is about something else. */
 function besides({ label, around, page }: Press): string[] {
   const lines = linesOf(page)
-  const place = lines.indexOf(oneLine(label))
-  if (page.isQuestion || place < 0 || place !== lines.lastIndexOf(oneLine(label))) return []
+  const isButton = (line: string) => isIn(line, label)
+  const place = lines.findIndex(isButton)
+  if (page.isQuestion || isChoice(plain(label)) || place < 0 || place !== lines.findLastIndex(isButton)) return []
   const saysMore = (line: string) =>
     isWord.test(page.elements?.reduce((left, { text }) => left.replace(text, ''), line) ?? line)
   const found = [lines.slice(0, place).findLast(saysMore) ?? '', lines[place + 1] ?? ''].filter(
-    (line) => saysMore(line) && !asks.test(line) && isIn(around, line) && !page.headings?.includes(line),
+    (line) => saysMore(line) && isIn(around, line) && !page.headings?.includes(line),
   )
   // In a list stand other things there, and they are written alike.
   const [one, other] = found.map((line) => (/[.!。！]$/.test(line) ? line : sumIn(line) !== ''))
@@ -212,7 +213,7 @@ function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): s
 
 /** What a form is about stands above it. */
 const headingOf = ({ page }: Press): string =>
-  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !asks.test(one)) ?? ''
+  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
   elements.some(({ text }) => text === label)
 
@@ -221,7 +222,7 @@ function completedBy({ kind, label, after = '', page }: Press): string[] {
   const { headings = [], elements = [] } = page
   const isOfRow = elements.filter(({ text }) => text === label).length > 1
   if (kind !== 'press' || !saysLittle(label) || isOfRow) return []
-  return [after, headings.find((heading) => heading !== label) ?? '']
+  return [after, page.isQuestion ? '' : (headings.find((heading) => heading !== label) ?? '')]
 }
 
 const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
