@@ -62,7 +62,7 @@ export async function mayDo(
   else answers[answer === 'all' || isForAll ? 'yes' : 'kinds'].add(kind)
   lvLine5(
     message,
-    isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that — I left the page as it was.',
+    isYes ? 'You approved it — carrying on.' : 'You decided not to go ahead with that, so it wasn’t done.',
   )
   return isYes
 }
