@@ -59,9 +59,24 @@ test('what a site says to an order are the lines that have come since, and none 
   expect(task.sent![0]!.shows).toEqual(['Thank you, Ann.', 'Number 815'])
 })
 
-test('a new day in the same line is news, and no counter', () => {
-  const { task } = afterSending('Your visit: 12 January 2027', 'Your visit: 14 January 2027')
-  expect(task.sent![0]!.shows).toEqual(['Your visit: 14 January 2027'])
+test.each([
+  ['Your visit: 12 January 2027', 'Your visit: 14 January 2027'],
+  ['Good until 31 December 2026', 'Good until 31 December 2027'],
+  ['Your room: 204, for 2 nights', 'Your room: 205, for 2 nights'],
+  ['Account 4711: 1200 points', 'Account 4711: 200 points'],
+  ['Balance: 1,250 kr', 'Balance: 1,225 kr'],
+])('after “%s”, “%s” is news, and no counter', (before, after) => {
+  const { task } = afterSending(before, after)
+  expect(task.sent![0]!.shows).toEqual([after])
+})
+
+test.each([
+  ['Dorf 12, 071 555 40 40. Sie sind Besucher Nr. 48216.', 'Dorf 12, 071 555 40 40. Sie sind Besucher Nr. 48217.'],
+  ['Am Klärwerk 2 · Sie sind Besucher Nr. 48.218', 'Am Klärwerk 2 · Sie sind Besucher Nr. 48.219'],
+  ['Visats 7732 gånger. Ring Kjell, 070-174 06 11.', 'Visats 7733 gånger. Ring Kjell, 070-174 06 11.'],
+])('after “%s” the same line has only counted on', (before, after) => {
+  const { task } = afterSending(before, `Thank you\n${after}`)
+  expect(task.sent![0]!.shows).toEqual(['Thank you'])
 })
 
 /** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
@@ -103,6 +118,15 @@ test.each<[string, string[], Went[][], string[]]>([
       [['Reserve', { question: 'Shall I?\n- Name: Ann Lee\n- To pay: 16 €' }]],
     ],
     ['Reserve: It is in our book'],
+  ],
+  [
+    'a seat that has a price, and is only booked by the next press',
+    ['C5', 'Chosen: C5\nBook', 'The seat is yours'],
+    [
+      [['C5', { question: 'Shall I?\n- Rows A to C: 420 ₺' }]],
+      [['Book', { question: 'Shall I?\n- Rows A to C: 420 ₺\n- C5' }]],
+    ],
+    ['Book: The seat is yours'],
   ],
   [
     'two things that have cost something, for more people each time',

@@ -191,9 +191,8 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
     const rest = longestFirst.reduce((left, label) => (left ? left.replaceAll(label, ' ') : left), form)
     return !isWord.test(rest)
   }
-  const counters = new Set([...past].filter(hasCount).map(withoutNumbers))
-  const isOld = ({ text, form }: PageLine) =>
-    past.has(form) || (hasCount(form) && !sumIn(text) && counters.has(withoutNumbers(form)))
+  const counted = countedIn(past)
+  const isOld = ({ text, form }: PageLine) => past.has(form) || (!sumIn(text) && hasOnlyCounted(form, counted))
   const news = linesOf(page, page.text).lines.filter((line) => isWord.test(line.form) && !isOld(line))
   const said: PageLine[] = []
   for (const line of news) {
@@ -204,9 +203,22 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
 }
 
-/** "Visitors: 12,907" counts on at every look, whatever was done. Of several numbers one may be that of a new day. */
-const hasCount = (form: string) => /^\D*(?:\d{3,}|\d{1,3}(?:[.,'’ ]\d{3})+)\D*$/.test(form)
-const withoutNumbers = (form: string) => form.replace(/\d+/g, '0')
+/**
+ * "12 Hill Road. Visitors: 12,907" counts on at every look, whatever was done: one of its long numbers is a little different. A
+ * room has a shorter one, and a year is none: what was renewed is good for another one.
+ */
+function hasOnlyCounted(form: string, counted: ReadonlyMap<string, number[]>): boolean {
+  const now = countsIn(form)
+  const before = counted.get(form.replace(count, '#')) ?? []
+  const others = now.flatMap((one, place) =>
+    one === before[place] ? [] : [Math.abs(one - (before[place] ?? 0)) / one],
+  )
+  return others.length === 1 && others[0]! < 0.1
+}
+const countedIn = (past: ReadonlySet<string>) =>
+  new Map(Array.from(past).flatMap((form) => (/\d{3}/.test(form) ? [[form.replace(count, '#'), countsIn(form)]] : [])))
+const countsIn = (form: string) => form.match(count)?.map((written) => Number(written.replace(/\D/g, ''))) ?? []
+const count = /(?<!\d|\d[.,'’ ])(?!(?:19|20)\d\d(?!\d))(?:\d{4,}|\d{1,3}(?:[.,'’ ]\d{3})+)(?!\d)/g
 
 const isWord = /[\p{L}\p{N}]/u
 const formOf = (text: string) => lineOf(text).form
@@ -241,13 +253,14 @@ function mainOf(sent: readonly Sent[]): Sent[] {
 const ofPress = (sent: readonly Sent[], one: Sent) =>
   one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
 
-/** "- Name: Ann Lee" */
-const typedIn = ({ question }: Sent) => question.match(/^- [^:\n]+: .+$/gm)?.filter((line) => !sumIn(line)) ?? []
+const rowsOf = ({ question }: Sent) => question.split('\n- ').slice(1)
+/** "Name: Ann Lee" */
+const typedIn = (one: Sent) => rowsOf(one).filter((row) => /^[^:\n]+: ./.test(row) && !sumIn(row))
 
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
- * the page has gone on from there. What has cost something is told in any case, unless the next one says all that was typed again:
- * then it was a summary.
+ * the page has gone on from there. What has cost something is told in any case, unless the next one says again what was typed or
+ * chosen: then it was a summary, or a seat that is only booked now.
  */
 function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sent[] {
   const isOneOrder = goals.filter(isChange).length < 2
@@ -257,7 +270,7 @@ function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sen
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
-    const isSaidAgain = taken.some((other) => typedIn(one).some((line) => typedIn(other).includes(line)))
+    const isSaidAgain = taken.some((other) => [one.label, ...typedIn(one)].some((row) => rowsOf(other).includes(row)))
     if (isSaidAgain && isWay && onlyGoesOn(one.label)) return false
     return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
