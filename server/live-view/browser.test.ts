@@ -38,6 +38,17 @@ test('a page opens, is read, clicked and typed into', async () => {
   expect(after.snapshot.headings).toEqual(['Hello Ann 船'])
 })
 
+test('what a frame shows is told apart where it belongs to another site', async () => {
+  const frame = (address: string) => `<iframe src="${address}" width=400 height=200></iframe>`
+  app.world.page('http://tyres.example/', `<p>Tyres</p>${frame('/own')}${frame('http://slots.example/')}`)
+  app.world.page('http://tyres.example/own', '<p>Prices</p>')
+  app.world.page('http://slots.example/', '<p>14.20 is free</p>')
+  const { sessionId } = await app.open('http://tyres.example/')
+  const read = async () => (await app.act<{ snapshot: PageSnapshot }>(sessionId, 'snapshot')).snapshot
+  await expect.poll(async () => (await read()).text).toBe('Tyres\nPrices\n14.20 is free')
+  expect((await read()).framed).toEqual([{ host: 'slots.example', text: '14.20 is free' }])
+})
+
 test('a page does not stay open for somebody who has left before it was there', async () => {
   const page = `<script>setInterval(() => fetch('/alive'), 20)</script><script src="/late.js"></script>`
   app.world.page('http://left.example/', page)

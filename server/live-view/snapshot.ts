@@ -1,4 +1,5 @@
 import type { ElementHandle, Frame, Page } from 'playwright-core'
+import { hostOf } from '#rules/pages/question-before-sending'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -39,6 +40,11 @@ export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot
     element.i = i
   })
   const text = looks.flatMap(({ look }) => (look?.text ? [look.text] : [])).join('\n')
+  const host = hostOf(page.url())
+  const framed = inner.flat().flatMap(({ frame, look }) => {
+    const other = hostOf(frame.url())
+    return other && other !== host && look.text ? [{ host: other, text: look.text }] : []
+  })
   const total = (pick: (look: Look) => number) => looks.reduce((sum, { look }) => sum + (look ? pick(look) : 0), 0)
   const wall = (name: keyof Look['walls']) => looks.some(({ look }) => look?.walls[name] === true)
   const { width: w, height: h } = page.viewportSize() ?? { width: 0, height: 0 }
@@ -47,6 +53,7 @@ export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot
     url: addressOf(page),
     title: main?.title ?? '',
     text: text.slice(0, longestText),
+    ...(framed.length > 0 && { framed }),
     textTruncated: total((look) => look.chars) > longestText || text.length > longestText,
     textChars: total((look) => look.chars),
     headings: looks.flatMap(({ look }) => look?.headings ?? []),

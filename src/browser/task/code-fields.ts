@@ -100,7 +100,8 @@ export function withoutCodes(page: Snapshot, codes: readonly string[] = []): Sna
     if (!value) return element
     return { ...element, value: value.length === 1 && w < 80 ? '•' : hide(value) }
   })
-  return { ...page, text: hide(page.text), title: hide(page.title), elements }
+  const framed = page.framed?.map(({ host, text }) => ({ host, text: hide(text) }))
+  return { ...page, text: hide(page.text), title: hide(page.title), elements, ...(framed && { framed }) }
 }
 
 /** The planner wants to ask the user for such a code, where the page was not read as asking for one. */

@@ -169,6 +169,61 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to till.example. stage.example says: “Enjoy!”',
   ],
   [
+    'what stands in a frame of another site is told as that one’s words',
+    'book the tyres',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      framed: [{ host: 'slots.example', text: 'Slots\nThe time is yours\nTerms' }],
+      sent: [sentTo('slots.example', { shows: ['The time is yours', 'Opening hours'], shownAt: 'tyres.example' })],
+    },
+    'Sent to slots.example. It says: “The time is yours” tyres.example says: “Opening hours”',
+  ],
+  [
+    'also where it answers a question',
+    'when do they open?',
+    {
+      ...{ status: 'completed', found14: ['From 9 on'], ...page },
+      framed: [{ host: 'hours.example', text: 'From 9 on' }],
+    },
+    'hours.example says: “From 9 on”',
+  ],
+  [
+    'what an order comes to is said again where its site doesn’t name it',
+    'book a bed',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('hut.example', { shows: ['See you!'], question: 'Shall I?\n- 2 nights: 60 €\n- Total: 64 €' })],
+    },
+    'Sent to hut.example. It says: “See you!” The price, as the question had it: “Total: 64 €”',
+  ],
+  [
+    'and not where it does',
+    'book a bed',
+    {
+      ...{ status: 'completed', goals: deed, isConfirmed: true },
+      sent: [sentTo('hut.example', { shows: ['To pay there: 64 €'], question: 'Shall I?\n- Total: 64 €' })],
+    },
+    'Sent to hut.example. It says: “To pay there: 64 €”',
+  ],
+  [
+    'an order that was refused has cost nothing',
+    'book a bed',
+    {
+      ...{ status: 'partly', goals: deed, invalidCompletionReason14: 'It is full.' },
+      sent: [sentTo('hut.example', { status: 409, isTaken: false, question: 'Shall I?\n- Total: 64 €' })],
+    },
+    'hut.example has refused it.\n\nPartially complete — It is full.',
+  ],
+  [
+    'half an answer gives way to the line that holds all of it, and that ends before what was refused',
+    'is there a cooker?',
+    {
+      ...{ status: 'completed', answer: 'Bring your own pots.', isCut: true, declined: ['Book it'], ...page },
+      found14: ['Two gas rings and a wood burner. Bring your own pots. Book it'],
+    },
+    'shop.example says: “Two gas rings and a wood burner. Bring your own pots.”\n\nYou said no to “Book it”, so it wasn’t done.',
+  ],
+  [
     'an order is told in the words of its site',
     'book a table at trattoria.example',
     { status: 'completed', goals: deed, sent: [sentTo('trattoria.example', { shows: [said] })], isConfirmed: true },

@@ -15,6 +15,8 @@ import {
 } from '#browser/task/what-was-seen'
 import { momentOf } from '#core/when'
 import { literal } from '#rules/language/literal'
+import { sumIn } from '#rules/money'
+import { agreedPrice } from '#rules/pages/agreed-price'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { lvScrub14 } from '#rules/pages/engine-names'
 import { oneLine } from '#rules/text'
@@ -24,7 +26,7 @@ import { oneLine } from '#rules/text'
  * to an order, and then what is to be known of it. Where a site may have taken something, nobody is asked to try again.
  */
 export function replyOf(task: BrowserTask): string {
-  const { status, instruction = '', answer = '', isCut, doubtful = [], takenBefore = [], doneBefore, mcMode19 } = task
+  const { status, instruction = '', answer: said = '', doubtful = [], takenBefore = [], doneBefore, mcMode19 } = task
   const words = browserSays(instruction)
   const isDeed = wantsDeed(task)
   const left = sentBy(task)
@@ -34,16 +36,19 @@ export function replyOf(task: BrowserTask): string {
   // site's workers send.
   const came = all.filter((one) => isDeed || hasGoneOut(one) || (mcMode19 && one.hasDone))
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
-  const shown = answer && !isCut ? '' : pageWords(task, ofKind('worked', 'unsure'), words)
+  const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
+  const shown = saidBy(lvHost102(task.finalSnapUrl21 ?? '') || (task.host ?? ''), lines, task, words)
+  // What is left of an answer may be half of such a line.
+  const answer = lines.some((line) => line.includes(said)) ? '' : said
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
   const sent = left.flatMap((one) =>
     isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || (one.isLink && one !== left.at(-1))
       ? []
-      : sendingOf(one, words),
+      : sendingOf(one, task, words),
   )
-  const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, words))
+  const tell = (kind: Kind) => ofKind(kind).map((one) => cameAs(one, kind, task, words))
   const told = isDeed
     ? [before, ...sent, ...tell('worked'), ...tell('unsure'), answer || shown]
     : [...tell('slip'), answer, shown, ...tell('unsure'), ...tell('way'), ...sent]
@@ -84,7 +89,9 @@ export function leftBy(task: BrowserTask): string {
   const words = browserSays(task.instruction ?? '')
   const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && (!one.sentAs || one.sentAs === 'change')
   const tell = (one: Came) =>
-    one.hasDone ? cameAs(one, 'slip', words) : `${cameAs(one, 'way', words)} ${cameAs(one, 'unsure', words)}`
+    (one.hasDone ? (['slip'] as const) : (['way', 'unsure'] as const))
+      .map((kind) => cameAs(one, kind, task, words))
+      .join(' ')
   return toldOf(task).filter(isOpen).map(tell).join('\n\n')
 }
 
@@ -106,11 +113,14 @@ function kindOf(one: Came, task: BrowserTask): Kind {
   return isHarmless && hasAnswered(one.lines, task) ? 'way' : 'slip'
 }
 
-function cameAs({ label, from, url, lines }: Came, kind: Kind, words: BrowserSays): string {
-  const said = { to: lvHost102(url), words: quoted(lines.slice(0, mostLines), words) }
+function cameAs({ label, from, url, lines }: Came, kind: Kind, task: BrowserTask, words: BrowserSays): string {
+  const said = lines.slice(0, mostLines)
+  const host = lvHost102(url)
   const what = label && words('report.quote', { words: literal(label) })
-  if (kind === 'slip') return words('report.slip', { ...said, what, where: linkTo(from) })
-  return kind === 'way' ? words('report.way', { what }) : words('report.pageSays', said)
+  if (kind === 'way') return words('report.way', { what })
+  if (kind === 'unsure' || kind === 'worked') return saidBy(host, said, task, words)
+  const to = sayerOf(said[0] ?? '', host, task)
+  return words('report.slip', { to, words: quoted(said, words), what, where: linkTo(from) })
 }
 const mostLines = 3
 
@@ -123,27 +133,52 @@ function doneAlready(
   return says.length > 0 ? `${line} ${words('report.says', { words: quoted(says, words) })}` : line
 }
 
+/** What a page shows in a frame of another site, that one says. */
+const sayerOf = (line: string, host: string, { framed = [] }: BrowserTask) =>
+  framed.findLast(({ text }) => `\n${text}`.includes(`\n${line}`))?.host ?? host
+
+/** Behind “Sent to …”, which has named a site already, “It says” is enough. */
+function saidBy(host: string, lines: readonly string[], task: BrowserTask, words: BrowserSays, named = ''): string {
+  const sayers = new Map<string, string[]>()
+  for (const line of lines) {
+    const sayer = sayerOf(line, host, task)
+    sayers.set(sayer, [...(sayers.get(sayer) ?? []), line])
+  }
+  return Array.from(sayers, ([sayer, said], place) => {
+    const what = { words: quoted(said, words) }
+    return place === 0 && sayer === named
+      ? words('report.says', what)
+      : words('report.pageSays', { to: sayer, ...what })
+  }).join(' ')
+}
+
 const quoted = (lines: readonly string[], says: BrowserSays) =>
   lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
 
-function sendingOf(one: Sent, words: BrowserSays): string {
-  const { to, weight, status, isTaken, isLink, shownAt } = one
+function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
+  const { to, weight, status, isTaken, isLink, shownAt = to } = one
   const lines = saidTo(one)
+  const price = isTaken ? priceOf(one, lines, words) : ''
   if ((isLink || weight === 'look') && isTaken)
-    return lines.length > 0 ? words('report.pageSays', { to: shownAt ?? to, words: quoted(lines, words) }) : ''
+    return lines.length > 0 ? [saidBy(shownAt, lines, task, words), price].filter(Boolean).join(' ') : ''
   const outcome = isTaken
     ? words('report.sent', { to })
     : status
       ? words('report.refused', { to })
       : words('report.silent', { to })
-  if (lines.length === 0) return outcome
-  const said = { words: quoted(lines, words) }
-  return `${outcome} ${shownAt ? words('report.pageSays', { to: shownAt, ...said }) : words('report.says', said)}`
+  return [outcome, saidBy(shownAt, lines, task, words, to), price].filter(Boolean).join(' ')
+}
+
+/** Where the site has named none of it in the end. */
+function priceOf({ question, label }: Sent, lines: readonly string[], words: BrowserSays): string {
+  const price = agreedPrice(question, label)
+  const isNamed = lines.some((line) => sumIn(line) && price.includes(sumIn(line)))
+  return price && !isNamed ? words('report.price', { words: quoted([price], words) }) : ''
 }
 
 /** Where no answer of the planner's holds, there are still the words that it has pointed to. */
-function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string {
-  const { found14 = [], answer = '', instruction = '', host = '', sent = [], doneBefore } = task
+function linesToTell(task: BrowserTask, came: Came[]): string[] {
+  const { found14 = [], answer = '', instruction = '', sent = [], doneBefore, declined = [] } = task
   const told = wantsDeed(task) ? sent.flatMap(({ shows = [], says }) => [...shows, says]) : []
   const said = [...told, ...came.flatMap(({ lines }) => lines.slice(0, mostLines)), ...(doneBefore?.says ?? [])].join(
     '\n',
@@ -152,10 +187,11 @@ function pageWords(task: BrowserTask, came: Came[], words: BrowserSays): string 
   const isTold = (line: string) =>
     said.includes(line) ||
     (answer !== '' && sentencesIn(line).every((one) => standsIn(one, `${answer}\n${instruction}`)))
-  const lines = [...new Set(found14)].filter((line) => !isTold(line)).slice(-7)
-  return lines.length > 0
-    ? words('report.pageSays', { to: lvHost102(task.finalSnapUrl21 ?? '') || host, words: quoted(lines, words) })
-    : ''
+  // "Atlas: until 13 January · Prolong": what was refused is no word about it.
+  const withoutRefused = (line: string) =>
+    declined.reduce((left, label) => (left.endsWith(` ${label}`) ? left.slice(0, -label.length).trim() : left), line)
+  const lines = found14.filter((line) => !isTold(line)).map(withoutRefused)
+  return [...new Set(lines)].slice(-7)
 }
 
 /** “Order”, of the question about it, or else the first of what it lists. */

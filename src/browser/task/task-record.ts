@@ -80,6 +80,8 @@ declare module '#chats/browser-cards' {
     /** The page as it was seen last. */
     finalSnapText21?: string
     finalSnapUrl21?: string
+    /** What its pages have shown in frames of other sites, the latest last. */
+    framed?: { host: string; text: string }[]
     /** Whether the page that was asked for is the one that came. */
     navVerified20?: { ok: boolean; reason: string }
     /** What has left its pages, the latest last. */

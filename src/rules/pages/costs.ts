@@ -104,7 +104,7 @@ function isSameOrder(one: string, other: string): boolean {
   return first !== '' && (first === second || (bindingOf(one) === 'buy' && bindingOf(other) === 'buy'))
 }
 
-const isSum = (line: string) => total.test(plain(line))
+export const isSum = (line: string) => total.test(plain(line))
 /** And not only what comes on top of it. */
 export const isWhole = (line: string): boolean => isSum(line) || !fee.test(plain(line))
 const total = /total|sum|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer|合计|合計|总计|總計/

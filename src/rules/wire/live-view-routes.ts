@@ -305,6 +305,8 @@ export interface PageSnapshot {
   title: string
   /** What can be seen of the page's text, line by line. */
   text: string
+  /** What of it stands in a frame of another site. */
+  framed?: { host: string; text: string }[]
   textTruncated: boolean
   textChars: number
   headings: string[]

@@ -1,0 +1,33 @@
+import { expect, test } from 'vitest'
+import { agreedPrice } from '#rules/pages/agreed-price'
+
+test.each<[string, string, string]>([
+  [
+    'Weiter',
+    '2 Raummeter Buche € 196,– | Zustellung € 24,– | Summe, bar bei Lieferung € 220,–',
+    'Summe, bar bei Lieferung € 220,–',
+  ],
+  ['Pedir ahora', 'Agua $129.00 · Envío $18.00 · Total en efectivo $147.00 | Martes 29', 'Total en efectivo $147.00'],
+  ['予約', 'お名前: 佐伯 | 合計 5,500円(税込)', '合計 5,500円(税込)'],
+  // Whatever it is called, it is what those before it come to.
+  ['Tilaa', 'Klapit 184,00 € | Kuljetus 35,00 € | Yhteensä 219,00 €', 'Yhteensä 219,00 €'],
+  ['Ajouter', 'Entrée 45,00 $ · TPS 2,25 $ · TVQ 4,49 $ · À votre compte 51,74 $', 'À votre compte 51,74 $'],
+  ['Pagar R$ 62,00', 'F7 e F8 | Qua 30/12', 'Pagar R$ 62,00'],
+])('“%s” after “%s” costs “%s”', (label, rows, price) => {
+  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe(price)
+})
+
+test.each<[string, string]>([
+  ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
+  ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
+  ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL'],
+  ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
+  ['Borrar aviso', 'Bicicleta · $ 95.000 · Extender 30 días ($ 1.800)'],
+  ['Hold it', 'Hire £7 for the day | Deposit, refunded on return £40'],
+  ['OK', 'Rata Hut, paid $56.00 | We keep a fee of $15.00 and refund the rest.'],
+  ['J’accepte', 'Parquet 1 434,60 € · Franchise −150,00 € · À vous verser 1 284,60 €'],
+  ['Bekräfta', 'Personbil 395 kr | SUV och skåpbil 495 kr'],
+  ['Send', ''],
+])('what “%s” costs is not certain after “%s”', (label, rows) => {
+  expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe('')
+})
