@@ -120,13 +120,31 @@ test.each<[string, string[], Went[][], string[]]>([
     ['Reserve: It is in our book'],
   ],
   [
+    'a summary that the order puts in other words',
+    ['Further', '4 m for Ann Lee: 16 €\nReserve', 'It is in our book'],
+    [
+      [['Further', { question: 'Shall I?\n- Name: Ann Lee\n- 4 € a metre' }]],
+      [['Reserve', { question: 'Shall I?\n- 4 m, Ann Lee · To pay: 16 €' }]],
+    ],
+    ['Reserve: It is in our book'],
+  ],
+  [
     'a seat that has a price, and is only booked by the next press',
     ['C5', 'Chosen: C5\nBook', 'The seat is yours'],
     [
       [['C5', { question: 'Shall I?\n- Rows A to C: 420 ₺' }]],
-      [['Book', { question: 'Shall I?\n- Rows A to C: 420 ₺\n- C5' }]],
+      [['Book', { question: 'Shall I?\n- The Gull · C5 · Rows A to C: 420 ₺' }]],
     ],
     ['Book: The seat is yours'],
+  ],
+  [
+    'an hour that was booked for its price, and what was added to it for another',
+    ['17:00', 'Court 2 is yours\nAdd light', 'The light is on'],
+    [
+      [['17:00', { question: 'Shall I?\n- An hour costs 20 €' }]],
+      [['Add light', { question: 'Shall I?\n- 17:00 · Light: 4 €' }]],
+    ],
+    ['17:00: Court 2 is yours Add light', 'Add light: The light is on'],
   ],
   [
     'two things that have cost something, for more people each time',

@@ -13,7 +13,9 @@ import type {
 import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { hostOf, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { isLastChoice } from '#rules/pages/deed-facts'
+import { hostOf, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { plain } from '#rules/pages/site-words'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
 
@@ -263,6 +265,21 @@ const rowsOf = ({ question }: Sent) => question.split('\n- ').slice(1)
 /** "Name: Ann Lee" */
 const typedIn = (one: Sent) => rowsOf(one).filter((row) => /^[^:\n]+: ./.test(row) && !sumIn(row))
 
+/** What was typed for the one stands in the question about the other. A summary may call it "Ann Lee, 4 m". */
+function isSaidIn(one: Sent, other: Sent): boolean {
+  const rows = rowsOf(other)
+  const isSummedUp = (value: string) => /\p{L}{3}|\p{Lo}|\d{4}/u.test(value) && isIn(other.question, value)
+  return typedIn(one).some((row) => rows.includes(row) || isSummedUp(row.slice(row.indexOf(': ') + 2)))
+}
+
+/** A seat or an hour, which the other takes for the very same price. */
+function isTakenBy(one: Sent, other: Sent): boolean {
+  const partsOf = (sent: Sent) => rowsOf(sent).flatMap((row) => row.split(' · '))
+  const [own, parts] = [partsOf(one), partsOf(other)]
+  const isPaidThere = own.filter((part) => sumIn(part)).every((part) => parts.includes(part))
+  return isLastChoice(plain(one.label)) && parts.includes(one.label) && isPaidThere
+}
+
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
  * the page has gone on from there. What has cost something is told in any case, unless the next one says again what was typed or
@@ -276,7 +293,7 @@ function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sen
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
-    const isSaidAgain = taken.some((other) => [one.label, ...typedIn(one)].some((row) => rowsOf(other).includes(row)))
+    const isSaidAgain = taken.some((other) => isSaidIn(one, other) || isTakenBy(one, other))
     if (isSaidAgain && isWay && onlyGoesOn(one.label)) return false
     return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
