@@ -448,6 +448,12 @@ test.each<[what: string, text: string, lines: string[], more?: Partial<Press['pa
   ],
   ['also in small print', 'Ticket 48 €|[Name]|[Get it]|No refunds', ['Name: Ann Lee', 'Ticket 48 €', 'No refunds']],
   ['and no other thing of a list', '[Name]|Soup: Emil|[Get it]|Salad: Nadia', ['Name: Ann Lee']],
+  [
+    'nor a heading that stands below it',
+    'Paddle|[Name]|[Get it]|News',
+    ['Name: Ann Lee', 'Paddle'],
+    { headings: ['News', 'Paddle'] },
+  ],
   ['nor the foot of the page', '[Name]|[Get it]||All rights are ours.', ['Name: Ann Lee']],
   [
     'what it sums up once all is filled in',

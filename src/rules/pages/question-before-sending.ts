@@ -212,17 +212,25 @@ function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): s
 }
 
 /** What a form is about stands above it. */
-const headingOf = ({ page }: Press): string =>
-  page.headings?.find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
+const headingOf = (press: Press): string => {
+  const { page } = press
+  return headingsOver(press).find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
+}
+function headingsOver({ label, page }: Press): readonly string[] {
+  const lines = linesOf(page)
+  const place = lines.findLastIndex((line) => isIn(line, label))
+  return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
+}
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
   elements.some(({ text }) => text === label)
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
-function completedBy({ kind, label, after = '', page }: Press): string[] {
-  const { headings = [], elements = [] } = page
+function completedBy(press: Press): string[] {
+  const { kind, label, after = '', page } = press
+  const { elements = [] } = page
   const isOfRow = elements.filter(({ text }) => text === label).length > 1
   if (kind !== 'press' || !saysLittle(label) || isOfRow) return []
-  return [after, page.isQuestion ? '' : (headings.find((heading) => heading !== label) ?? '')]
+  return [after, page.isQuestion ? '' : (headingsOver(press).find((heading) => heading !== label) ?? '')]
 }
 
 const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
