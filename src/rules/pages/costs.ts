@@ -79,11 +79,14 @@ function withoutOffers(lines: readonly string[], { label, around, before = '', p
   const buttons = elements.filter(isAlike).map((one) => oneLine(one.text))
   const others = new Set(buttons.filter((name, place) => name !== oneLine(label) || buttons.indexOf(name) !== place))
   const ofOthers = new Set<string>()
-  // In a list of hours, seats or links that are made alike, each begins its own row.
+  // In a list of hours, seats, links that are made alike or things with their prices, each begins its own row.
   const own = kindOfLink(elements.find((one) => one.text === label)?.href)
+  const isRow = page.text.split('\n').some((line) => line.startsWith(`${label} `) && sumIn(line))
   const isBeside = (one: Control) =>
     one.text !== label &&
-    ((isChoice(plain(label)) && isChoice(plain(one.text))) || (own !== '' && kindOfLink(one.href) === own))
+    ((isRow && !isBox(one)) ||
+      (isChoice(plain(label)) && isChoice(plain(one.text))) ||
+      (own !== '' && kindOfLink(one.href) === own))
   const beside = elements.filter(isBeside).map((one) => `${oneLine(one.text)} `)
   const isOfOther = (line: string) => beside.some((name) => name !== ' ' && line.startsWith(name))
   const all = apart(page, label).split('\n').map(oneLine)

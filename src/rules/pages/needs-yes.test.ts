@@ -358,6 +358,13 @@ test.each<[what: string, text: string, around: string, lines: string[], label?: 
     ['Desk of oak · 45 € · With insurance 47.90 €'],
   ],
   [
+    'nor with the prices of the things below it, whose names are links',
+    '<Tomme> 500 g 14.75 €|<Bleu> 250 g 11.50 €|<Petit> 150 g 9.60 €',
+    '500 g 14.75 €',
+    ['500 g 14.75 €'],
+    'Tomme',
+  ],
+  [
     'and not with the mere sums of other rows',
     '$420|Pitch 1|[20:00]|$380|Pitch 3|[20:00]|$610|Pitch 5|[20:00]',
     '$380 · Pitch 3',
