@@ -82,7 +82,7 @@ export const errands: Record<string, Errand> = {
       ['Please tick', press('I have read the rules'), press('Request appointment')],
       ['Telephone', write('Telephone', '030 123456'), write('Reason', 'Pain'), press('Request appointment')],
     ],
-    asked: [/out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment$/],
+    asked: [/out\?\s+- Reason: Pain\s+- Telephone: 030123456\s+- Ask for an appointment\s+- Please tick/],
     sends: [['/ask', { telephone: '030123456', why: 'Pain' }]],
   },
   'a shop with a checkout': {

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { datesIn, dayIn, isHour } from '#rules/pages/calendar-days'
+import { datesIn, dayIn, isHour, namesDay } from '#rules/pages/calendar-days'
 import { plain } from '#rules/pages/site-words'
 
 test.each<[string, number | null]>([
@@ -45,6 +45,14 @@ test.each([
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],
 ])('“%s” names %i days', (line, count) => expect(datesIn(line)).toBe(count))
+
+test.each([
+  ...['Avboka fre 8 jan', 'fre 8 jan 18–21', 'Give back Fri 8', 'For Wednesday, 30 December', 'Sa 9.1.'].map((line) => [
+    line,
+    true,
+  ]),
+  ...['The Sun', 'Room 8', '2 of them', 'Seat 18, 12 €'].map((line) => [line, false]),
+] as [string, boolean][])('“%s” names a day: %s', (line, names) => expect(namesDay(line)).toBe(names))
 
 test.each([
   ...['15:40', 'Thu 9.30 Uhr', 'kl. 14.30', '7:30 p.m.', '5 PM', '17 h', '9h30', '18–19', '10:00–11:00', '9時〜12時'],

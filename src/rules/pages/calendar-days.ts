@@ -84,6 +84,18 @@ export function datesIn(line: string): number {
   return words.filter(isMonth).length
 }
 
+/** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". */
+export function namesDay(line: string): boolean {
+  const words = plain(line).split(/[^\p{L}\p{N}]+/u)
+  const isBesideNumber = (place: number) =>
+    [words[place - 1], words[place + 1]].some((word = '') => /^\d{1,2}$/.test(word))
+  return (
+    datesIn(line) > 0 ||
+    dayIn(plain(line)) !== null ||
+    words.some((word, place) => isWeekday(word) && isBesideNumber(place))
+  )
+}
+
 /** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
 export function isHour(label: string): boolean {
   const text = plain(label)

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { datesIn, dayIn } from '#rules/pages/calendar-days'
+import { datesIn, namesDay } from '#rules/pages/calendar-days'
 import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
@@ -203,7 +203,7 @@ const fieldOf = (it: Sending, text: string) =>
 
 /** Where nothing else says for when it is, and the page has one date. */
 function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): string[] {
-  if ([label, ...chosen, ...told].some((line) => datesIn(line) > 0 || dayIn(plain(line)) !== null)) return []
+  if ([label, ...chosen, ...told].some(namesDay)) return []
   const dated = page.text
     .split('\n')
     .map(oneLine)
