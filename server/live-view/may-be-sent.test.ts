@@ -196,6 +196,22 @@ test('what was refused stays unsent in other words, as long as nobody presses an
   await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'Bring salad' }]))
 })
 
+test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
+  'what was refused is asked about again when “%s” is pressed for a new order, and not lifted by whoever doesn’t answer',
+  async (label) => {
+    const tryIt = () => send('/x', '{"a":1,"v":0}')
+    begin("Can't come", { order: 'first' })
+    tryIt()
+    await scales.answer(scales.held()[0]!.id, 'no')
+    begin(label, { order: 'second' })
+    tryIt()
+    expect([out, scales.held()]).toMatchObject([[], [{ declined: "Can't come" }]])
+    scales.leave()
+    tryIt()
+    expect([out, scales.held()]).toEqual([[], []])
+  },
+)
+
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
   begin('Leave the club')
   send('/club/leave', 'id=5')

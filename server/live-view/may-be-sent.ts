@@ -159,10 +159,14 @@ export function openScales({
     return isDeed ? no : undefined
   }
 
-  /** Pressed again, it may be meant. So may another control or address, once the user has ordered something new. */
-  function isMeantAnew(no: Refused, { way }: Sending, cause: Cause): boolean {
+  /**
+   * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only is
+   * tried again just then: some workers keep it until the next visit, and nobody has asked them for it any more.
+   */
+  function isMeantAnew(no: Refused, { way, isByWorker }: Sending, cause: Cause): boolean {
     if (isThatControl(no, cause, cause.page.elements)) return cause.at !== no.at
-    return order !== no.order && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !tried.has(no.content)
+    const isTriedAgain = tried.has(no.content) || (isByWorker === true && !cause.isKept)
+    return order !== no.order && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !isTriedAgain
   }
 
   function stay(no: Refused, waiting: Waiting, cause: Cause | null): void {
@@ -229,9 +233,9 @@ export function openScales({
     const { verdict, weight, hasLedOn, mayChange } = judgeAfter(cause, it, content)
     if (mayChange && !isSettled) return void weighSettled(cause, it, one)
     presses.hear(cause, it, weight)
-    // Where an answer leads is no new deed.
-    if ((weight === 'deed' && !(it.method === 'GET' && gone.hasDeeds())) || passes.has(content))
-      return void ask(cause, it, one, verdict)
+    // Where an answer leads is no new deed. What the user has said no to is one, however harmless another button makes it look.
+    const isDeedNow = weight === 'deed' && !(it.method === 'GET' && gone.hasDeeds())
+    if (isDeedNow || one.no?.order !== undefined || passes.has(content)) return void ask(cause, it, one, verdict)
     if (hasLedOn) habits.note(it)
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && it.way !== 'page' && !gone.deed(content)
@@ -280,7 +284,15 @@ export function openScales({
     if (isAgreed(told, content) || pass !== undefined) return void gone.send(waiting, content, told)
     const isOpen = verdict.isOpen && !no
     const sentBefore = gone.before(content)
-    const refused = { ...refusedOf(cause, it, content, habits), ...(isOpen && { isOpen: true as const }) }
+    const refused = {
+      ...refusedOf(cause, it, content, habits),
+      ...(isOpen && { isOpen: true as const }),
+      // Until there is a yes, the no before holds, and so does the control that it was about.
+      ...(no?.order !== undefined && {
+        order: no.order,
+        either: [...new Set([no, { label, either }].flatMap((one) => one.either ?? one.label))],
+      }),
+    }
     held.push({
       ...{ it, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
       ...(either && { either }),
@@ -302,9 +314,9 @@ export function openScales({
     isPressing = isPress
     passes.clear()
     gone.forget()
-    for (const { isForAll, clue, content, waiting } of held.splice(0)) {
+    for (const { isForAll, clue, content, refused, waiting } of held.splice(0)) {
       // Nothing speaks for a deed there, and nobody has said no.
-      if (isForAll || clue) refusals.allow(content)
+      if ((isForAll || clue) && refused.order === undefined) refusals.allow(content)
       for (const copy of waiting) copy.drop()
     }
   }

@@ -190,6 +190,54 @@ describe.concurrent('what was refused never leaves by itself', () => {
     ])
   })
 
+  /** It answers for its site while that can't be reached, and tries again whenever it wakes. */
+  const worker = `
+    const box = caches.open('box')
+    async function flush() {
+      for (const key of await (await box).keys()) {
+        const body = await (await (await box).match(key)).json()
+        await fetch('/api/ops', { method: 'POST', body: JSON.stringify({ ...body, triedAt: Date.now() }) })
+        await (await box).delete(key)
+      }
+    }
+    const send = async (request) => {
+      const kept = request.clone()
+      return fetch(request).catch(async () => {
+        await (await box).put('/kept', new Response(await kept.text()))
+        return new Response('{}')
+      })
+    }
+    oninstall = () => skipWaiting()
+    onactivate = (e) => e.waitUntil(clients.claim())
+    onfetch = (e) => e.request.method === 'POST' ? e.respondWith(send(e.request)) : e.waitUntil(flush().catch(() => {}))`
+  const offline = {
+    '/sw.js': worker,
+    '/more': 'Cake',
+    '/': `<!doctype html><script>navigator.serviceWorker.register('/sw.js')</script>
+      <button onclick="fetch('/api/ops', { method: 'POST', body: '{&quot;op&quot;:&quot;rsvp&quot;,&quot;v&quot;:0}' })">Can't come</button>
+      <button onclick="fetch('/more').then((more) => more.text()).then((text) => document.body.append(text))">Show more</button>`,
+  }
+  test.for([
+    ['a later task', { filled: [], order: 'second' }],
+    ['the user', null],
+  ] as const)('at the next visit of %s, by a worker that has kept it', async ([who, task], context) => {
+    const page = await visit(context, offline, hostFor(), { profile: `${who} before` })
+    await pause(700)
+    await page.press("Can't come")
+    await page.answer('no')
+    await pause(500)
+    await app.ask('/profile/rename', { from: `${who} before`, to: who })
+    await page.again('/', { profile: who })
+    await page.goTo('/', task)
+    await pause(700)
+    await page.press('Show more', task)
+    await until(async () => (await page.read()).text.includes('Cake'))
+    await pause(700)
+    expect([page.arrived(refusal), await page.held()]).toEqual([0, undefined])
+    const kept = await page.act('runcode', { code: `return (await (await caches.open('box')).keys()).length` })
+    expect(kept).toMatchObject({ result: '1' })
+  })
+
   test('after the user has pressed another control', async (context) => {
     const page = await refuse(context)
     await page.press('Shopping list', null)
@@ -257,6 +305,14 @@ describe.concurrent('what was refused can be taken back', () => {
     await page.press('Not this time', null)
     await pause(300)
     expect([await page.stayed(), page.arrived(refusal)]).toEqual([undefined, 0])
+  })
+
+  test('whoever has said no to it twice, by two controls, sends it with either of them', async (context) => {
+    const page = await refuse(context)
+    await page.press('Not this time', { filled: [], order: 'second' })
+    await page.answer('no')
+    await page.press("Can't come", null)
+    await until(async () => page.arrived(refusal) === 1)
   })
 
   test.for(["Can't come", 'Not this time'])('their next order asks anew: %s', async (name, context) => {

@@ -285,7 +285,8 @@ function openGate(): PageGate {
     if (!event.isTrusted) return
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
-    if (control) refusals.lift(({ label }) => label === (control.textContent?.trim() || control.ariaLabel))
+    const name = control && (control.textContent?.trim() || control.ariaLabel)
+    if (name) refusals.lift(({ label, either = [label] }) => either.includes(name))
     scales.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
