@@ -62,3 +62,31 @@ test('where something is ordered, the user is asked about an hour or a seat, wha
   for (const label of ['Thu 18', 'Seating plan', 'Prices', 'Chapter 4'])
     expect([label, await onlyLooks(jobFor(true), { ...held, label })]).toEqual([label, true])
 })
+
+test.each([
+  // By these hours and seats, sites have booked at once.
+  ['19:00', 'Book a badminton court at http://a1.example on Thursday the 18th at 7pm', false],
+  ['19:00', 'Book a court for 7 PM 18 January 2027', false],
+  ['14:30', 'https://a.example/5512 を開いて、18日の14:30に予約を取って', false],
+  ['13–16', 'Boka tvättstugan torsdag 18 klockan 13', false],
+  ['20:00', 'Apártame la cancha 3 el viernes a las 20:00 en http://a.example', false],
+  ['C7', 'cumartesi 10.40 Büyükada vapuruna C7 koltuğunu al', false],
+  ['C14', 'Apártame el asiento C 14 para el juego del sábado', false],
+  ['11:30', 'Pídeme hora para cambio de aceite el martes 12 a las 11:30', false],
+  ['19:30', 'BOOK COURT 3 AT 19:30', false],
+  // And by these, they have only gone on.
+  ['sam. 16 janvier, 20 h', 'Achète-moi un billet samedi 16 janvier, siège C7', true],
+  ['piątek 15.01', 'Zapisz mój rower w piątek 15 stycznia, Hanna Wrona, 600 555 014', true],
+  ['06:30', 'Cómprame un pasaje para el sábado 9 a las 06:30, a nombre de Lucía Quispe, DNI 40718236', true],
+  ['14.20', 'Boka hjulskifte torsdag 14 januari kl 14.20. Personbil, MKT 48R, mobil 070-174 06 12', true],
+])('of “%s” in the order “%s” a model is asked: %s', async (label, instruction, isAsked) => {
+  const answers = ['No yes', 'No yes']
+  offer({ askAfterTalk: async () => answers.shift() ?? '' })
+  const job = jobFor(true)
+  job.task.instruction = instruction
+  const clue = 'Heading: Court 3\nSent: GET a.example/p'
+  expect([await onlyLooks(job, { ...held, label, clue, isToShow: true }), answers.length]).toEqual([
+    isAsked,
+    isAsked ? 0 : 2,
+  ])
+})

@@ -1,6 +1,7 @@
 import type { Job } from '#browser/run/one-run'
 import { yesesAndNos } from '#browser/run/reader'
 import { plansDeed } from '#browser/task/what-was-seen'
+import type { BrowserTask } from '#chats/browser-cards'
 import { isLastChoice } from '#rules/pages/deed-facts'
 import { plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -13,18 +14,35 @@ import { untrusted } from '#rules/wire/model-calls'
  * now and then, so the answer that is less likely, by what was pressed, is asked for once more from the other end: by what would be
  * left of it.
  */
-export async function onlyLooks(job: Job, { label, either, clue, isToShow }: HeldSending): Promise<boolean> {
+export async function onlyLooks(job: Job, held: HeldSending): Promise<boolean> {
+  const { label, either, clue, isToShow } = held
   if (!clue) return false
   const { task } = job
   const isOrder = plansDeed(task)
+  const isHour = isOrder && isLastChoice(plain(label))
+  const left = isHour ? leftToSay(task, held) : ''
   // It may well be what was ordered.
-  if (isOrder && (either || isLastChoice(plain(label)))) return false
-  const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”` : ''
+  if (isOrder && (either || (isHour && !left))) return false
+  const unheard = left && `, of which the page hasn’t heard “${left}” yet`
+  const order = isOrder ? `“${cut(oneLine(task.instruction ?? ''), 200)}”${unheard}` : ''
   const isLook = (questions: string) => says(job, questions, label, clue)
-  const isLikely = isToShow === true
+  const isLikely = isToShow === true && !isHour
   const first = (await isLook(byWhatItDoes(order))) ?? isLikely
   return first === isLikely || job.run.stopped ? first : ((await isLook(byWhatIsLeft(order))) ?? false)
 }
+
+/**
+ * A seat or a telephone number that the user has named and the page hasn't heard: without it an hour is hardly all of an order. Small
+ * numbers may have been told in other words, as “7 pm” is by “19:00”.
+ */
+function leftToSay({ instruction = '', filled = [] }: BrowserTask, { label, clue, asked }: HeldSending): string {
+  const heard = numbersIn([label, clue, ...(asked?.lines ?? []), ...filled.flat()].join(' '))
+  const named = instruction.replace(/\S+\.\p{L}{2}\S*/gu, '').match(ofOne) ?? []
+  return named.find((one) => !numbersIn(one).some((number) => heard.includes(number))) ?? ''
+}
+const numbersIn = (text: string): string[] => text.match(/\d+/g) ?? []
+/** “C7” and “070”, but no year. */
+const ofOne = /(?<![\p{L}\d])\p{L}\d+|(?<!\d)(?!20\d\d(?!\d))\d{3,}/gu
 
 /** Two questions in one have opposite answers: null for a model that always says yes, or no, or nothing. */
 async function says(job: Job, questions: string, label: string, clue: string): Promise<boolean | null> {
