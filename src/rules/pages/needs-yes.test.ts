@@ -271,7 +271,7 @@ test.each<[string, [method: string, url: string, body: string], Partial<Press>, 
     'with what it turns on or off',
     ['PUT', 'https://a.example/me', '{"id":8,"digest":false}'],
     { label: 'Digest', filled: [], page: { ...page, text: '' } },
-    '“Digest” does something at a.example. Shall I let it go out?\n- digest: false',
+    '“Digest” does something at a.example. Shall I let it go out?\n- ☐ digest',
   ],
 ])('the user reads what it is about: %s', (_, [method, url, body], more, question) => {
   const press: Press = { kind: 'press', label: '', around: '', filled, page, ...more }
@@ -524,6 +524,15 @@ test('what another line of a question says already has none of its own', () => {
   const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
   const { lines } = tell(it, { kind: 'press', label: '11:00', ...rows, filled: [], page: nowhere })
   expect(lines).toEqual([rows.around])
+})
+
+test('the row of the press before says what “Yes” is about, and nothing where the thing and its price are told', () => {
+  const rows = { before: 'When do you need it?', after: 'Sat 9', page: nowhere, filled: [] }
+  const it = unpack('request', 'POST', 'https://a.example/x', 'id=5')
+  const linesOf = (around: string, about = '') =>
+    tell(it, { kind: 'press', label: 'Yes', around, about, ...rows }).lines
+  expect(linesOf('Sled, Sat 9 January: 14 €', 'Sled')).toEqual(['Sled, Sat 9 January: 14 €'])
+  expect(linesOf('It costs 14 €')).toEqual(['When do you need it?', 'It costs 14 €', 'Sat 9'])
 })
 
 test('a long list of prices holds up nobody who sends a lot', () => {

@@ -38,7 +38,8 @@ export function tell(it: Sending, press: Press): Asked {
   const isDeletion = it.method === 'DELETE'
   const typed = inside.length > 0 || isDeletion ? inside : filled
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
-  const rowBefore = inside.length > 0 || !(saysLittle(label) || sumIn(before)) ? '' : before
+  const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
+  const rowBefore = inside.length > 0 || (isClear && !sumIn(before)) ? '' : before
   // Where nothing can be filled in any more, the page sums up what it will send.
   const hasFields = page.elements?.some((one) => isField(one) && isInForm(one, press)) === true
   const summary = hasFields || inside.length === 0 ? [] : around.split(' · ')
@@ -57,7 +58,7 @@ export function tell(it: Sending, press: Press): Asked {
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
-    ...(inside.length > 0 ? [] : completedBy(press)),
+    ...(inside.length > 0 || isClear ? [] : completedBy(press)),
   ]
   const isTold = (one: string) => told.some((line) => isToldBy(shortRow(oneLine(line)), one))
   // Whatever is written there is agreed to as well.
@@ -78,12 +79,14 @@ export function tell(it: Sending, press: Press): Asked {
     ...typed.filter((pair) => !isSaid(pair, summary)),
     ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
   ]
+  const toldAs = ([name, value]: readonly [string, string]) =>
+    [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.whole)]
+      .filter(Boolean)
+      .join(': ')
   const lines = new Map(
     [...sent, ...(switches.length <= 2 ? switches : [])].map(([name, value]) => [
       onOrOff.test(value) ? name : value,
-      [shorten(oneLine(name), 40), shorten(oneLine(asPaid([name, value], it, priced)), most.whole)]
-        .filter(Boolean)
-        .join(': '),
+      onOrOff.test(value) ? `${value === 'true' ? '☑' : '☐'} ${shorten(oneLine(name), 40)}` : toldAs([name, value]),
     ]),
   )
   if (kind === 'open') lines.set(it.url, shorten(it.url.replace(/^https?:\/\/(?:www\.)?/, ''), 120))
@@ -229,7 +232,7 @@ function completedBy(press: Press): string[] {
   const { kind, label, after = '', page } = press
   const { elements = [] } = page
   const isOfRow = elements.filter(({ text }) => text === label).length > 1
-  if (kind !== 'press' || !saysLittle(label) || isOfRow) return []
+  if (kind !== 'press' || isOfRow) return []
   return [after, page.isQuestion ? '' : (headingsOver(press).find((heading) => heading !== label) ?? '')]
 }
 
