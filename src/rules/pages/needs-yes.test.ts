@@ -535,6 +535,14 @@ test('the row of the press before says what “Yes” is about, and nothing wher
   expect(linesOf('It costs 14 €')).toEqual(['When do you need it?', 'It costs 14 €', 'Sat 9'])
 })
 
+test('what was looked for before is told without the name of its tag, and not where the thing is named so', () => {
+  const it = unpack('page', 'GET', 'https://a.example/hold?id=2', '')
+  const linesOf = (around: string) =>
+    tell(it, { kind: 'press', label: 'Hold', around, filled: [['input', 'train']], page: nowhere }).lines
+  expect(linesOf('On the shelf')).toEqual(['train', 'On the shelf'])
+  expect(linesOf('The last train')).toEqual(['The last train'])
+})
+
 test('a long list of prices holds up nobody who sends a lot', () => {
   const text = Array.from({ length: 1500 }, (_, place) => `Tea number ${place}, a pot of it for 12.50 €`).join('\n')
   const sent = unpack('request', 'POST', 'https://a.example/save', JSON.stringify(Array(1000).fill('some words')))

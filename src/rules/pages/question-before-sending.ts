@@ -36,7 +36,8 @@ export function tell(it: Sending, press: Press): Asked {
     return list ? [[list.text || pair[0], pair[1]] as const] : isMoney(pair) || isChosen(pair) ? [pair] : []
   })
   const isDeletion = it.method === 'DELETE'
-  const typed = inside.length > 0 || isDeletion ? inside : filled
+  const typedBefore = filled.map(([name, text]) => [isTag.test(name) ? '' : name, text] as const)
+  const typed = inside.length > 0 || isDeletion ? inside : typedBefore
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
   const rowBefore = inside.length > 0 || (isClear && !sumIn(before)) ? '' : before
@@ -76,7 +77,7 @@ export function tell(it: Sending, press: Press): Asked {
     /\p{L}{3}|\p{Lo}|\d\d/u.test(value) &&
     where.some((part) => isIn(plain(part), plain(asPaid([name, value], it, priced))))
   const sent = [
-    ...typed.filter((pair) => !isSaid(pair, summary)),
+    ...typed.filter((pair) => !isSaid(pair, inside.length > 0 ? summary : parts)),
     ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
   ]
   const toldAs = ([name, value]: readonly [string, string]) =>
