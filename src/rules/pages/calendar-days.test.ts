@@ -51,7 +51,10 @@ test.each([
     line,
     true,
   ]),
-  ...['The Sun', 'Room 8', '2 of them', 'Seat 18, 12 €'].map((line) => [line, false]),
+  ...['The Sun', 'Room 8', '2 of them', 'Seat 18, 12 €', 'à 15 h, entrée 1 €', 'di 3 posti'].map((line) => [
+    line,
+    false,
+  ]),
 ] as [string, boolean][])('“%s” names a day: %s', (line, names) => expect(namesDay(line)).toBe(names))
 
 test.each([

@@ -84,7 +84,7 @@ export function datesIn(line: string): number {
   return words.filter(isMonth).length
 }
 
-/** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". */
+/** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
 export function namesDay(line: string): boolean {
   const words = plain(line).split(/[^\p{L}\p{N}]+/u)
   const isBesideNumber = (place: number) =>
@@ -92,7 +92,7 @@ export function namesDay(line: string): boolean {
   return (
     datesIn(line) > 0 ||
     dayIn(plain(line)) !== null ||
-    words.some((word, place) => isWeekday(word) && isBesideNumber(place))
+    words.some((word, place) => word.length > 2 && isWeekday(word) && isBesideNumber(place))
   )
 }
 
