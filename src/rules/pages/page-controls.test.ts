@@ -72,6 +72,8 @@ test('what was pressed has gone, or is a switch that stands the other way', () =
   expect(hasTurned('Count me in', [off, on], [on, off])).toBe(false)
   expect(hasTurned('Count me in', [off], [])).toBe(true)
   expect(hasTurned('Gift', [box], [{ ...box, value: 'checked' }])).toBe(false)
+  const list = element('Language', { tag: 'select', value: 'German' })
+  expect(hasTurned('German', [list, element('German', { tag: 'option' })], [list])).toBe(false)
 })
 
 test('the field to search with says so, or is the only one', () => {

@@ -39,13 +39,14 @@ type Control = Pick<PageElement, 'text' | 'role' | 'value' | 'ariaLabel'>
 
 /**
  * What was pressed has gone since, as where a page thanks in its place, or it is a switch and stands the other way. What is ticked in a
- * form is only meant for its button.
+ * form or chosen from its list is only meant for its button.
  */
 export function hasTurned(label: string, before: readonly Control[] = [], now: readonly Control[] = []): boolean {
   const statesIn = (controls: readonly Control[]) =>
     controls.flatMap(({ text, ariaLabel, role, value = '' }) =>
       text === label || ariaLabel === label ? (role === 'switch' ? value : '') : [],
     )
+  if (now.some(({ value }) => value === label)) return false
   const left = statesIn(now)
   const isLeft = (state: string) => left.includes(state) && left.splice(left.indexOf(state), 1).length > 0
   return !statesIn(before).every(isLeft)
