@@ -1,5 +1,5 @@
 import type { ElementHandle, Frame, Page } from 'playwright-core'
-import { hostOf } from '#rules/pages/question-before-sending'
+import { framedIn } from '#rules/pages/frames'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
@@ -40,11 +40,10 @@ export async function takeSnapshot(page: Page): Promise<{ snapshot: PageSnapshot
     element.i = i
   })
   const text = looks.flatMap(({ look }) => (look?.text ? [look.text] : [])).join('\n')
-  const host = hostOf(page.url())
-  const framed = inner.flat().flatMap(({ frame, look }) => {
-    const other = hostOf(frame.url())
-    return other && other !== host && look.text ? [{ host: other, text: look.text }] : []
-  })
+  const framed = framedIn(
+    page.url(),
+    inner.flat().map(({ frame, look }) => ({ url: frame.url(), text: look.text })),
+  )
   const total = (pick: (look: Look) => number) => looks.reduce((sum, { look }) => sum + (look ? pick(look) : 0), 0)
   const wall = (name: keyof Look['walls']) => looks.some(({ look }) => look?.walls[name] === true)
   const { width: w, height: h } = page.viewportSize() ?? { width: 0, height: 0 }

@@ -17,7 +17,10 @@ let task: BrowserTask
 const button = (text: string, x: number) => ({ tag: 'button', text, x, y: 20, w: 40, h: 20 })
 const read = (snapshotVersion: number, ...elements: object[]) => ({
   ...{ ok: true, url: 'https://a.example/', title: 'A', text: 'Hello', elements, snapshotVersion },
-  frames: [{ text: 'In a frame' }],
+  frames: [
+    { url: 'https://a.example/own', text: 'In a frame' },
+    { url: 'https://b.example/', text: 'Of another site' },
+  ],
 })
 
 beforeEach(() => {
@@ -32,7 +35,11 @@ const sent = (action: string) => extension.sent.filter((command) => command.acti
 test('a page is read whole, and what is pressed goes with the version of that reading and the id of its task', async () => {
   extension.answers.readText = read(3, button('Buy', 50))
   const { snapshot } = (await mcAct19(task, { action: 'snapshot' })) as unknown as { snapshot: object }
-  expect(snapshot).toMatchObject({ text: 'Hello\nIn a frame', elements: [{ i: 0, text: 'Buy', interactable: true }] })
+  expect(snapshot).toMatchObject({
+    text: 'Hello\nIn a frame\nOf another site',
+    framed: [{ host: 'b.example', text: 'Of another site' }],
+    elements: [{ i: 0, text: 'Buy', interactable: true }],
+  })
   expect(await mcAct19(task, { action: 'click', x: 50, y: 20 })).toMatchObject({
     state: { url: 'https://a.example/b' },
   })

@@ -13,7 +13,9 @@ import type { Chat } from '#core/records'
 import { openChat } from '#core/state'
 import { pause } from '#relay/deadline'
 import { lvIsRealUrl102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { cut, inPieces, oneLine } from '#rules/text'
+import { framedIn } from '#rules/pages/frames'
+import { recordOf } from '#rules/record'
+import { cut, inPieces, oneLine, textOf } from '#rules/text'
 import type { Acted, PageElement, PageSnapshot } from '#rules/wire/live-view-routes'
 import { gateOpen20 } from '#tools/may-run'
 
@@ -290,10 +292,13 @@ function controlNow(
 export function mcSnapFromRead19(read: Partial<AnswerOf<'readText'>>, otherwise = ''): PageSnapshot {
   const { url, title = '', text = '', textTruncated = false, textChars = 0, headings = [], elements = [] } = read
   const { walls, totalElements = elements.length, elementsTruncated = false, viewport, snapshotVersion, userAt } = read
-  const framed = (read.frames ?? []).flatMap((frame) => (frame as { text?: string })?.text || [])
+  const frames = (read.frames ?? []).map(recordOf).map((one) => ({ url: textOf(one.url), text: textOf(one.text) }))
+  const texts = [text, ...frames.flatMap((frame) => frame.text || [])]
+  const framed = framedIn(url || otherwise, frames)
   const { password = false, login = false, captcha = false, payment = false } = walls ?? {}
   return {
-    ...{ url: url || otherwise, title, text: [text, ...framed].join('\n'), textTruncated, textChars },
+    ...{ url: url || otherwise, title, text: texts.join('\n'), textTruncated, textChars },
+    ...(framed.length > 0 && { framed }),
     headings: headings.map(String),
     walls: { password, login, captcha, payment },
     elements: elements.map(({ tag = '', text = '', x = 0, y = 0, w = 0, h = 0, disabled = false, ...more }, i) => ({

@@ -24,7 +24,7 @@ import type { SentSending } from '#rules/wire/live-view-routes'
  * come since, and what of an answer stands on a page that was seen.
  */
 
-const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000, frame: 5000 }
+const longest = { text: 60_000, kept: 4000, line: 200, quote: 300, passage: 12_000 }
 const most = { lines: 5, news: 8, presses: 4, frames: 6 }
 
 /** How often something was done in the page that may have changed it, with the last of these steps. */
@@ -56,8 +56,7 @@ function pastOf(run: Run): Set<string> {
 export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): void {
   if (page.text) task.finalSnapText21 = page.text.slice(0, longest.text)
   if (page.url) task.finalSnapUrl21 = page.url
-  for (const { host, text } of page.framed ?? []) {
-    const frame = { host, text: cut(text, longest.frame) }
+  for (const frame of page.framed ?? []) {
     const others = task.framed?.filter((one) => one.text !== frame.text) ?? []
     task.framed = [...others, frame].slice(-most.frames)
   }
