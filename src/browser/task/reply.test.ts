@@ -224,6 +224,12 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Two gas rings and a wood burner. Bring your own pots.”\n\nYou said no to “Book it”, so it wasn’t done.',
   ],
   [
+    'also where a dot stands between them',
+    'until when do I have Atlas?',
+    { status: 'completed', declined: ['Prolong'], found14: ['Atlas: until 13 January · Prolong'], ...page },
+    'shop.example says: “Atlas: until 13 January”\n\nYou said no to “Prolong”, so it wasn’t done.',
+  ],
+  [
     'an order is told in the words of its site',
     'book a table at trattoria.example',
     { status: 'completed', goals: deed, sent: [sentTo('trattoria.example', { shows: [said] })], isConfirmed: true },

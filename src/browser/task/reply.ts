@@ -189,7 +189,10 @@ function linesToTell(task: BrowserTask, came: Came[]): string[] {
     (answer !== '' && sentencesIn(line).every((one) => standsIn(one, `${answer}\n${instruction}`)))
   // "Atlas: until 13 January · Prolong": what was refused is no word about it.
   const withoutRefused = (line: string) =>
-    declined.reduce((left, label) => (left.endsWith(` ${label}`) ? left.slice(0, -label.length).trim() : left), line)
+    declined.reduce(
+      (left, label) => (left.endsWith(` ${label}`) ? left.slice(0, -label.length).replace(/[\s|·•/]+$/, '') : left),
+      line,
+    )
   const lines = found14.filter((line) => !isTold(line)).map(withoutRefused)
   return [...new Set(lines)].slice(-7)
 }
