@@ -26,7 +26,7 @@ export interface Refused {
   /** Its method and address, and a short mark for each value: a password may be among them. */
   content: string
   label: string
-  /** One of these two controls has begun it. */
+  /** One of these controls has begun it, or each where the user has said no to several. */
   either?: readonly string[]
   /** A mark for what stands beside the control. */
   row: string
