@@ -14,7 +14,7 @@ import { literal } from '#rules/language/literal'
 import { sumIn } from '#rules/money'
 import { lvHost102 } from '#rules/pages/browser-address'
 import { isLastChoice } from '#rules/pages/deed-facts'
-import { hostOf, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { hostOf, isIn, onlyGoesOn, partsOf, rowsOf } from '#rules/pages/question-before-sending'
 import { plain } from '#rules/pages/site-words'
 import { cut, inPlainDigits, oneLine } from '#rules/text'
 import type { SentSending } from '#rules/wire/live-view-routes'
@@ -260,21 +260,19 @@ function mainOf(sent: readonly Sent[]): Sent[] {
 const ofPress = (sent: readonly Sent[], one: Sent) =>
   one.deeds === undefined ? [one] : sent.filter(({ deeds }) => deeds === one.deeds)
 
-const rowsOf = ({ question }: Sent) => question.split('\n- ').slice(1)
 /** "Name: Ann Lee" */
-const typedIn = (one: Sent) => rowsOf(one).filter((row) => /^[^:\n]+: ./.test(row) && !sumIn(row))
+const typedIn = ({ question }: Sent) => rowsOf(question).filter((row) => /^[^:\n]+: ./.test(row) && !sumIn(row))
 
 /** What was typed for the one stands in the question about the other. A summary may call it "Ann Lee, 4 m". */
 function isSaidIn(one: Sent, other: Sent): boolean {
-  const rows = rowsOf(other)
+  const rows = rowsOf(other.question)
   const isSummedUp = (value: string) => /\p{L}{3}|\p{Lo}|\d{4}/u.test(value) && isIn(other.question, value)
   return typedIn(one).some((row) => rows.includes(row) || isSummedUp(row.slice(row.indexOf(': ') + 2)))
 }
 
 /** A seat or an hour, which the other takes for the very same price. */
 function isTakenBy(one: Sent, other: Sent): boolean {
-  const partsOf = (sent: Sent) => rowsOf(sent).flatMap((row) => row.split(' · '))
-  const [own, parts] = [partsOf(one), partsOf(other)]
+  const [own, parts] = [partsOf(one.question), partsOf(other.question)]
   const isPaidThere = own.filter((part) => sumIn(part)).every((part) => parts.includes(part))
   return isLastChoice(plain(one.label)) && parts.includes(one.label) && isPaidThere
 }

@@ -1,6 +1,7 @@
 import { sumIn } from '#rules/money'
 import { isSum } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
+import { partsOf } from '#rules/pages/question-before-sending'
 
 /**
  * What an order costs as a whole, in the words of the question about it. A price that merely stands there may be that of one
@@ -8,11 +9,7 @@ import { amountOf } from '#rules/pages/product-pages'
  * to, or that of the button itself.
  */
 export function agreedPrice(question: string, label: string): string {
-  const rows = question
-    .split('\n- ')
-    .slice(1)
-    .flatMap((row) => row.split(' · '))
-  const sums = rows.flatMap((row) => sumsIn(row).map((sum) => ({ row, worth: amountOf(sum) ?? 0 })))
+  const sums = partsOf(question).flatMap((row) => sumsIn(row).map((sum) => ({ row, worth: amountOf(sum) ?? 0 })))
   const isReckoned = ({ worth }: { worth: number }, place: number) => {
     let rest = worth
     for (let before = place - 1; before >= 0 && rest > 0.005; before -= 1) {

@@ -253,6 +253,10 @@ export function questionOf({ way, label, does, to, from, lines }: Asked): string
   return [question, ...lines].join('\n- ')
 }
 
+/** What such a question lists, and the single things in that. */
+export const rowsOf = (question: string): string[] => question.split('\n- ').slice(1)
+export const partsOf = (question: string): string[] => rowsOf(question).flatMap((row) => row.split(' · '))
+
 /** What somebody has to see to know whether it only looks something up. */
 export function clueOf(it: Sending, press: Press): string {
   const { around, after = '', page } = press
