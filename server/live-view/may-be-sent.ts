@@ -275,7 +275,7 @@ export function openScales({
     passes.delete(content)
     // A price that has risen since was no part of it.
     const pass = given && asked.lines.every((line) => given.question.includes(sumIn(line))) ? given.id : undefined
-    const isLink = it.way === 'page' && it.method === 'GET' && asked.does === 'acts'
+    const isLink = it.method === 'GET' && asked.does === 'acts'
     const told: Told = {
       ...whatOf(it, cause, verdict),
       ...{ id: pass ?? nextId(), weight: 'deed', question },

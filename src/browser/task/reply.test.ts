@@ -56,6 +56,15 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'shop.example says: “Paper: 5 January”',
   ],
   [
+    'a draft that was saved on the way is no second order',
+    'have the washing collected on Thursday',
+    {
+      ...{ status: 'completed', goals: deed },
+      sent: [sentTo('wash.example'), sentTo('wash.example', { id: 2, shows: ['See you on Thursday!'] })],
+    },
+    'Sent to wash.example. It says: “See you on Thursday!”',
+  ],
+  [
     'a mere link has done it, if the next page says so',
     'tell the school that Mia is ill',
     { status: 'completed', goals: deed, isConfirmed: true, came: [came('Mia', 'Get well soon, Mia!', true)] },

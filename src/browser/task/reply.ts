@@ -43,8 +43,14 @@ export function replyOf(task: BrowserTask): string {
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
-  const sent = left.flatMap((one) =>
-    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || (one.isLink && one !== left.at(-1))
+  // A draft that was saved before the order is no second one.
+  const isStep = (one: Sent, place: number) =>
+    (one.isLink && one !== left.at(-1)) ||
+    (one.isTaken &&
+      saidTo(one).length === 0 &&
+      left.slice(place + 1).some(({ to, isTaken }) => isTaken && to === one.to))
+  const sent = left.flatMap((one, place) =>
+    isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || isStep(one, place)
       ? []
       : sendingOf(one, task, words),
   )
