@@ -39,7 +39,7 @@ const methods = {
   BEACON: 'POST',
   TYPE: 'POST',
 } as const
-/** What was pressed, where it is more than a button. Behind a link the page has another address, but not in a menu. */
+/** What was pressed, where it is more than a button. Behind a link the page has another address, but not in a menu. NAV: in that of the site. */
 const controls = {
   LINK: { href: 'https://a.example/there' },
   MENU: { href: 'https://a.example/#' },
@@ -75,6 +75,7 @@ test.each(rows)('%s: “%s” %s', (verdict, labels, target, body = '', typed = 
       },
     },
     isLate: late.test(label),
+    isGuide: kind === 'NAV',
     hasLedOn: kind === 'LINK',
   }
   const habits = openHabits()

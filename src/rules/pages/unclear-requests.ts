@@ -31,7 +31,9 @@ export function isOpenQuestion(f: Facts): boolean {
     return (
       !doesAtOnce(f) && !signsOut(f) && !(f.holdsTyped && mayDo(words)) && !(isLastChoice(label) && isAmongDeeds(f))
     )
-  const isSaid = binding !== null || (sumIn(press.label) !== '' && !isCard(press.label))
+  // “Book” in the menu of a site shows where one can.
+  const isBinding = binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare))
+  const isSaid = isBinding || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
