@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { placeOf } from '#rules/pages/browser-address'
+import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
@@ -80,9 +81,12 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
 }
 const mostPrices = 3
 
-/** Another day takes the place of the one before, and an hour doesn't. */
-function chosenUpTo({ label, chosen = [] }: Press, next: string, isSamePage: boolean): string[] {
-  const all = [...(isOnWay(label) || isSamePage ? chosen : []), ...(isChoice(plain(label)) ? [label] : [])]
+/** Another day takes the place of the one before, and an hour doesn't. In a table its day may stand beside it. */
+function chosenUpTo({ label, around, chosen = [] }: Press, next: string, isSamePage: boolean): string[] {
+  const before = isOnWay(label) || isSamePage ? chosen : []
+  const isDayOpen = isHour(label) && ![label, ...before].some(namesDay)
+  const day = isDayOpen ? around.split(' · ').filter((part) => part.length < 40 && namesDay(part)) : []
+  const all = [...before, ...day, ...(isChoice(plain(label)) ? [label] : [])]
   const formOf = (one: string) =>
     one
       .replace(/\p{L}+/gu, 'a')

@@ -473,6 +473,15 @@ test.each<[presses: string[], chosen: string[]]>([
   expect(scales.held()[0]!.asked!.lines).toEqual(chosen)
 })
 
+test('a form that an hour of a table has opened is asked about with the day that stood beside the hour', () => {
+  begin('15h', { filled: [], around: 'terça, 29/12', page: { ...page, text: 'terça, 29/12\n9h\n15h' } })
+  scales.arrive()
+  const filled = [['Pet', 'Thor']] as const
+  begin('Pode marcar', { filled, page: { url: 'https://a.example/form', text: 'Pet' } })
+  send('/marcar', 's=5&pet=Thor')
+  expect(scales.held()[0]!.asked!.lines).toEqual(['Pet: Thor', 'terça, 29/12', '15h'])
+})
+
 test('a day that stands beside an hour is named once, however it is written', () => {
   const at = (path: string, text: string) => ({ filled: [], page: { url: `https://a.example${path}`, text } })
   begin('18 木', at('/#', '18 木'))

@@ -15,6 +15,7 @@ test.each<[string, number | null]>([
   ['18 de febrero', 18],
   ['ven. 19', 19],
   ['الخميس ١٨', 18],
+  ['terça, 29', 29],
   ['Torsdag', 0],
   ['周四', 0],
   ['18:30', null],

@@ -20,8 +20,9 @@ const written = (locale: string, format: Intl.DateTimeFormatOptions, days: reado
 }
 const week = [0, 1, 2, 3, 4, 5, 6]
 const year = Array.from({ length: 12 }, (_, month) => month * 30.4 + 15)
+// "Terça-feira" is mostly written "terça".
 const weekdays = inAll((locale) => [
-  ...written(locale, { weekday: 'long' }, week),
+  ...written(locale, { weekday: 'long' }, week).flatMap((day) => [day, day.replace('-feira', '')]),
   ...written(locale, { weekday: 'short' }, week),
 ])
 const wordsOfDates = inAll((locale) =>
