@@ -116,9 +116,7 @@ const fee =
 
 /** Their price may stand elsewhere. Many are a list of things done, or a filter. */
 export function tickedIn({ elements = [] }: Press['page']): string[] {
-  const ticked = elements.filter(
-    (one) => isBox(one) && ![one.type, one.role].includes('radio') && one.value === 'checked',
-  )
+  const ticked = elements.filter((one) => isBox(one) && !isOption(one) && one.value === 'checked')
   return ticked.length <= most.ticked ? ticked.map(({ text }) => `☑ ${oneLine(text)}`) : []
 }
 

@@ -208,10 +208,7 @@ const fieldOf = (it: Sending, text: string) =>
 /** Where nothing else says for when it is, and the page has one date. */
 function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): string[] {
   if ([label, ...chosen, ...told].some(namesDay)) return []
-  const dated = page.text
-    .split('\n')
-    .map(oneLine)
-    .filter((line) => datesIn(line) > 0)
+  const dated = linesOf(page).filter((line) => datesIn(line) > 0)
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
 }
 
@@ -280,7 +277,7 @@ export function clueOf(it: Sending, press: Press): string {
 
 /** Where a control has no row, such as a day in a calendar, the lines above and below it. */
 function standsBy({ label, page }: Press): string {
-  const lines = page.text.split('\n').map(oneLine).filter(Boolean)
+  const lines = linesOf(page)
   const place = label ? lines.findIndex((line) => line.includes(label)) : -1
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
