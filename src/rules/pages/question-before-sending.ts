@@ -41,11 +41,11 @@ export function tell(it: Sending, press: Press): Asked {
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
   const rowBefore = inside.length > 0 || (isClear && !sumIn(before)) ? '' : before
+  const asked = page.isQuestion ? askedBy(page) : ''
   // Where nothing can be filled in any more, the page sums up what it will send.
   const hasFields = page.elements?.some((one) => isField(one) && isInForm(one, press)) === true
-  const summary = hasFields || inside.length === 0 ? [] : around.split(' · ')
-  const asked = page.isQuestion ? askedBy(page) : ''
-  const own = page.isQuestion ? [rowBefore, asked] : inside.length > 0 ? summary : [rowBefore, around]
+  const beside = inside.length === 0 ? [around] : hasFields ? [] : around.split(' · ')
+  const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
@@ -61,12 +61,14 @@ export function tell(it: Sending, press: Press): Asked {
     ...dateOn(press, [...told, ...picked]),
     ...(inside.length > 0 || isClear ? [] : completedBy(press)),
   ]
-  const isTold = (one: string) => told.some((line) => isToldBy(shortRow(oneLine(line)), one))
-  // Whatever is written there is agreed to as well.
-  const terms = besides(press)
-  const rows = [...told, ...onWay.filter((one) => !isTold(one)), ...terms].map((line) =>
-    line === asked || terms.includes(line) ? shorten(line, most.whole) : shortRow(oneLine(line)),
-  )
+  const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
+  const toldRows = told.map(rowOf)
+  const rows = [
+    ...toldRows,
+    ...onWay.filter((one) => !toldRows.some((row) => isToldBy(row, one))).map(rowOf),
+    // Whatever is written there is agreed to as well.
+    ...besides(press).map((line) => shorten(line, most.whole)),
+  ]
   // "thing=Carpet cleaner" is the page's own way of saying it. What is insured or subscribed to has to be called so, and of several
   // prices in one line the one that is paid.
   const parts = [label, ...rows]
@@ -77,7 +79,7 @@ export function tell(it: Sending, press: Press): Asked {
     /\p{L}{3}|\p{Lo}|\d\d/u.test(value) &&
     where.some((part) => isIn(plain(part), plain(asPaid([name, value], it, priced))))
   const sent = [
-    ...typed.filter((pair) => !isSaid(pair, inside.length > 0 ? summary : parts)),
+    ...typed.filter((pair) => !isSaid(pair, inside.length > 0 ? beside : parts)),
     ...costs.filter((pair) => !isSaid(pair)).slice(0, mostCosts),
   ]
   const toldAs = ([name, value]: readonly [string, string]) =>
