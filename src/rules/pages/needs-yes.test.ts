@@ -481,6 +481,12 @@ test.each<[what: string, text: string, lines: string[], more?: Partial<Press['pa
     ['Name: Ann Lee', `Shall the van come on Tuesday? It takes 5 shirts${' and trousers'.repeat(9)}.`],
     { isQuestion: true, headings: ['a.example asks'] },
   ],
+  [
+    'and how a long one ends',
+    `a.example asks|Shall the van come?${' It takes shirts.'.repeat(20)}|That is final.|[Cancel]|[Get it]`,
+    ['Name: Ann Lee', expect.stringMatching(/^Shall the van come\?.*…$/) as unknown as string, 'That is final.'],
+    { isQuestion: true, headings: ['a.example asks'] },
+  ],
 ])('a question tells what stands by the button: %s', (_, shown, lines, more) => {
   const elements = Array.from(shown.matchAll(/\[(.+?)\]/g), ([, text = '']) => ({
     ...{ text, type: text === 'Name' ? 'text' : 'submit' },

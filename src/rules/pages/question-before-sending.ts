@@ -50,7 +50,7 @@ export function tell(it: Sending, press: Press): Asked {
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
-  const thing = press.about || (inside.length > 0 && !page.isQuestion ? headingOf(press) : '')
+  const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
   const told = [thing, ...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
   const words = spaced(page.text)
@@ -190,7 +190,7 @@ function besides({ label, around, page }: Press): string[] {
   const lines = linesOf(page)
   const isButton = (line: string) => isIn(line, label)
   const place = lines.findIndex(isButton)
-  if (page.isQuestion || isChoice(plain(label)) || place < 0 || place !== lines.findLastIndex(isButton)) return []
+  if (isChoice(plain(label)) || place < 0 || place !== lines.findLastIndex(isButton)) return []
   const saysMore = (line: string) =>
     isWord.test(page.elements?.reduce((left, { text }) => left.replace(text, ''), line) ?? line)
   const found = [lines.slice(0, place).findLast(saysMore) ?? '', lines[place + 1] ?? ''].filter(
@@ -220,6 +220,8 @@ const headingOf = (press: Press): string => {
   return headingsOver(press).find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
 }
 function headingsOver({ label, page }: Press): readonly string[] {
+  // That of a window of the browser only says who asks.
+  if (page.isQuestion) return []
   const lines = linesOf(page)
   const place = lines.findLastIndex((line) => isIn(line, label))
   return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
@@ -233,7 +235,7 @@ function completedBy(press: Press): string[] {
   const { elements = [] } = page
   const isOfRow = elements.filter(({ text }) => text === label).length > 1
   if (kind !== 'press' || isOfRow) return []
-  return [after, page.isQuestion ? '' : (headingsOver(press).find((heading) => heading !== label) ?? '')]
+  return [after, headingsOver(press).find((heading) => heading !== label) ?? '']
 }
 
 const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
