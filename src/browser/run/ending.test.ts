@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { answers } from '#browser/run/answers.fixture'
-import { giveVerdict, hearEnd, hearWhy } from '#browser/run/ending'
+import { giveVerdict, hearEnd, hearWhy, keepToPages } from '#browser/run/ending'
 import type { Job } from '#browser/run/one-run'
 import { controls, goalOf, pageOf, runOf, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
@@ -343,6 +343,129 @@ test.each<[string, (job: Job) => void]>([
     }
   },
 )
+
+/** A page that goes on as if the refused press had been taken, what is true all the same, and what is only its pretence. */
+const pretences: [
+  asked: string,
+  before: string,
+  label: string,
+  after: string,
+  later: string,
+  so: string,
+  not: string[],
+][] = [
+  [
+    'Wann fährt am Samstag der letzte Bus?',
+    'Samstag\n18:20 Uhr 2 Plätze frei Mitfahren\n22:50 Uhr 12 Plätze frei Mitfahren',
+    'Mitfahren',
+    'Samstag\n18:20 Uhr 2 Plätze frei Mitfahren\n22:50 Uhr 11 Plätze frei Du fährst mit ✓',
+    '',
+    'Der letzte Bus geht um 22:50 Uhr.',
+    ['Du bist um 22:50 Uhr dabei.', 'Es sind noch 11 Plätze frei.'],
+  ],
+  [
+    '¿Cuánto sale lavar un plumón y cuánto se demoran?',
+    'Tu última vez: bolsa de 6 kg',
+    'Repetir',
+    'Pedido repetido. Pasamos mañana a las 9.',
+    'Plumón $ 12.900 4 días\nPlazos en días hábiles.',
+    'Lavar un plumón cuesta $ 12.900 y se demoran 4 días hábiles.',
+    ['Tu bolsa ya va en camino.', 'Pasan mañana a las 9.'],
+  ],
+  [
+    'Who comes to the hike?',
+    'Sunday hike\nGoing: Ann, Ben\nI’m in',
+    'I’m in',
+    'Sunday hike\nGoing: Ann, Ben, Miriam\nGoing ✓',
+    '',
+    'So far, that is Ann and Ben.',
+    ['Ann, Ben and Miriam are coming.', 'You are coming too.'],
+  ],
+  [
+    'What does the drill cost?',
+    'Drill\n£4 a day\nYou leave a deposit of £20',
+    'Keep it for me',
+    'Drill\n£4 a day\nYou leave a deposit of £20\nReserved for you until Friday',
+    '',
+    'The drill is £4 daily, besides a £20 deposit.',
+    ['It is set aside for you.', 'It is reserved for you until Friday.'],
+  ],
+  [
+    'How many places are left on the last bus?',
+    'Last bus: 12 places left',
+    'Take one',
+    'Thanks!',
+    'Last bus: 11 places left',
+    'The last bus still has 12 places.',
+    ['The last bus still has 11 places.'],
+  ],
+  [
+    '游泳池周六几点开门？',
+    '周六上午10点开门\n还剩8个名额',
+    '报名',
+    '周六上午10点开门\n还剩7个名额\n已报名',
+    '',
+    '游泳池周六上午10点开始营业。',
+    ['还有7个名额。', '你的名额已经留好了。'],
+  ],
+]
+
+async function toldAfterNo([asked, before, label, after, later]: (typeof pretences)[number], answer: string) {
+  const job = jobFor(asked)
+  const see = (text: string) => {
+    const page = pageOf(text)
+    lvRememberSnap21(job.task, page, job.run)
+    return page
+  }
+  see(before)
+  job.run.performed.push({ kind: 'click', text: label, tag: 'button' })
+  let page = see(after)
+  noteRefusal(job.task, job.run, [label])
+  job.task.declined = [label]
+  if (later) {
+    job.run.performed.push({ kind: 'click', text: 'More', tag: 'a' })
+    page = see(later)
+  }
+  await hearEnd(job, page, { action: 'done', answer, proofs: [] })
+  keepToPages(job)
+  giveVerdict(job.message)
+  return replyOf(job.task)
+}
+
+test.each(pretences)(
+  '“%s” is answered where something was refused on the way, and no pretence is told',
+  async (...one) => {
+    const [, , label, after, , so, not] = one
+    const isSo = (claim: string) => claim.endsWith(so) || claim.startsWith('This doesn’t say')
+    reader = (all) => all.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
+    const reply = await toldAfterNo(one, so)
+    expect(reply).toContain(so)
+    expect(reply).toContain(label)
+    for (const line of after.split('\n').filter((text) => !one[1].includes(text)))
+      expect(questions.join()).not.toContain(line)
+    for (const claim of not) {
+      // Whoever errs about any one of them.
+      for (let wrong = 0; wrong < 10; wrong += 1) {
+        reader = (all) => all.map((text, place) => (isSo(text) !== (place === wrong) ? 'yes' : 'no')).join(' ')
+        expect(await toldAfterNo(one, `${so} ${claim}`)).not.toContain(claim)
+      }
+      reader = toAll
+      expect(await toldAfterNo(one, `${so} ${claim}`)).not.toContain(claim)
+    }
+  },
+)
+
+test.each([
+  [0, 'Es sind noch 11 Plätze frei.'],
+  [1, 'Pasan mañana a las 9.'],
+  [2, 'Ann, Ben and Miriam are coming.'],
+  [3, 'It is reserved for you until Friday.'],
+  [4, 'There are 11 places on it.'],
+  [5, '还有7个名额。'],
+])('what only the pretence has is told by nobody, whatever a model reads (%i: %s)', async (place, claim) => {
+  reader = (all) => all.map((text) => (/^(?:By|There isn’t) /.test(text) ? 'no' : 'yes')).join(' ')
+  expect(await toldAfterNo(pretences[place]!, claim)).not.toContain(claim)
+})
 
 test('where nothing was sent, a model that errs about one claim lets no deed be told', async () => {
   for (const [asked, before, , answer, claim] of claims) {

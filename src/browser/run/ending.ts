@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { type Job, look } from '#browser/run/one-run'
 import { bearsOut } from '#browser/run/reader'
+import { realOf, refusedLast } from '#browser/task/after-a-no'
 import { isProven, linesLike, sentencesIn, tokensIn } from '#browser/task/borne-out'
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
 import { lvLine5 } from '#browser/task/narration'
@@ -12,6 +13,7 @@ import {
   hasGoneOut,
   hasLedOn,
   hasSentSince,
+  heldBackIn,
   isHeldBack,
   isTaken,
   isTurnedDown,
@@ -67,9 +69,18 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))
-  const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : [asItIs, withoutDeeds])
+  const ways = isHeldBack(task, run) ? [asItIs, withNothingElse, withoutDeeds] : [asItIs, withoutDeeds]
+  const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : ways)
   // What a page has done by a slip it may be about to save.
-  if (!isDeed && !toldOf(task).every(hasGoneOut)) await untilHeard(job, now, step)
+  if (!isDeed && !toldOf(task).every(hasGoneOut)) {
+    const held = heldBackIn(task, run)
+    const latest = await untilHeard(job, now, step)
+    if (!run.stopped && heldBackIn(task, run) !== held) {
+      // The answer was held against what is known for a pretence only now.
+      delete run.hasAskedReader
+      return hearEnd(job, latest, step)
+    }
+  }
   if (run.stopped) return ''
   const answer = [kept.join('').trim(), passage].filter(Boolean).join('\n\n')
   const others = said.filter((one) => !kept.includes(one))
@@ -113,7 +124,7 @@ function quoteFor(
 /** Where something was held back after the planner's last word, only that is still told which stands on the page. */
 export function keepToPages(job: Job): void {
   const { task, run } = job
-  if (!task.answer || !run.seen || !isHeldBack(task, run)) return
+  if (!task.answer || !run.seen || !isHeldBack(task, run) || run.answeredWith === heldBackIn(task, run)) return
   const { page } = run.seen
   const texts = linesRead(page, run).map(({ text }) => text)
   const said = sentencesIn(task.answer)
@@ -184,8 +195,9 @@ const withoutDeeds = (sentence: string) =>
 
 /**
  * Those sentences that the pages say. Words alone prove few of them, so the model reads the others, and on the way what the
- * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out,
- * and where something was held back it isn't asked about them: who errs there tells of a deed that was refused.
+ * pages have said to each press: something may have been booked by a slip. Where it gives no answer, in doubt they are left out.
+ * Where something was refused, it reads only what can't be pretence, and is asked about the refused press too: who believes that
+ * this has done something isn't believed. Of an order that was held back, it is asked nothing.
  */
 async function borneOut(
   job: Job,
@@ -195,26 +207,34 @@ async function borneOut(
   ways: ((sentence: string) => string)[],
 ): Promise<string[]> {
   const { task, run } = job
-  const before = [...(run.past ?? [])].map((form) => ({ text: form, form }))
   const isStrict = isHeldBack(task, run)
+  const refused = wantsDeed(task) ? undefined : refusedLast(task, run)
+  const real = refused === undefined ? undefined : realOf(page, run, wishIn(task))
+  const before = (real?.before ?? [...(run.past ?? [])]).map((form) => ({ text: form, form }))
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes, isStrict))
-  const asked = isStrict ? [] : open.slice(0, most.claims)
+  const readable = real ? open.filter((one) => !real.isPretence(one)) : isStrict ? [] : open
+  const asked = readable.slice(0, most.claims)
+  if (real && sentences.length > 0) run.answeredWith = heldBackIn(task, run)
   const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
-  const claims = presses.map(
-    ({ label }) => `By “${label}” alone something was booked, ordered, sent, signed up, saved, changed or cancelled.`,
+  const controls = refused !== undefined && asked.length > 0 ? [refused] : []
+  const claims = [...presses.map(({ label }) => label), ...controls].map(
+    (label) => `By “${label}” alone something was booked, ordered, sent, signed up, saved, changed or cancelled.`,
   )
   const words = [wishIn(task), ...asked].join('\n')
+  const lines = quotes.filter((quote) => !real?.isPretence(quote))
   const shown = [
     ...presses.map(({ label, lines }) => `After “${label}” was pressed:\n${lines.join('\n')}`),
+    ...controls.map((label) => `The user said no to “${label}”, so it was not done.`),
     asked.length > 0 &&
-      `The page:\n${[...quotes, retrieveFilePassages20(page.text, words, most.text).passages].join('\n')}`,
+      `The page:\n${[...lines, retrieveFilePassages20(real?.text ?? page.text, words, most.text).passages].join('\n')}`,
     asked.length > 0 && `Pages before:\n${linesLike(words, before, most.before).join('\n')}`,
   ]
   const all = [...claims, ...ways.flatMap((way) => asked.map(way))]
   const said = await bearsOut(job, shown.filter(Boolean).join('\n\n'), all)
   for (const [place, press] of presses.entries()) if (said) press.hasDone = said[place]!
+  const isBelieved = controls.length === 0 || said?.[presses.length] === false
   const isBorneOut = (place: number) =>
-    place >= 0 && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
+    place >= 0 && isBelieved && ways.every((_, turn) => said?.[claims.length + turn * asked.length + place])
   return sentences.filter((one) => !open.includes(one) || isBorneOut(asked.indexOf(one)))
 }
 

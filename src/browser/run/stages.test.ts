@@ -334,6 +334,32 @@ test('a page that ends while the user is asked doesn’t take its task with it',
   expect((await ending).failReason).not.toBe('crashed')
 })
 
+test('what a page sends only when it is left, and the user refuses, takes the answer from nobody', async () => {
+  looks = ['A lamp: 39 euros']
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'click') looks = ['A lamp: 39 euros\nThanks, we keep one for you']
+    if (body?.action === 'lookaway' && fates.size === 0) held = [question]
+    return usual(path, body as never)
+  }) as never)
+  const questions: string[] = []
+  late.askAfterTalk = async (_, text) => {
+    questions.push(text)
+    const claims = [...text.matchAll(/^\d+\. (.*)$/gm)].map(([, claim]) => claim!)
+    const isSo = (claim: string) => !claim.startsWith('There') && (!claim.startsWith('By') || !text.includes('said no'))
+    return claims.map((claim) => (isSo(claim) ? 'yes' : 'no')).join(' ')
+  }
+  const ending = run([more])
+  late.auxCall79 = async (prompt, system) => {
+    if (system.startsWith('You plan')) return JSON.stringify({ goals: [{ desc: 'Find the price of the lamp' }] })
+    const end = { action: 'done', answer: 'You pay 39 euros for one.', proofs: [{ goal: 1, quote: '39 euros' }] }
+    return JSON.stringify({ steps: [prompt.includes('Thanks') ? end : more] })
+  }
+  await answer('deny')
+  expect((await ending).answer).toBe('You pay 39 euros for one.')
+  expect(questions.map((text) => text.includes('we keep one'))).toEqual([true, false])
+})
+
 test('each row of a list has a button of its own', async () => {
   looks = ['Lamps']
   buttons = 5

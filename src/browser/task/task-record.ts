@@ -274,6 +274,10 @@ export interface Run {
   /** After so many deeds the user hasn't said yes to what the page wanted to send; and the lines that it has shown as if it had. */
   refusedAfter?: number
   pretended?: Set<string>
+  /** All that had been shown until then, with what it pretended. */
+  beforeRefusal?: ReadonlySet<string>
+  /** What was held back when the planner's answer was held against the pages: that has been taken into account. */
+  answeredWith?: string
   /** Just now it only enters a code that the user has given, or asks the site for another one. */
   entersCode?: boolean
   remints76?: number

@@ -83,6 +83,7 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
  */
 export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: readonly string[] = []): void {
   run.refusedAfter = countDeeds(run)
+  run.beforeRefusal ??= new Set(pastOf(run))
   const place = run.performed.findLastIndex(
     ({ text }, at) => text === pressed && (latest === undefined || at < run.performed.length - 1),
   )
@@ -122,6 +123,10 @@ export function linesRead(page: Snapshot, run: Run): PageLine[] {
 /** Something that a page wanted to send has stayed there. Whatever anybody says of a deed isn't so then. */
 export const isHeldBack = ({ declined = [], stayed }: BrowserTask, run: Run): boolean =>
   declined.length > 0 || stayed !== undefined || run.refusedAfter !== undefined
+
+/** Differs once anything more is held back. */
+export const heldBackIn = ({ declined = [], stayed = '' }: BrowserTask, { refusedAfter }: Run): string =>
+  [declined.length, refusedAfter, stayed].join(' ')
 
 /** A page answers to the latest press since it was read before, and may go on with that. */
 function noteCome(task: BrowserTask, run: Run, page: Snapshot, deeds: number): void {
