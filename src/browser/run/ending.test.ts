@@ -467,6 +467,25 @@ test.each([
   expect(await toldAfterNo(pretences[place]!, claim)).not.toContain(claim)
 })
 
+test('where a task gives up after a refusal, what was told before it is held against the page again', async () => {
+  reader = yes((claim) => !/^(?:By|There isn’t) /.test(claim))
+  const job = jobFor('What does the drill cost?')
+  const see = (text: string) => {
+    const page = pageOf(text)
+    lvRememberSnap21(job.task, page, job.run)
+    return page
+  }
+  see('Drill\n£4 a day')
+  job.run.performed.push({ kind: 'click', text: 'Keep it', tag: 'button' })
+  job.task.answer = 'It is put aside for you.'
+  const page = see('Drill\n£4 a day\nReserved')
+  noteRefusal(job.task, job.run, ['Keep it'])
+  job.task.declined = ['Keep it']
+  await hearWhy(job, page, 'I see no more of it.')
+  keepToPages(job)
+  expect(job.task.answer).toBe('')
+})
+
 test('where nothing was sent, a model that errs about one claim lets no deed be told', async () => {
   for (const [asked, before, , answer, claim] of claims) {
     const isWrong = (one: string) => one.startsWith('There isn’t') || (one.startsWith('This ') && one.endsWith(claim))

@@ -69,11 +69,12 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))
+  const held = heldBackIn(task, run)
+  if (!isDeed) run.answeredWith = held
   const ways = isHeldBack(task, run) ? [asItIs, withNothingElse, withoutDeeds] : [asItIs, withoutDeeds]
   const kept = await borneOut(job, now, said, quotes, isDeed ? [asItIs] : ways)
   // What a page has done by a slip it may be about to save.
   if (!isDeed && !toldOf(task).every(hasGoneOut)) {
-    const held = heldBackIn(task, run)
     const latest = await untilHeard(job, now, step)
     if (!run.stopped && heldBackIn(task, run) !== held) {
       // The answer was held against what is known for a pretence only now.
@@ -214,7 +215,6 @@ async function borneOut(
   const open = sentences.filter((one) => !isProven(one, wishIn(task), quotes, isStrict))
   const readable = real ? open.filter((one) => !real.isPretence(one)) : isStrict ? [] : open
   const asked = readable.slice(0, most.claims)
-  if (real && sentences.length > 0) run.answeredWith = heldBackIn(task, run)
   const presses = (task.came ?? []).filter(({ hasDone }) => hasDone === undefined)
   const controls = refused !== undefined && asked.length > 0 ? [refused] : []
   const claims = [...presses.map(({ label }) => label), ...controls].map(
