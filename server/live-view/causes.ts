@@ -41,7 +41,7 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
     ...now,
     costBefore: costUpTo(latest, now.page.isQuestion),
     about: aboutOf(latest, now),
-    chosen: chosenUpTo(latest, now.label, isSame),
+    chosen: chosenUpTo(latest, isSign(now) ? '' : now.label, isSame),
   }
   if (isSame && (now.around || now.label).split(' · ').every((part) => isIn(page.text, part))) return known
   const { headings = [] } = now.page
@@ -81,12 +81,17 @@ function costUpTo(latest: Press, isAsked = false): readonly string[] {
 }
 const mostPrices = 3
 
+/** "+" may be called "Add 1", and is no day. */
+const isSign = ({ label, page }: Press) =>
+  page.elements?.some(({ text, ariaLabel }) => ariaLabel === label && /^[+＋−–-]$/.test(text)) === true
+
 /** Another day takes the place of the one before, and an hour doesn't. In a table its day may stand beside it. */
-function chosenUpTo({ label, around, chosen = [] }: Press, next: string, isSamePage: boolean): string[] {
+function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] {
+  const { label, around, chosen = [] } = latest
   const before = isOnWay(label) || isSamePage ? chosen : []
   const isDayOpen = isHour(label) && ![label, ...before].some(namesDay)
   const day = isDayOpen ? around.split(' · ').filter((part) => part.length < 40 && namesDay(part)) : []
-  const all = [...before, ...day, ...(isChoice(plain(label)) ? [label] : [])]
+  const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
   const formOf = (one: string) =>
     one
       .replace(/\p{L}+/gu, 'a')

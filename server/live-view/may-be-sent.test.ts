@@ -467,8 +467,10 @@ test.each<[presses: string[], chosen: string[]]>([
   [['السبت ٢٠', 'الأحد ٢١', 'Take it'], ['الأحد ٢١']],
   [['Sat 20', 'Sun 21'], []],
   [['Sun 21', 'Show the map', 'Take it'], ['Sun 21']],
+  [['Sun 21', 'Add 1', 'Take it'], ['Sun 21']],
 ])('after %j the question names %j', (presses, chosen) => {
-  for (const label of presses) begin(label, { filled: [], page: { ...page, text: presses.join('\n') } })
+  const elements = [{ text: '+', ariaLabel: 'Add 1' }]
+  for (const label of presses) begin(label, { filled: [], page: { ...page, text: presses.join('\n'), elements } })
   send('/x', 'id=5')
   expect(scales.held()[0]!.asked!.lines).toEqual(chosen)
 })
