@@ -49,24 +49,25 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
   const lines = all.filter((line) => !line.startsWith(notTaken))
-  const own = withoutOffers(lines, press).filter((line) => !isOfOtherRow(line, press))
+  const own = withoutOffers(lines, press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
   const shown = isEnough ? own : lines
   const sums = shown.filter(isSum)
   const isLong = shown.length > most.lines
-  return (isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown).slice(-most.lines)
+  const told = isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown
+  return told.filter((line) => !isKnown || !isNameless(line, all)).slice(-most.lines)
 }
 
 /** What comes on top is no price of its own: that stood on the page before. */
 export const withBefore = (prices: readonly string[], before: readonly string[] = []): readonly string[] =>
   prices.some(isWhole) ? prices : [...new Set([...before, ...prices])]
 
-/** Where each of many rows has the same button and its own price, a mere sum is that of another row. */
-function isOfOtherRow(line: string, { label, around, page: { elements = [] } }: Press): boolean {
-  if (sumIn(line) !== line.trim() || !sumIn(around) || !isWhole(around) || around.includes(line)) return false
-  const own = elements.find((one) => one.text === label || one.ariaLabel === label)
-  return elements.filter(({ text }) => text === own?.text).length > 1
+/** "24 € a day", where others are 18 € a day: what is written alike but for its number doesn't say what it is the price of. */
+function isNameless(line: string, all: readonly string[]): boolean {
+  const wordsOf = (one: string) => one.replace(/\P{L}+/gu, '')
+  const isPart = line.startsWith('☑') || isSum(line) || !isWhole(line)
+  return !isPart && all.filter((one) => wordsOf(one) === wordsOf(line)).length > 1
 }
 
 /** Other things are links, each with its price, or have a button like the one that was pressed. */

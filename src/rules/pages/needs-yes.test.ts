@@ -393,6 +393,13 @@ test.each<[what: string, text: string, around: string, lines: string[], label?: 
     ['Red lamp', 'Shipping 5 €'],
     'Buy for 39 €',
   ],
+  [
+    'nor with prices that only differ in their number, and name nothing',
+    'Davos|18 € a day|[Take Davos]|Sport|24 € a day|[Take Sport]|2 × Davos · 36 €|Deposit 50 €|[Fine]',
+    '2 × Davos · 36 €',
+    ['2 × Davos · 36 €', 'Deposit 50 €'],
+    'Fine',
+  ],
   ['but with a sum that only this order can have', 'Lamp 39 €|[Buy]|44 €', 'Lamp 39 €', ['Lamp 39 €', '44 €']],
   [
     'with the things in a cart, which are links too',
