@@ -31,6 +31,13 @@ export function pricesIn(page: Press['page'], label: string): string[] {
 const notTaken = '○'
 const isOption = ({ type, role }: Control) => type === 'radio' || role === 'radio'
 
+/** The row of a button without the extras that aren't ticked: they stand among the prices, with their marks. */
+export const withoutExtras = (row: string, priced: readonly string[]): string =>
+  row
+    .split(' · ')
+    .filter((part) => !priced.includes(`☐ ${part}`))
+    .join(' · ')
+
 /** Many controls stand beside one another in one line: here what can be ticked, and each button like the one that was pressed, has its own. */
 function apart({ text, elements = [] }: Press['page'], label: string): string {
   const controls = elements.filter((one) => isBox(one) || isSameOrder(one.text, label)).map((one) => one.text)

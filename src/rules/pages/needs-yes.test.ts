@@ -318,6 +318,29 @@ test.each<[chosen: string, lines: string[]]>([
   expect(tell(it, { kind: 'press', label: 'Next', around: '', filled: [], page }).lines).toEqual(lines)
 })
 
+test.each([
+  ['checkbox', 'unchecked', ['Sat 9 · In all 239 €', '☐ Wood 14 €']],
+  ['checkbox', 'checked', ['☑ wood', 'Sat 9 · Wood 14 € · In all 239 €']],
+])('an extra in the row of an order is told as what it is: a %s that is %s', (type, value, lines) => {
+  const page = { url: 'https://a.example/', text: 'Sat 9\nWood 14 €\nIn all 239 €\nBook' }
+  const elements = [{ text: 'Wood 14 €', type, value }, { text: 'Book' }]
+  const it = unpack('request', 'POST', 'https://a.example/buy', `{"id":5,"wood":${value === 'checked'}}`)
+  const around = 'Sat 9 · Wood 14 € · In all 239 €'
+  expect(tell(it, { kind: 'press', label: 'Book', around, filled: [], page: { ...page, elements } }).lines).toEqual(
+    lines,
+  )
+})
+
+test('of seats that are ticked in a list the question names those, also where the row has a price', () => {
+  const elements = ['1 seat, 23 €', '2 seats, 46 €', '3 seats, 69 €'].map((text, place) => ({
+    ...{ text, type: 'radio', value: place === 1 ? 'checked' : 'unchecked' },
+  }))
+  const page = { url: 'https://a.example/', text: [...elements.map(({ text }) => text), 'Keep'].join('\n'), elements }
+  const it = unpack('request', 'POST', 'https://a.example/buy', 'id=5')
+  const { lines } = tell(it, { kind: 'press', label: 'Keep', around: 'Geese · Cloakroom 2 €', filled: [], page })
+  expect(lines).toEqual(['Geese · Cloakroom 2 €', '☑ 2 seats, 46 €'])
+})
+
 /** Buttons stand in brackets, and links in angles. */
 test.each<[what: string, text: string, around: string, lines: string[], label?: string]>([
   [

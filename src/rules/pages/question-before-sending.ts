@@ -1,6 +1,16 @@
 import { sumIn } from '#rules/money'
 import { datesIn, namesDay } from '#rules/pages/calendar-days'
-import { asPaid, costly, isMoney, isWhole, pricesIn, pricesShown, tickedIn, withBefore } from '#rules/pages/costs'
+import {
+  asPaid,
+  costly,
+  isMoney,
+  isWhole,
+  pricesIn,
+  pricesShown,
+  tickedIn,
+  withBefore,
+  withoutExtras,
+} from '#rules/pages/costs'
 import { isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
@@ -13,14 +23,17 @@ import type { Asked } from '#rules/wire/live-view-routes'
  * is in it, it stands for what was typed before, or for its row.
  */
 export function tell(it: Sending, press: Press): Asked {
-  const { kind, label, isTyping, around, before = '', costBefore = [], page } = press
+  const { kind, label, isTyping, before = '', costBefore = [], page } = press
   const filled = press.filled.filter((pair) => !isOfOtherForm(pair, it, press))
   const [to, from] = [it.url, page.url].map((url) => hostOf(url).replace(/^www\./, ''))
   const inside = filled
     .filter(([, text]) => holds(it, text, isTyping))
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
-  const switches = it.values.filter(([name, value]) => onOrOff.test(value) && isWord.test(name))
   const priced = pricesIn(page, label)
+  const around = withoutExtras(press.around, priced)
+  // What isn't ticked is told in the words of the page, then.
+  const isSwitch = around === press.around ? onOrOff : /^true$/
+  const switches = it.values.filter(([name, value]) => isSwitch.test(value) && isWord.test(name))
   const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
   const isChosen = ([name, value]: readonly [string, string]) =>
