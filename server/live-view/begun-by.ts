@@ -66,6 +66,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   let press: Cause | null = null
   /** Those in this document that have sent nothing so far. */
   let idle: Cause[] = []
+  /** Those of its menus. */
+  let guides: Cause[] = []
   /** Of the latest press that has fetched something by now. */
   let fetchedAt = 0
   let isParting = false
@@ -112,7 +114,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
 
   function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
-    const mayBe = (one: Cause) => Date.now() - one.at < patience.toTakeBack && mayHaveBegun(one, now, it)
+    const mayBe = (one: Cause) =>
+      Date.now() - one.at < patience.toTakeBack &&
+      mayHaveBegun(
+        one,
+        now,
+        guides.filter(({ at }) => at > one.at),
+        it,
+      )
     const earlier = silent.findLast(mayBe)
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const
@@ -129,6 +138,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
           ? { ...press, isTyping: true, filled: now.filled, filledBefore: press.filledBefore ?? press.filled }
           : { ...ledTo(now, isRefused ? undefined : before), at: Date.now() }
       if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
+      if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
     },
     latest: () => press ?? left?.press,
@@ -143,12 +153,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       refusedHere = undefined
       press = null
       idle = []
+      guides = []
     },
     leave() {
       press = null
       left = null
       opener = undefined
       idle = []
+      guides = []
       kept = []
       asked = []
     },

@@ -130,11 +130,12 @@ export const beginsNothing = (one: Cause) =>
 
 /**
  * The page may have sent nothing yet for an earlier press: it thanks in the place of its control, as long as it can be taken
- * back. The later control stood there already, so it is no step on the way from the earlier one, and names no deed itself.
+ * back. The later control, or the menu that has led to it, stood there already, so it is no step on the way from the earlier one, and
+ * names no deed itself.
  */
-export function mayHaveBegun(earlier: Cause, latest: Cause, it: Sending): boolean {
+export function mayHaveBegun(earlier: Cause, latest: Cause, guidesSince: readonly Cause[], it: Sending): boolean {
   const isGone = hasTurned(earlier.label, earlier.page.elements, latest.page.elements)
-  const isBeside = countOf(latest.label, earlier.page.elements) > 0
+  const isBeside = [latest, ...guidesSince].some(({ label }) => countOf(label, earlier.page.elements) > 0)
   const isWay = earlier.isGuide || onlyGoesOn(earlier.label) || wants.cookies.test(plain(earlier.label))
   const before = new Set(earlier.filled.map(([, text]) => text))
   const holdsNews = latest.filled.some(([, text]) => !before.has(text) && holds(it, text))

@@ -168,6 +168,17 @@ test.each<[what: string, of: string, then?: { latest?: string; isGuide?: true; s
   expect([out, scales.held()]).toMatchObject([[], [{ label, asked: { label } }]])
 })
 
+test('what is sent late is also asked about by the press before, where the menu has led to another part of the page since', () => {
+  begin('The same again', shift('The same again', 'Hours'))
+  now += 1500
+  scales.begin(press('Hours', { ...shift('Hours', 'North', 'South'), isGuide: true }))
+  now += 1000
+  scales.begin(press('South', shift('Hours', 'North', 'South')))
+  now += 700
+  send('/batch', '{"ids":[12]}')
+  expect(scales.held()).toMatchObject([{ label: 'The same again / South' }])
+})
+
 test('what a worker sends late is told by the press at which its page has asked for it', () => {
   const it = unpack('request', 'POST', 'https://a.example/batch', '{"ids":[12]}')
   begin('I can', shift('I can', 'Extras'))
