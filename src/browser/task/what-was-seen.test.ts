@@ -129,6 +129,15 @@ test.each<[string, string[], Went[][], string[]]>([
     ['Reserve: It is in our book'],
   ],
   [
+    'a summary that the page has shown line by line',
+    ['Further', 'Sunset, 16:15\nTotal: 36 €\nOn board', 'See you there'],
+    [
+      [['Further', { question: 'Shall I?\n- Sunset 18 €' }]],
+      [['On board', { question: 'Shall I?\n- Sunset, 16:15\n- Total: 36 €\n- On board' }]],
+    ],
+    ['On board: See you there'],
+  ],
+  [
     'a seat that has a price, and is only booked by the next press',
     ['C5', 'Chosen: C5\nBook', 'The seat is yours'],
     [

@@ -282,6 +282,10 @@ function isTakenBy(one: Sent, other: Sent): boolean {
   return isLastChoice(plain(one.label)) && parts.includes(one.label) && isPaidThere
 }
 
+/** What the one has led to is what the other was asked about: a summary. */
+const hasLedTo = ({ shows = [] }: Sent, { question }: Sent) =>
+  shows.length > 1 && shows.every((line) => isIn(question, line))
+
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
  * the page has gone on from there. What has cost something is told in any case, unless the next one says again what was typed or
@@ -296,7 +300,7 @@ function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sen
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
     const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
     const isSaidAgain = taken.some((other) => isSaidIn(one, other) || isTakenBy(one, other))
-    if (isSaidAgain && isWay && onlyGoesOn(one.label)) return false
+    if (isWay && ((isSaidAgain && onlyGoesOn(one.label)) || taken.some((other) => hasLedTo(one, other)))) return false
     return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
   })
 }
