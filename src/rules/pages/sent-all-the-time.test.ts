@@ -35,6 +35,12 @@ test('a page tells its site which of its pages is shown, and nothing else by tha
   expect(['{"page":"times"}', '{"page":"booked"}', '{"book":"times"}'].map((body) => habits.cover(said(body)))).toEqual(
     [true, false, false],
   )
+  address = 'https://a.example/#/seats'
+  expect(['#/seats', '/seats', '#/booked'].map((place) => habits.cover(said(`{"page":"${place}"}`)))).toEqual([
+    true,
+    true,
+    false,
+  ])
 })
 
 test('what is known of them tells nobody what was said', () => {

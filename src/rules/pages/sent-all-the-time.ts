@@ -48,7 +48,8 @@ export function openHabits(addressNow = () => ''): Habits {
     cover(it) {
       const said = all.get(kindOf(it))
       const address = addressNow()
-      const places = [endOf(address), URL.canParse(address) ? new URL(address).pathname : '']
+      const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
+      const places = [endOf(address), pathname, hash, hash.slice(1)]
       return said !== undefined && !it.values.some((pair) => !places.includes(pair[1]) && isNew(pair, said))
     },
     vary(it, name) {
