@@ -97,7 +97,11 @@ const isForCart = ({ it, words }: Facts) =>
 
 /** One short thing was typed, and nothing goes along but what the page adds by itself. */
 export function isSearchField({ it, press, holdsTyped, holdsPerson, isCostly }: Facts): boolean {
-  const said = it.values.filter(([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name))
+  // "query { days(place: $q) }" only says how it is answered.
+  const isForm = (name: string, value: string) => name === 'query' && value.includes('{')
+  const said = it.values.filter(
+    ([name, value]) => value !== '' && !isMadeUp(name, value) && !/token/i.test(name) && !isForm(name, value),
+  )
   const isOne = press.filled.length === 1 && said.length === 1 && said[0]![1].length < 60
   return holdsTyped && isOne && !holdsPerson && !isCostly
 }
