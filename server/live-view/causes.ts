@@ -3,7 +3,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { isHour, namesDay } from '#rules/pages/calendar-days'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isWhole, pricesIn, pricesShown, withBefore } from '#rules/pages/costs'
-import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
@@ -92,11 +92,6 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const isDayOpen = isHour(label) && ![label, ...before].some(namesDay)
   const day = isDayOpen ? around.split(' · ').filter((part) => part.length < 40 && namesDay(part)) : []
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
-  const formOf = (one: string) =>
-    one
-      .replace(/\p{L}+/gu, 'a')
-      .replace(/\p{Nd}+/gu, '0')
-      .replace(/\s/g, '')
   return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => formOf(later) === formOf(one)))
 }
 

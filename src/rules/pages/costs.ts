@@ -1,6 +1,7 @@
 import { pricesOn, sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
-import { isChoice } from '#rules/pages/deed-facts'
+import { isHour, namesDay } from '#rules/pages/calendar-days'
+import { formOf, isChoice } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { kindOfLink, type Sending } from '#rules/pages/read-request'
 import { named, plain } from '#rules/pages/site-words'
@@ -55,7 +56,9 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
-  const lines = all.filter((line) => !line.startsWith(notTaken))
+  const others = slotsLeft(press)
+  const isLeft = (line: string) => others.some((name) => line === name || line.startsWith(`${name} `))
+  const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line))
   const own = withoutOffers(lines, press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
@@ -64,6 +67,15 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   const isLong = shown.length > most.lines
   const told = isLong && sums.length > 0 ? sums : isLong && isKnown ? [] : shown
   return told.filter((line) => !isKnown || !isNameless(line, all)).slice(-most.lines)
+}
+
+/** The days and hours that can still be pressed, where another one of them was chosen. */
+function slotsLeft({ label, chosen = [], page }: Press): string[] {
+  const taken = [...chosen, label].map(oneLine)
+  const forms = new Set(taken.map(formOf))
+  const isSlot = (name: string) => [name.replace(sumIn(name), '')].some((when) => isHour(when) || namesDay(when))
+  const names = page.elements?.filter((one) => !isBox(one)).map((one) => oneLine(one.text)) ?? []
+  return names.filter((name) => forms.has(formOf(name)) && !taken.includes(name) && isSlot(name))
 }
 
 /** What comes on top is no price of its own: that stood on the page before. */

@@ -75,6 +75,14 @@ const latin = new Map(
 export const isChoice = (label: string) =>
   isWeekday(label) || (/\p{Nd}/u.test(label) && (label.match(/\p{L}{3,}/gu) ?? []).length < 3)
 
+/** "Thu 18" and "Fri 19 · 12 €" are written alike but for a price: one of them takes the place of the other. */
+export const formOf = (choice: string): string =>
+  (choice.replace(sumIn(choice), '') || choice)
+    .replace(/[\s·|,:–-]+$/, '')
+    .replace(/\p{L}+/gu, 'a')
+    .replace(/\p{Nd}+/gu, '0')
+    .replace(/\s/g, '')
+
 /** An hour or a seat: where something has a price, it is what one takes last. */
 export const isLastChoice = (label: string): boolean =>
   isHour(label) ||

@@ -341,6 +341,41 @@ test('of seats that are ticked in a list the question names those, also where th
   expect(lines).toEqual(['Geese · Cloakroom 2 €', '☑ 2 seats, 46 €'])
 })
 
+test.each<[what: string, chosen: string[], lines: string[]]>([
+  [
+    'the hour that is chosen',
+    ['Wed 30', '19:00–21:00 · 45 €'],
+    ['Wednesday 30 December, 19:00–21:00', '19:00–21:00 · 45 €', 'To pay 50 €', 'Wed 30'],
+  ],
+  [
+    'each of them where nobody has chosen any',
+    [],
+    [
+      'Wednesday 30 December, 19:00–21:00',
+      ...['17:00–19:00 · 45 €', '19:00–21:00 · 45 €', '21:00–23:00 · 1 045 €', 'To pay 50 €'],
+    ],
+  ],
+])('of hours that have their prices a question names %s', (_, chosen, lines) => {
+  const slots = ['17:00–19:00 · 45 €', '19:00–21:00 · 45 €', '21:00–23:00 · 1 045 €']
+  const shown = [
+    'Raft',
+    'Wed 30',
+    ...slots,
+    'Your slot',
+    'Wednesday 30 December, 19:00–21:00',
+    'To pay 50 €',
+    'Name',
+    'Book',
+  ]
+  const elements = [...slots, 'Book'].map((text) => ({ text, type: 'submit' }))
+  const name = { text: 'Name', type: 'text', value: 'Ann Lee' }
+  const page = { url: 'https://a.example/', text: shown.join('\n'), headings: ['Your slot'] }
+  const it = unpack('request', 'POST', 'https://a.example/book', '{"name":"Ann Lee"}')
+  const press = { kind: 'press', label: 'Book', around: '', filled: [['Name', 'Ann Lee']], chosen } as const
+  const asked = tell(it, { ...press, page: { ...page, elements: [...elements, name] } })
+  expect(asked.lines).toEqual(['Name: Ann Lee', 'Your slot', ...lines])
+})
+
 /** Buttons stand in brackets, and links in angles. */
 test.each<[what: string, text: string, around: string, lines: string[], label?: string]>([
   [

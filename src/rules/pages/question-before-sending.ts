@@ -64,7 +64,7 @@ export function tell(it: Sending, press: Press): Asked {
   const shown = withBefore(pricesShown(priced, press, isPriced), isPriced ? [] : costBefore)
   const prices = isOrder ? [...shown, ...tickedIn(page)] : []
   const thing = press.about || (inside.length > 0 ? headingOf(press) : '')
-  const told = [thing, ...own, ...prices]
+  const told = [thing, dateUnder(thing, page), ...own, ...prices]
   // A day that was ticked from the start is pressed by nobody, and ordered all the same.
   const words = spaced(page.text)
   const picked = it.values.flatMap((pair) => (isShownThere(pair, page.text, words) ? [pair[1]] : []))
@@ -225,6 +225,14 @@ function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): s
   if ([label, ...chosen, ...told].some(namesDay)) return []
   const dated = linesOf(page).filter((line) => datesIn(line) > 0)
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
+}
+
+/** "Your slot", and below it for when it is. */
+function dateUnder(heading: string, page: Press['page']): string {
+  const lines = linesOf(page)
+  const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
+  const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && datesIn(line) === 1
+  return isDate && line.length <= most.row && !isControl(page, line) ? line : ''
 }
 
 /** What a form is about stands above it. */
