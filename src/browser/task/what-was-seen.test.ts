@@ -138,6 +138,15 @@ test.each<[string, string[], Went[][], string[]]>([
     ['On board: See you there'],
   ],
   [
+    'a summary, after which the site asks once more',
+    ['To the overview', 'Is this right?\nTotal: 170 €', 'See you there'],
+    [
+      [['To the overview', { question: 'Shall I?\n- Guests: 2\n- Name: Ann Lee\n- Sunset 85 €' }]],
+      [['OK', { question: 'Shall I?\n- Guests: 2\n- Name: Ann Lee\n- Keep the places?' }]],
+    ],
+    ['OK: See you there'],
+  ],
+  [
     'a seat that has a price, and is only booked by the next press',
     ['C5', 'Chosen: C5\nBook', 'The seat is yours'],
     [
