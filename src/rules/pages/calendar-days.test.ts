@@ -43,6 +43,8 @@ test.each([
   ['Quarta-feira, 30 de dezembro, 18:30', 1],
   ['12 May – 14 May', 2],
   ['30 December to January 5', 2],
+  ['Quando quinta, 31/12, às 10h00', 1],
+  ['Thursday 24/7, 2/3 full', 1],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],
 ])('“%s” names %i days', (line, count) => expect(datesIn(line)).toBe(count))

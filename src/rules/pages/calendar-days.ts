@@ -82,7 +82,11 @@ export function datesIn(line: string): number {
   // Each has a month of its own. An hour may stand right behind that: "30 December, 18:30".
   const isMonth = (word: string, place: number) =>
     word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
-  return words.filter(isMonth).length
+  // "Quinta, 31/12": without its weekday that may be 31 of 12.
+  const short = Array.from(plain(line).matchAll(/(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
+    ([, word = '', month]) => Number(month) <= 12 && [word, `${word}.`].some(isWeekday),
+  )
+  return words.filter(isMonth).length + short.length
 }
 
 /** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
