@@ -1,9 +1,9 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { contentOf, type Sending } from '#rules/pages/read-request'
+import { contentOf, holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { plain } from '#rules/pages/site-words'
+import { isWord, plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -182,12 +182,15 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     },
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one))
+      const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
       /** The first that holds says who. Where that press isn't there, it was the latest. */
       const whos: [holds: boolean, who: Cause | undefined][] = [
         // Nobody has pressed anything: the field is saved as soon as it is left.
         [savesItself(now, it), { ...now, label: '' }],
         // What is fetched is fetched at once.
         [it.method === 'GET', now],
+        // What was chosen stands in it by its name.
+        [!isNamed(now) && silent.some(isNamed), silent.findLast(isNamed)],
         // The page saves a moment after a press, when a link was followed already or another day was shown.
         [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
         // It waits as long as it can be taken back, and "Undo" came too late.

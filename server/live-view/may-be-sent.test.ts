@@ -179,6 +179,15 @@ test('what is sent late is also asked about by the press before, where the menu 
   expect(scales.held()).toMatchObject([{ label: 'The same again / South' }])
 })
 
+test('a list that saves itself later is asked about by what was chosen there, not by what was pressed since', () => {
+  begin('Bean stew', shift('Bean stew', 'Ingredients'))
+  now += 1500
+  scales.begin(press('Ingredients', shift('Bean stew', 'Ingredients')))
+  now += 1000
+  send('/week', '{"plan":{"2":"Bean stew"}}', 'PUT')
+  expect(scales.held()).toMatchObject([{ label: 'Bean stew' }])
+})
+
 test('what a worker sends late is told by the press at which its page has asked for it', () => {
   const it = unpack('request', 'POST', 'https://a.example/batch', '{"ids":[12]}')
   begin('I can', shift('I can', 'Extras'))
