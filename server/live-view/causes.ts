@@ -7,7 +7,7 @@ import { formOf, isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { isShowing, siteOf } from '#rules/pages/harmless-links'
 import type { Press, Verdict } from '#rules/pages/needs-yes'
 import { hasTurned } from '#rules/pages/page-controls'
-import { isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { headingOf, isControl, isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { holds, kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, plain, wants } from '#rules/pages/site-words'
@@ -58,13 +58,15 @@ export function ledTo(now: Press, latest: Press | undefined): Press {
 }
 
 /** What stands there now of what was pressed. "Continue" and "Show the map" are no things, and a menu stays one. */
-function aboutOf(latest: Press, { page }: Press): string {
+function aboutOf(latest: Press, { page, filled }: Press): string {
   const { label, about = '', isGuide } = latest
   const isThing = !isOnWay(label) && !isShowing(plain(label)) && isWord.test(label)
   if (isThing && isIn(page.text, label) && !isControl(page, label)) return label
   // From a lamp the menu leads to "Contact".
   const isLeft = isGuide === true && onlyLeads(latest) && !isIn(page.text, about)
-  return isLeft ? '' : about
+  // A window of the browser doesn't say what the form behind it is about.
+  const behind = page.isQuestion && filled.length > 0 ? headingOf(latest) : ''
+  return isLeft ? '' : about || behind
 }
 
 /** A day, an hour or a seat is chosen on the way to an order, as "Next" is pressed. */

@@ -50,10 +50,14 @@ test.each([
 ])('“%s” names %i days', (line, count) => expect(datesIn(line)).toBe(count))
 
 test.each([
-  ...['Avboka fre 8 jan', 'fre 8 jan 18–21', 'Give back Fri 8', 'For Wednesday, 30 December', 'Sa 9.1.'].map((line) => [
-    line,
-    true,
-  ]),
+  ...[
+    'Avboka fre 8 jan',
+    'fre 8 jan 18–21',
+    'Give back Fri 8',
+    'For Wednesday, 30 December',
+    'Sa 9.1.',
+    'Fr 8. Jänner',
+  ].map((line) => [line, true]),
   ...['The Sun', 'Room 8', '2 of them', 'Seat 18, 12 €', 'à 15 h, entrée 1 €', 'di 3 posti'].map((line) => [
     line,
     false,

@@ -3,7 +3,7 @@ import { plain } from '#rules/pages/site-words'
 /** Days and hours as calendars write them, in whatever language. */
 
 const locales =
-  `ar bg bn ca cs da de el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
+  `ar bg bn ca cs da de de-AT el en es et fa fi fr he hi hr hu id it ja ko lt lv ms nb nl pl pt ro ru sk sl sr sv th tr uk
   vi zh`.split(/\s+/)
 
 /** Each language has to be asked, which takes a while: so only once, and only where it's needed. */

@@ -376,6 +376,15 @@ test.each<[what: string, chosen: string[], lines: string[]]>([
   expect(asked.lines).toEqual(['Name: Ann Lee', 'Your slot', ...lines])
 })
 
+test('what is to go is told without the row of another thing that only that one’s day is known of', () => {
+  const text = 'Winter sky, on the eighth Cancel\nMirrors, 6 February Cancel'
+  const page = { url: 'https://a.example/', text, elements: [{ text: 'Cancel' }, { text: 'Cancel' }] }
+  const press = { kind: 'press', label: 'Cancel', around: 'Winter sky, on the eighth', filled: [], page } as const
+  expect(tell(unpack('page', 'GET', 'https://a.example/off/17', ''), press).lines).toEqual([
+    'Winter sky, on the eighth',
+  ])
+})
+
 /** Buttons stand in brackets, and links in angles. */
 test.each<[what: string, text: string, around: string, lines: string[], label?: string]>([
   [

@@ -221,9 +221,13 @@ const fieldOf = (it: Sending, text: string) =>
   it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
 
 /** Where nothing else says for when it is, and the page has one date. */
-function dateOn({ label, chosen = [], page }: Press, told: readonly string[]): string[] {
+function dateOn({ label, around, chosen = [], page }: Press, told: readonly string[]): string[] {
   if ([label, ...chosen, ...told].some(namesDay)) return []
-  const dated = linesOf(page).filter((line) => datesIn(line) > 0)
+  const lines = linesOf(page)
+  // Another row has a button of the same name, and a day of its own.
+  const isOneOf = lines.filter((line) => isIn(line, label)).length > 1
+  const isOfOther = (line: string) => isOneOf && isIn(line, label) && !isIn(around, line.replace(label, ''))
+  const dated = lines.filter((line) => datesIn(line) > 0 && !isOfOther(line))
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
 }
 
@@ -236,7 +240,7 @@ function dateUnder(heading: string, page: Press['page']): string {
 }
 
 /** What a form is about stands above it. */
-const headingOf = (press: Press): string => {
+export const headingOf = (press: Press): string => {
   const { page } = press
   return headingsOver(press).find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
 }

@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest'
+import type { Press } from '#rules/pages/needs-yes'
+import { tell } from '#rules/pages/question-before-sending'
+import { unpack } from '#rules/pages/read-request'
+import { ledTo } from './causes'
+
+test.each<[what: string, shown: string[], lines: string[]]>([
+  [
+    'with its prices',
+    ['Your night', '2 × half board fr. 156.00', 'In all fr. 161.00'],
+    ['Your night', 'Shall we keep 2 beds?', '2 × half board fr. 156.00', 'In all fr. 161.00'],
+  ],
+  ['by its name', ['Cake with nuts', 'We bake on Friday.'], ['Cake with nuts', 'Shall we keep 2 beds?']],
+])('what a site asks in a window of the browser is told with the form behind it, %s', (_, shown, lines) => {
+  const url = 'https://a.example/'
+  const press = { kind: 'press', around: '', filled: [['Name', 'Ann Lee']] } as const
+  const form = { url, text: [...shown, 'Done'].join('\n'), headings: shown.slice(0, 1), elements: [{ text: 'Done' }] }
+  const asks = { url, text: 'a.example asks\nShall we keep 2 beds?\nOK', headings: ['a.example asks'] }
+  const before: Press = { ...press, label: 'Done', page: form }
+  const now: Press = { ...press, label: 'OK', page: { ...asks, elements: [{ text: 'OK' }], isQuestion: true } }
+  const it = unpack('request', 'POST', 'https://a.example/beds', 'name=Ann+Lee')
+  expect(tell(it, ledTo(now, before)).lines).toEqual(['Name: Ann Lee', ...lines])
+})
