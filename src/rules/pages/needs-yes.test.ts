@@ -376,6 +376,15 @@ test.each<[what: string, chosen: string[], lines: string[]]>([
   expect(asked.lines).toEqual(['Name: Ann Lee', 'Your slot', ...lines])
 })
 
+test('a date below a heading is told without the hours that stand there to be pressed', () => {
+  const elements = ['8:40', '11:00', 'Book'].map((text) => ({ text }))
+  const text = 'Your visit\nTuesday 5 January 8:40 11:00\nName\nBook'
+  const page = { url: 'https://a.example/', text, headings: ['Your visit'], elements }
+  const press = { kind: 'press', label: 'Book', around: '', filled: [['Name', 'Ann Lee']], chosen: ['Tue 5'] } as const
+  const it = unpack('request', 'POST', 'https://a.example/book', '{"name":"Ann Lee"}')
+  expect(tell(it, { ...press, page }).lines).toEqual(['Name: Ann Lee', 'Your visit', 'Tue 5'])
+})
+
 test('what is to go is told without the row of another thing that only that one’s day is known of', () => {
   const text = 'Winter sky, on the eighth Cancel\nMirrors, 6 February Cancel'
   const page = { url: 'https://a.example/', text, elements: [{ text: 'Cancel' }, { text: 'Cancel' }] }

@@ -236,7 +236,9 @@ function dateUnder(heading: string, page: Press['page']): string {
   const lines = linesOf(page)
   const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
   const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && datesIn(line) === 1
-  return isDate && line.length <= most.row && !isControl(page, line) ? line : ''
+  // What can still be pressed there isn't what was chosen.
+  const holdsControl = page.elements?.some(({ text }) => text !== '' && isIn(line, text)) === true
+  return isDate && line.length <= most.row && !holdsControl ? line : ''
 }
 
 /** What a form is about stands above it. */
