@@ -1,5 +1,6 @@
 import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
+import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
@@ -114,14 +115,13 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
   const hasShown = ({ at, label }: Cause) => fetchedAt === at && dayIn(plain(label)) !== null
 
   function eitherOf(silent: readonly Cause[], now: Cause, it: Sending): Cause | undefined {
+    const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
+    /** A list that saves itself names what was chosen there. The day of an order is named by whatever sends that. */
+    const isChosen = (one: Cause) =>
+      isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label)
+    const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
     const mayBe = (one: Cause) =>
-      Date.now() - one.at < patience.toTakeBack &&
-      mayHaveBegun(
-        one,
-        now,
-        guides.filter(({ at }) => at > one.at),
-        it,
-      )
+      Date.now() - one.at < patience.toTakeBack && (isChosen(one) || mayHaveBegun(one, now, guidesSince(one), it))
     const earlier = silent.findLast(mayBe)
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const
@@ -182,15 +182,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     },
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one))
-      const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
       /** The first that holds says who. Where that press isn't there, it was the latest. */
       const whos: [holds: boolean, who: Cause | undefined][] = [
         // Nobody has pressed anything: the field is saved as soon as it is left.
         [savesItself(now, it), { ...now, label: '' }],
         // What is fetched is fetched at once.
         [it.method === 'GET', now],
-        // What was chosen stands in it by its name.
-        [!isNamed(now) && silent.some(isNamed), silent.findLast(isNamed)],
         // The page saves a moment after a press, when a link was followed already or another day was shown.
         [onlyLeads(now) || hasShown(now), silent.findLast(({ at }) => isRecent(at))],
         // It waits as long as it can be taken back, and "Undo" came too late.

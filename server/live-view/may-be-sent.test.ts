@@ -179,13 +179,18 @@ test('what is sent late is also asked about by the press before, where the menu 
   expect(scales.held()).toMatchObject([{ label: 'The same again / South' }])
 })
 
-test('a list that saves itself later is asked about by what was chosen there, not by what was pressed since', () => {
+test('a list that saves itself later is asked about by what was chosen there as well, and an order not by its day', () => {
   begin('Bean stew', shift('Bean stew', 'Ingredients'))
   now += 1500
   scales.begin(press('Ingredients', shift('Bean stew', 'Ingredients')))
   now += 1000
   send('/week', '{"plan":{"2":"Bean stew"}}', 'PUT')
-  expect(scales.held()).toMatchObject([{ label: 'Bean stew' }])
+  begin('Wed 30', shift('Wed 30', 'This one'))
+  now += 1500
+  scales.begin(press('This one', shift('Wed 30', 'This one')))
+  now += 1000
+  send('/book', '{"day":"Wed 30"}')
+  expect(scales.held()).toMatchObject([{ label: 'Bean stew / Ingredients' }, { label: 'This one' }])
 })
 
 test('what a worker sends late is told by the press at which its page has asked for it', () => {
