@@ -14,10 +14,10 @@ export const refusedLast = ({ declined = [], stayed }: BrowserTask, { pretended 
 /** Also "11 places free", wherever it comes up later, was "12 places free" before: the page may have counted on. */
 function madeUpIn({ pretended = new Set(), beforeRefusal = new Set() }: Run): (form: string) => boolean {
   const real = new Set([...beforeRefusal].filter((form) => !pretended.has(form)))
-  const counts = new Set([...real].filter((form) => counted.test(form)).map(withoutFigures))
-  return (form) => pretended.has(form) || (!real.has(form) && counted.test(form) && counts.has(withoutFigures(form)))
+  const counts = new Set([...real].filter(isCounted).map(withoutFigures))
+  return (form) => pretended.has(form) || (!real.has(form) && isCounted(form) && counts.has(withoutFigures(form)))
 }
-const counted = /\d.*\p{L}|\p{L}.*\d/u
+const isCounted = (form: string) => /\d/.test(form) && /\p{L}/u.test(form)
 const withoutFigures = (form: string) => form.replace(/\d+/g, '#')
 
 /** What is left to prove an answer by, and whether a sentence has a word, a figure or a count that only the pretence has. */

@@ -83,7 +83,7 @@ export function datesIn(line: string): number {
   const isMonth = (word: string, place: number) =>
     word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
   // "Quinta, 31/12": without its weekday that may be 31 of 12.
-  const short = Array.from(plain(line).matchAll(/(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
+  const short = Array.from(plain(line).matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
     ([, word = '', month]) => Number(month) <= 12 && [word, `${word}.`].some(isWeekday),
   )
   return words.filter(isMonth).length + short.length

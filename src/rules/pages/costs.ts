@@ -72,8 +72,8 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
 /** The days and hours that can still be pressed, where another one of them was chosen. */
 function slotsLeft({ label, chosen = [], page }: Press): string[] {
   const taken = [...chosen, label].map(oneLine)
-  const forms = new Set(taken.map(formOf))
   const isSlot = (name: string) => [name.replace(sumIn(name), '')].some((when) => isHour(when) || namesDay(when))
+  const forms = new Set(taken.filter(isSlot).map(formOf))
   const names = page.elements?.filter((one) => !isBox(one)).map((one) => oneLine(one.text)) ?? []
   return names.filter((name) => forms.has(formOf(name)) && !taken.includes(name) && isSlot(name))
 }

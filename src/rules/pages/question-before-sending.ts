@@ -225,7 +225,7 @@ function dateOn({ label, around, chosen = [], page }: Press, told: readonly stri
   if ([label, ...chosen, ...told].some(namesDay)) return []
   const lines = linesOf(page)
   // Another row has a button of the same name, and a day of its own.
-  const isOneOf = lines.filter((line) => isIn(line, label)).length > 1
+  const isOneOf = (page.elements ?? []).filter(({ text }) => text === label).length > 1
   const isOfOther = (line: string) => isOneOf && isIn(line, label) && !isIn(around, line.replace(label, ''))
   const dated = lines.filter((line) => datesIn(line) > 0 && !isOfOther(line))
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []

@@ -41,6 +41,8 @@ test('a page tells its site which of its pages is shown, and nothing else by tha
     true,
     false,
   ])
+  address = 'https://a.example/#yes'
+  expect(habits.cover(said('{"page":"yes"}'))).toBe(false)
 })
 
 test('what is known of them tells nobody what was said', () => {

@@ -49,7 +49,8 @@ export function openHabits(addressNow = () => ''): Habits {
       const said = all.get(kindOf(it))
       const address = addressNow()
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
-      const places = [endOf(address), pathname, hash, hash.slice(1)]
+      // “#yes” may say what was pressed, and “#/seats” is a place.
+      const places = [endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
       return said !== undefined && !it.values.some((pair) => !places.includes(pair[1]) && isNew(pair, said))
     },
     vary(it, name) {

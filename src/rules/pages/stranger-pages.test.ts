@@ -1,4 +1,5 @@
 import { test } from 'vitest'
+import { datesIn } from '#rules/pages/calendar-days'
 import { cookieWall } from '#rules/pages/cookie-walls'
 import { pricesIn } from '#rules/pages/costs'
 import { userBeside } from '#rules/pages/said-login'
@@ -10,4 +11,5 @@ test('no page can keep the assistant busy with its text', () => {
   expectQuick((text) => cookieWall({ text: `We use cookies ${text}`, elements: [{ text: 'Accept all' }, { text }] }))
   expectQuick((text) => pricesIn({ url, text }, 'Buy'))
   expectQuick(userBeside)
+  expectQuick(datesIn)
 })

@@ -37,7 +37,7 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
-  const isMutation = it.values.some(([name, value]) => name === 'query' && /^\s*mutation/.test(value))
+  const isMutation = it.values.some(([name, value]) => name === 'query' && /(?:^|\})\s*mutation\b/.test(value))
   if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched && !isAsking) || isMutation)
     return false
   if (isSearchField(f)) return true
