@@ -2,6 +2,7 @@ import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
+import { onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isWord, plain } from '#rules/pages/site-words'
@@ -118,7 +119,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     const isNamed = ({ label }: Cause) => isWord.test(label) && holds(it, label)
     /** A list that saves itself names what was chosen there. The day of an order is named by whatever sends that. */
     const isChosen = (one: Cause) =>
-      isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label)
+      isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label) && !onlyGoesOn(now.label)
     const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
     const mayBe = (one: Cause) =>
       Date.now() - one.at < patience.toTakeBack && (isChosen(one) || mayHaveBegun(one, now, guidesSince(one), it))

@@ -282,9 +282,11 @@ function isTakenBy(one: Sent, other: Sent): boolean {
   return isLastChoice(plain(one.label)) && parts.includes(one.label) && isPaidThere
 }
 
-/** A summary: the other was asked about all that the one has shown, or about all that was typed for it. */
-const hasLedTo = (one: Sent, { question }: Sent) =>
-  [one.shows ?? [], typedIn(one)].some((lines) => lines.length > 1 && lines.every((line) => isIn(question, line)))
+/** A summary: the other was asked about all that the one has shown, or merely says “OK” to all that was typed for it. */
+const hasLedTo = (one: Sent, { question, label }: Sent) =>
+  [one.shows ?? [], onlyGoesOn(label) ? typedIn(one) : []].some(
+    (lines) => lines.length > 1 && lines.every((line) => isIn(question, line)),
+  )
 
 /**
  * One order may take several questions to its site, of which only the last is news: nothing speaks for a deed in the others, or
