@@ -29,15 +29,16 @@ test('fifty turns in a row leave nothing behind but their words', async ({ page,
     }
   }
   await talk(1, 15)
-  const first = await held(page)
-  await talk(16, 40)
-  const second = await held(page)
-  await talk(41, 65)
-  const third = await held(page)
+  const all = [await held(page)]
+  for (const from of [16, 33, 50]) {
+    await talk(from, from + 16)
+    all.push(await held(page))
+  }
   // What comes once, such as more of the code that the browser keeps at hand, or a notice, is no leak.
-  const left = (what: keyof typeof first) => Math.min(second[what] - first[what], third[what] - second[what])
-  expect(left('listeners')).toBeLessThan(25)
-  expect(left('nodes')).toBeLessThan(25 * 6)
+  const left = (what: keyof (typeof all)[0]) =>
+    Math.min(...all.slice(1).map((one, place) => one[what] - all[place]![what]))
+  expect(left('listeners')).toBeLessThan(17)
+  expect(left('nodes')).toBeLessThan(17 * 6)
   // A turn's prompt alone is longer than this share of it.
-  expect(left('heap')).toBeLessThan(25 * 20_000)
+  expect(left('heap')).toBeLessThan(17 * 20_000)
 })
