@@ -661,3 +661,11 @@ test('whatever it is packed in, what was typed is found', () => {
   for (const body of packed)
     expect(unpack('request', 'POST', 'https://a.example/', body).values.map(([, value]) => value)).toContain('Hello')
 })
+
+test('whoever has said yes to a title of an old web form hasn’t said it to its other controls', () => {
+  const form = (control: string) =>
+    kindOf(unpack('page', 'POST', 'https://a.example/', `__EVENTTARGET=${control}&__EVENTARGUMENT=k2&search=lamp`))
+  const title = form('ctl00%24list%24ctl03%24title')
+  expect(form('ctl00%24list%24ctl04%24title')).toBe(title)
+  expect([form('ctl00%24list%24ctl03%24order'), form('btnOrder')]).not.toContain(title)
+})

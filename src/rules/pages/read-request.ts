@@ -126,8 +126,8 @@ export function sentencesIn(data: string): string {
   return cut([...new Set(found)].join('\n'), most.answer)
 }
 
-/** "poll" and "buy" may go the same way. */
-const sort = /^(?:type|event|kind|method|topic|command)$/i
+/** "poll" and "buy" may go the same way. Old web forms name the control that was pressed. */
+const sort = /^(?:type|event|kind|method|topic|command|__eventtarget)$/i
 
 /** Some pages vote with a picture that nobody sees: its address has something to say to their own site. */
 export function isMerePicture(url: string, page: string): boolean {
@@ -140,7 +140,9 @@ export function isMerePicture(url: string, page: string): boolean {
 export function kindOf({ method, url, call, values }: Sending): string {
   const { host, pathname } = new URL(url)
   const names = new Set(
-    values.map(([name, value]) => (sort.test(name) && /^[a-z][\w.:-]*$/i.test(value) ? `${name}=${value}` : name)),
+    values.map(([name, value]) =>
+      sort.test(name) && /^[a-z][\w.:$-]*$/i.test(value) ? `${name}=${value.replace(/(?<=ctl)\d+/g, '0')}` : name,
+    ),
   )
   return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
 }
