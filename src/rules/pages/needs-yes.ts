@@ -16,7 +16,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { holds, isMadeUp, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isMadeToShow, isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
@@ -422,22 +422,8 @@ function signsIn(f: Facts): boolean {
   const isAlone = words.every((word) =>
     [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
   )
-  // Somebody's mere name is on a list of those who come.
-  const isOnList = holdsChoice(f) || (f.holdsPerson && !f.it.values.some(([, value]) => value.includes('@')))
-  return has(fields, named.proof) || (isAlone && !isOnList && (wants.toSignIn.test(label) || f.holdsTyped))
+  return has(fields, named.proof) || (isAlone && (wants.toSignIn.test(label) || f.holdsTyped))
 }
-
-/** A bicycle and its day go along with a name: whoever signs in has typed all that there is. */
-const holdsChoice = ({ it, press }: Facts) =>
-  it.values.some(
-    ([name, value]) =>
-      isWord.test(value) &&
-      !isToken(value) &&
-      !isMadeUp(name, value) &&
-      !onOrOff.test(value) &&
-      !/token|redirect|return|next|url|lang|locale/i.test(name) &&
-      !press.filled.some(([, text]) => letters(text) === letters(value)),
-  )
 
 /** Another step follows, as the page or the address says. */
 function leadsOn(f: Facts): boolean {
