@@ -65,6 +65,26 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'Sent to wash.example. It says: “See you on Thursday!”',
   ],
   [
+    'and of several orders each is told',
+    'book three beds',
+    {
+      ...{ status: 'completed', goals: [...deed, ...deed] },
+      sent: [
+        sentTo('hut.example', { question: 'Shall I?\n- Total: 64 €' }),
+        sentTo('hut.example', { id: 2, isLink: true, shows: ['Bed 2 is yours'] }),
+        sentTo('hut.example', { id: 3, isLink: true, shows: ['Which bed?'], hasLedOn: true }),
+        sentTo('hut.example', { id: 4, isLink: true, shows: ['Bed 4 is yours'] }),
+      ].map((one) => ({ ...one, label: `Bed ${one.id}` })),
+    },
+    'Sent to hut.example. The price, as the question had it: “Total: 64 €”\n\nhut.example says: “Bed 2 is yours”\n\nhut.example says: “Bed 4 is yours”',
+  ],
+  [
+    'an order that was fetched without a word has left all the same',
+    'switch the light on',
+    { status: 'completed', goals: deed, isConfirmed: true, sent: [sentTo('home.example', { isLink: true })] },
+    'Sent to home.example.',
+  ],
+  [
     'a mere link has done it, if the next page says so',
     'tell the school that Mia is ill',
     { status: 'completed', goals: deed, isConfirmed: true, came: [came('Mia', 'Get well soon, Mia!', true)] },

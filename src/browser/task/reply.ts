@@ -6,6 +6,7 @@ import {
   hasAnswered,
   hasGoneOut,
   hasLedOn,
+  isOneOrder,
   isTaken,
   isWay,
   saidTo,
@@ -43,12 +44,13 @@ export function replyOf(task: BrowserTask): string {
   // What was only the way to an answer is no news, and neither is a link that led to the next press.
   const isTold = !isDeed && Boolean(answer || shown)
   const isSlip = ({ deeds }: Sent) => !isDeed && came.some((press) => press.deeds === deeds)
-  // A draft that was saved before the order is no second one.
-  const isStep = (one: Sent, place: number) =>
-    (one.isLink && one !== left.at(-1)) ||
-    (one.isTaken &&
-      saidTo(one).length === 0 &&
-      left.slice(place + 1).some(({ to, isTaken }) => isTaken && to === one.to))
+  // A draft that was saved before the order is no second one. Of several orders, only what has led to the next press is a step.
+  const isStep = (one: Sent, place: number) => {
+    const later = left.slice(place + 1)
+    const isSilent = one.isTaken && saidTo(one).length === 0
+    const mayBe = one.isLink ? later.length > 0 : isSilent && later.some(({ to, isTaken }) => isTaken && to === one.to)
+    return mayBe && (isOneOrder(task) || one.hasLedOn)
+  }
   const sent = left.flatMap((one, place) =>
     isSlip(one) || (isTold && (isWay(one) || hasAnswered(one.shows, task))) || isStep(one, place)
       ? []
@@ -165,7 +167,9 @@ function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {
   const { to, weight, status, isTaken, isLink, shownAt = to } = one
   const lines = saidTo(one)
   const price = isTaken ? priceOf(one, lines, words) : ''
-  if ((isLink || weight === 'look') && isTaken)
+  // Of an order to which its page says nothing, it is all that is known that it has left.
+  const isShown = isLink && (lines.length > 0 || !wantsDeed(task))
+  if ((isShown || weight === 'look') && isTaken)
     return lines.length > 0 ? [saidBy(shownAt, lines, task, words), price].filter(Boolean).join(' ') : ''
   const outcome = isTaken
     ? words('report.sent', { to })

@@ -238,6 +238,7 @@ const formOf = (text: string) => lineOf(text).form
 /** Something is to be different there afterwards: whoever has planned the task has said so. */
 const wantsChange = ({ goals = [] }: BrowserTask) => goals.some(isChange)
 const isChange = ({ changes, check }: TaskGoal) => changes || check?.type === 'order'
+export const isOneOrder = ({ goals = [] }: BrowserTask): boolean => goals.filter(isChange).length < 2
 
 /** Also a form that is only to be sent. Until it is, nobody knows whether it does more than search. */
 export const plansDeed = (task: BrowserTask): boolean =>
@@ -293,14 +294,14 @@ const hasLedTo = (one: Sent, { question, label }: Sent) =>
  * the page has gone on from there. What has cost something is told in any case, unless the next one says again what was typed or
  * chosen: then it was a summary, or a seat that is only booked now.
  */
-function withoutWays(deeds: Sent[], { goals = [], sent = [] }: BrowserTask): Sent[] {
-  const isOneOrder = goals.filter(isChange).length < 2
+function withoutWays(deeds: Sent[], task: BrowserTask): Sent[] {
+  const { sent = [] } = task
   const isSure = (one: Sent) => ofPress(sent, one).some(({ isDoubtful }) => !isDoubtful)
   return deeds.filter((one, place) => {
     const later = deeds.slice(place + 1)
     const taken = later.filter(({ isTaken }) => isTaken)
     if (!isSure(one)) return !(taken.some(isSure) || (one.hasLedOn && later.length > 0))
-    const isWay = one.isElsewhere ? later.length > 0 : isOneOrder && taken.length > 0
+    const isWay = one.isElsewhere ? later.length > 0 : isOneOrder(task) && taken.length > 0
     const isSaidAgain = taken.some((other) => isSaidIn(one, other) || isTakenBy(one, other))
     if (isWay && ((isSaidAgain && onlyGoesOn(one.label)) || taken.some((other) => hasLedTo(one, other)))) return false
     return !(one.hasLedOn && isWay && (isSaidAgain || !sumIn(one.question)))
