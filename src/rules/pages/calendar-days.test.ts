@@ -16,6 +16,7 @@ test.each<[string, number | null]>([
   ['ven. 19', 19],
   ['الخميس ١٨', 18],
   ['terça, 29', 29],
+  ['Terça-feira, 29', 29],
   ['Torsdag', 0],
   ['周四', 0],
   ['18:30', null],
@@ -44,6 +45,7 @@ test.each([
   ['12 May – 14 May', 2],
   ['30 December to January 5', 2],
   ['Quando quinta, 31/12, às 10h00', 1],
+  ['Quinta-feira, 31/12', 1],
   ['Thursday 24/7, 2/3 full', 1],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],
@@ -56,6 +58,7 @@ test.each([
     'Give back Fri 8',
     'For Wednesday, 30 December',
     'Sa 9.1.',
+    'Sexta-feira 8',
     'Fr 8. Jänner',
   ].map((line) => [line, true]),
   ...['The Sun', 'Room 8', '2 of them', 'Seat 18, 12 €', 'à 15 h, entrée 1 €', 'di 3 posti'].map((line) => [
@@ -66,7 +69,7 @@ test.each([
 
 test.each([
   ...['15:40', 'Thu 9.30 Uhr', 'kl. 14.30', '7:30 p.m.', '5 PM', '17 h', '9h30', '18–19', '10:00–11:00', '9時〜12時'],
-  ...['下午3点', '14시 30분', 'الثلاثاء ٥ مساءً', 'الأربعاء ١ ظهرًا'],
+  ...['Sexta-feira 18:00', '下午3点', '14시 30분', 'الثلاثاء ٥ مساءً', 'الأربعاء ١ ظهرًا'],
 ])('“%s” is an hour', (label) => expect(isHour(label)).toBe(true))
 
 test.each([

@@ -20,9 +20,10 @@ const written = (locale: string, format: Intl.DateTimeFormatOptions, days: reado
 }
 const week = [0, 1, 2, 3, 4, 5, 6]
 const year = Array.from({ length: 12 }, (_, month) => month * 30.4 + 15)
-// "Terça-feira" is mostly written "terça".
+/** "Terça-feira" is mostly written "terça". */
+const inShort = (text: string) => text.replaceAll('-feira', '')
 const weekdays = inAll((locale) => [
-  ...written(locale, { weekday: 'long' }, week).flatMap((day) => [day, day.replace('-feira', '')]),
+  ...written(locale, { weekday: 'long' }, week).flatMap((day) => [day, inShort(day)]),
   ...written(locale, { weekday: 'short' }, week),
 ])
 const wordsOfDates = inAll((locale) =>
@@ -56,9 +57,10 @@ const isInDate = (word: string) =>
  */
 export function dayIn(label: string): number | null {
   if (isWeekday(label)) return /\p{L}{3}|\p{Lo}/u.test(label) ? 0 : null
+  const text = inShort(label)
   const [, first, second] =
     /^(?:20\d\d )?(?:\d\d? )?(\d\d?)\.?$|^(\d\d?)\. ?\d\d?\.$/.exec(
-      label
+      text
         .replace(/\p{L}+\.?/gu, ' ')
         .replace(/[\s,()]+/g, ' ')
         .trim(),
@@ -69,21 +71,20 @@ export function dayIn(label: string): number | null {
   const isOfDay = (word: string) =>
     !/^[a-z]$/.test(word) &&
     (isWeekday(word) || isWeekday(`${word}.`) || /^(?:st|nd|rd|th)$/.test(word) || isInDate(word))
-  return (label.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
+  return (text.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
 }
 
 /** How many days a line names: one in "For Wednesday, 30 December, to the office". */
 export function datesIn(line: string): number {
+  const text = inShort(plain(line))
   // "30 de diciembre"
-  const words = plain(line)
-    .split(/[^\p{L}\p{N}]+/u)
-    .filter((word) => word !== 'de')
+  const words = text.split(/[^\p{L}\p{N}]+/u).filter((word) => word !== 'de')
   const isDay = (word = '') => /^\d{1,2}$/.test(word)
   // Each has a month of its own. An hour may stand right behind that: "30 December, 18:30".
   const isMonth = (word: string, place: number) =>
     word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
   // "Quinta, 31/12": without its weekday that may be 31 of 12.
-  const short = Array.from(plain(line).matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
+  const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
     ([, word = '', month]) => Number(month) <= 12 && [word, `${word}.`].some(isWeekday),
   )
   return words.filter(isMonth).length + short.length
@@ -91,19 +92,20 @@ export function datesIn(line: string): number {
 
 /** Also "Fri 8 Jan 18–21" does, and "Give back Fri 8". Shorter names of days are other words elsewhere: "15 h", "di 3". */
 export function namesDay(line: string): boolean {
-  const words = plain(line).split(/[^\p{L}\p{N}]+/u)
+  const text = inShort(plain(line))
+  const words = text.split(/[^\p{L}\p{N}]+/u)
   const isBesideNumber = (place: number) =>
     [words[place - 1], words[place + 1]].some((word = '') => /^\d{1,2}$/.test(word))
   return (
     datesIn(line) > 0 ||
-    dayIn(plain(line)) !== null ||
+    dayIn(text) !== null ||
     words.some((word, place) => word.length > 2 && isWeekday(word) && isBesideNumber(place))
   )
 }
 
 /** "15:40", "Thu 9.30 Uhr", "5 pm", "9時〜12時" and "18–19", but neither "Seat 18" nor "2 hours". */
 export function isHour(label: string): boolean {
-  const text = plain(label)
+  const text = inShort(plain(label))
   const words = lettersOf(text)
   if (!words.every((word) => isOfHour(word) || isWeekday(word) || isWeekday(`${word}.`) || isInDate(word))) return false
   const [, from, to] = /^(\d\d?) ?[-–—〜~] ?(\d\d?)$/.exec(text) ?? []
