@@ -46,6 +46,7 @@ test.each([
   ['30 December to January 5', 2],
   ['Quando quinta, 31/12, às 10h00', 1],
   ['Quinta-feira, 31/12', 1],
+  ['Thursday, 12/31 at 10:00 AM', 1],
   ['Thursday 24/7, 2/3 full', 1],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],

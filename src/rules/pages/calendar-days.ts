@@ -83,9 +83,9 @@ export function datesIn(line: string): number {
   // Each has a month of its own. An hour may stand right behind that: "30 December, 18:30".
   const isMonth = (word: string, place: number) =>
     word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
-  // "Quinta, 31/12": without its weekday that may be 31 of 12.
-  const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? \d{1,2}\/(\d{1,2})(?!\d)/gu)).filter(
-    ([, word = '', month]) => Number(month) <= 12 && [word, `${word}.`].some(isWeekday),
+  // "Quinta, 31/12" and "Thursday, 12/31": without its weekday that may be 31 of 12.
+  const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})(?!\d)/gu)).filter(
+    ([, word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && [word, `${word}.`].some(isWeekday),
   )
   return words.filter(isMonth).length + short.length
 }
