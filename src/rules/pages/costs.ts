@@ -72,8 +72,12 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
 /** The days and hours that can still be pressed, where another one of them was chosen. */
 function slotsLeft({ label, chosen = [], page }: Press): string[] {
   const taken = [...chosen, label].map(oneLine)
-  const isSlot = (name: string) => [name.replace(sumIn(name), '')].some((when) => isHour(when) || namesDay(when))
+  const isSlot = (name: string) => {
+    const when = name.replace(sumIn(name), '')
+    return isHour(when) || namesDay(when)
+  }
   const forms = new Set(taken.filter(isSlot).map(formOf))
+  if (forms.size === 0) return []
   const names = page.elements?.filter((one) => !isBox(one)).map((one) => oneLine(one.text)) ?? []
   return names.filter((name) => forms.has(formOf(name)) && !taken.includes(name) && isSlot(name))
 }
