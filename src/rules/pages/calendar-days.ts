@@ -43,6 +43,8 @@ const isOfHour = (word: string) => hourWords().has(word) || /^(?:kl|[点點分�
 
 /** Where a short name ends in a dot, it is one only with it: "Dim" turns down a light. */
 export const isWeekday = (label: string): boolean => weekdays().has(label)
+/** Of a word whose dot was left out. */
+const isOfWeek = (word: string) => isWeekday(word) || isWeekday(`${word}.`)
 
 /** "dag", "jour" */
 export const meansDay = (word: string): boolean => days().has(word)
@@ -69,8 +71,7 @@ export function dayIn(label: string): number | null {
   if (day < 1 || day > 31) return null
   // In Hungarian a Monday is an H.
   const isOfDay = (word: string) =>
-    !/^[a-z]$/.test(word) &&
-    (isWeekday(word) || isWeekday(`${word}.`) || /^(?:st|nd|rd|th)$/.test(word) || isInDate(word))
+    !/^[a-z]$/.test(word) && (isOfWeek(word) || /^(?:st|nd|rd|th)$/.test(word) || isInDate(word))
   return (text.match(/\p{L}+/gu) ?? []).every(isOfDay) ? day : null
 }
 
@@ -85,7 +86,7 @@ export function datesIn(line: string): number {
     word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
   // "Quinta, 31/12" and "Thursday, 12/31": without its weekday that may be 31 of 12.
   const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})(?!\d)/gu)).filter(
-    ([, word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && [word, `${word}.`].some(isWeekday),
+    ([, word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && isOfWeek(word),
   )
   return words.filter(isMonth).length + short.length
 }
@@ -107,7 +108,7 @@ export function namesDay(line: string): boolean {
 export function isHour(label: string): boolean {
   const text = inShort(plain(label))
   const words = lettersOf(text)
-  if (!words.every((word) => isOfHour(word) || isWeekday(word) || isWeekday(`${word}.`) || isInDate(word))) return false
+  if (!words.every((word) => isOfHour(word) || isOfWeek(word) || isInDate(word))) return false
   const [, from, to] = /^(\d\d?) ?[-–—〜~] ?(\d\d?)$/.exec(text) ?? []
   const isSpan = Number(to) > Number(from) && Number(to) <= Math.min(24, Number(from) + 3)
   const isClock = /(?<![\d.:])(?:[01]?\d|2[0-4])[:.h][0-5]\d(?![\d.:])/.test(text)

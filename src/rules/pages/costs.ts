@@ -21,13 +21,14 @@ export function pricesIn(page: Press['page'], label: string): string[] {
     .filter(isBox)
     .map((box) => [oneLine(box.text), box.value === 'checked' ? '☑' : left(box)] as const)
     .sort(([one], [other]) => other.length - one.length)
-  const markOf = (line: string) => marks.find(([name]) => line === name || line.startsWith(`${name} `))?.[1]
+  const markOf = (line: string) => marks.find(([name]) => beginsWith(line, name))?.[1]
   const chosen = elements.flatMap((one) =>
     !isBox(one) && one.value && isMoney([one.text, one.value]) ? [one.text, one.value].filter(Boolean).join(': ') : [],
   )
   const lines = pricesOn(apart(page, label)).filter((line) => line !== oneLine(label))
   return [...new Set([...lines, ...chosen.map(oneLine)])].map((line) => [markOf(line), line].filter(Boolean).join(' '))
 }
+const beginsWith = (line: string, name: string) => line === name || line.startsWith(`${name} `)
 /** Of several things of which one can be had, this is another one. */
 const notTaken = '○'
 const isOption = ({ type, role }: Control) => type === 'radio' || role === 'radio'
@@ -57,7 +58,7 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
   const others = slotsLeft(press)
-  const isLeft = (line: string) => others.some((name) => line === name || line.startsWith(`${name} `))
+  const isLeft = (line: string) => others.some((name) => beginsWith(line, name))
   const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line))
   const own = withoutOffers(lines, press)
   // In a cart the things themselves are links, and what is added to them isn't all.

@@ -221,11 +221,12 @@ const fieldOf = (it: Sending, text: string) =>
   it.values.find(([, value]) => letters(value) === letters(text))?.[0] ?? ''
 
 /** Where nothing else says for when it is, and the page has one date. */
-function dateOn({ label, around, chosen = [], page }: Press, told: readonly string[]): string[] {
+function dateOn(press: Press, told: readonly string[]): string[] {
+  const { label, around, chosen = [], page } = press
   if ([label, ...chosen, ...told].some(namesDay)) return []
   const lines = linesOf(page)
-  // Another row has a button of the same name, and a day of its own.
-  const isOneOf = (page.elements ?? []).filter(({ text }) => text === label).length > 1
+  // Another row has a day of its own.
+  const isOneOf = isOfRow(press)
   const isOfOther = (line: string) => isOneOf && isIn(line, label) && !isIn(around, line.replace(label, ''))
   const dated = lines.filter((line) => datesIn(line) > 0 && !isOfOther(line))
   return dated.length === 1 && datesIn(dated[0]!) === 1 && dated[0]!.length <= most.row ? dated : []
@@ -258,12 +259,13 @@ export const isControl = ({ elements = [] }: Press['page'], label: string): bool
 
 /** "Finish" says nothing of what comes to its end: the heading does, or what was pressed to get there. */
 function completedBy(press: Press): string[] {
-  const { kind, label, after = '', page } = press
-  const { elements = [] } = page
-  const isOfRow = elements.filter(({ text }) => text === label).length > 1
-  if (kind !== 'press' || isOfRow) return []
+  const { kind, label, after = '' } = press
+  if (kind !== 'press' || isOfRow(press)) return []
   return [after, headingsOver(press).find((heading) => heading !== label) ?? '']
 }
+
+/** Each of several rows has a button of the same name. */
+const isOfRow = ({ label, page }: Press) => (page.elements ?? []).filter(({ text }) => text === label).length > 1
 
 const saysLittle = (label: string) => !/\p{L}\P{L}+\p{L}|\p{scx=Han}{5}/u.test(label) || onlyGoesOn(label)
 
