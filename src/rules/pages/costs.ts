@@ -58,7 +58,9 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
 /** What this order costs, and not what is offered beside it. Of a long list the sums, or else what stands nearest to its end. */
 export function pricesShown(all: readonly string[], press: Press, isKnown: boolean): string[] {
   const others = slotsLeft(press)
-  const isLeft = (line: string) => others.some((name) => beginsWith(line, name))
+  // "2" is a day of a calendar, and "2 adults 48 €" is none.
+  const isAlone = (line: string, name: string) => /\D/.test(name) || line.replace(sumIn(line), '').trim() === name
+  const isLeft = (line: string) => others.some((name) => beginsWith(line, name) && isAlone(line, name))
   const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line))
   const own = withoutOffers(lines, press)
   // In a cart the things themselves are links, and what is added to them isn't all.

@@ -376,6 +376,15 @@ test.each<[what: string, chosen: string[], lines: string[]]>([
   expect(asked.lines).toEqual(['Name: Ann Lee', 'Your slot', ...lines])
 })
 
+test('two adults aren’t the second day of the calendar above them, and what they cost is told', () => {
+  const days = Array.from({ length: 31 }, (_, day) => ({ text: `${day + 1}`, type: 'button' }))
+  const text = ['Boat trip', ...days.map((day) => day.text), '19 24 €', '2 adults 48 €', 'Book'].join('\n')
+  const page = { url: 'https://a.example/', text, elements: [...days, { text: 'Book', type: 'submit' }] }
+  const it = unpack('request', 'POST', 'https://a.example/book', '{"day":18}')
+  const asked = tell(it, { kind: 'press', label: 'Book', around: '', filled: [], chosen: ['18'], page })
+  expect(asked.lines).toEqual(['2 adults 48 €', '18'])
+})
+
 test('a date below a heading is told without the hours that stand there to be pressed', () => {
   const elements = ['8:40', '11:00', 'Book'].map((text) => ({ text }))
   const text = 'Your visit\nTuesday 5 January 8:40 11:00\nName\nBook'
