@@ -1,4 +1,4 @@
-import { tokensIn } from '#browser/task/borne-out'
+import { isTelling, tokensIn } from '#browser/task/borne-out'
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot } from '#browser/task/task-record'
 
@@ -37,7 +37,7 @@ export function realOf(page: Snapshot, run: Run, asked: string) {
 /** "places", "11" and "11 places". */
 function partsIn(forms: readonly string[]): Set<string> {
   const parts = forms.flatMap((form) => [
-    ...[...tokensIn(form)].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word)),
+    ...[...tokensIn(form)].filter(isTelling),
     ...Array.from(form.matchAll(/(\d+)\W{0,2}(\p{L}[\p{L}\p{M}]*)/gu), ([, figure, word]) => `${figure} ${word}`),
   ])
   return new Set(parts)

@@ -81,10 +81,13 @@ export function tokensIn(form: string): Set<string> {
   return new Set([...wordsIn(form), ...(form.match(figure) ?? [])])
 }
 
+/** The others stand in any text. */
+export const isTelling = (word: string): boolean => word.length > 3 || /\d|\p{scx=Han}/u.test(word)
+
 /** The lines that share most with a text, the first of them first: it may come from there. In a list, a word or two are a line. */
 export function linesLike(text: string | Set<string>, lines: readonly PageLine[], count: number): string[] {
   const said = typeof text === 'string' ? tokensIn(lineOf(text).form) : text
-  const words = [...said].filter((word) => word.length > 3 || /\d|\p{scx=Han}/u.test(word))
+  const words = [...said].filter(isTelling)
   const isWhole = (form: string) => [...wordsIn(form)].every((word) => said.has(word))
   // "1 GB" has nothing to do with the number of a phone.
   const weightIn = (form: string, word: string) =>
