@@ -81,6 +81,8 @@ test.each([
 
 /** What a press has sent: by the label of the control, and whether anything speaks for a deed. */
 type Went = [label: string, more?: Partial<SentSending>]
+/** One that the user was asked about, and what the question has listed. */
+const asked = (label: string, ...rows: string[]): Went[] => [[label, { question: ['Shall I?', ...rows].join('\n- ') }]]
 const lookUp = { isDoubtful: true } as const
 const toHelp = { to: 'help.example' }
 const refused = { status: 409, isTaken: false }
@@ -107,70 +109,52 @@ test.each<[string, string[], Went[][], string[]]>([
   [
     'what has cost something, and what was added to it',
     ['Order', 'Ordered\nAdd insurance', 'Insured'],
-    [[['Order', { question: 'Shall I?\n- 39.90 euros' }]], [['Add insurance']]],
+    [asked('Order', '39.90 euros'), [['Add insurance']]],
     ['Order: Ordered Add insurance', 'Add insurance: Insured'],
   ],
   [
     'a summary, whose words the order says again',
     ['Further', '4 m for Ann Lee: 16 €\nReserve', 'It is in our book'],
-    [
-      [['Further', { question: 'Shall I?\n- 4 m\n- Name: Ann Lee\n- 4 € a metre' }]],
-      [['Reserve', { question: 'Shall I?\n- Name: Ann Lee\n- To pay: 16 €' }]],
-    ],
+    [asked('Further', '4 m', 'Name: Ann Lee', '4 € a metre'), asked('Reserve', 'Name: Ann Lee', 'To pay: 16 €')],
     ['Reserve: It is in our book'],
   ],
   [
     'a summary that the order puts in other words',
     ['Further', '4 m for Ann Lee: 16 €\nReserve', 'It is in our book'],
-    [
-      [['Further', { question: 'Shall I?\n- Name: Ann Lee\n- 4 € a metre' }]],
-      [['Reserve', { question: 'Shall I?\n- 4 m, Ann Lee · To pay: 16 €' }]],
-    ],
+    [asked('Further', 'Name: Ann Lee', '4 € a metre'), asked('Reserve', '4 m, Ann Lee · To pay: 16 €')],
     ['Reserve: It is in our book'],
   ],
   [
     'a summary that the page has shown line by line',
     ['Further', 'Sunset, 16:15\nTotal: 36 €\nOn board', 'See you there'],
-    [
-      [['Further', { question: 'Shall I?\n- Sunset 18 €' }]],
-      [['On board', { question: 'Shall I?\n- Sunset, 16:15\n- Total: 36 €\n- On board' }]],
-    ],
+    [asked('Further', 'Sunset 18 €'), asked('On board', 'Sunset, 16:15', 'Total: 36 €', 'On board')],
     ['On board: See you there'],
   ],
   [
     'a summary, after which the site asks once more',
     ['To the overview', 'Is this right?\nTotal: 170 €', 'See you there'],
     [
-      [['To the overview', { question: 'Shall I?\n- Guests: 2\n- Name: Ann Lee\n- Sunset 85 €' }]],
-      [['OK', { question: 'Shall I?\n- Guests: 2\n- Name: Ann Lee\n- Keep the places?' }]],
+      asked('To the overview', 'Guests: 2', 'Name: Ann Lee', 'Sunset 85 €'),
+      asked('OK', 'Guests: 2', 'Name: Ann Lee', 'Keep the places?'),
     ],
     ['OK: See you there'],
   ],
   [
     'a seat that has a price, and is only booked by the next press',
     ['C5', 'Chosen: C5\nBook', 'The seat is yours'],
-    [
-      [['C5', { question: 'Shall I?\n- Rows A to C: 420 ₺' }]],
-      [['Book', { question: 'Shall I?\n- The Gull · C5 · Rows A to C: 420 ₺' }]],
-    ],
+    [asked('C5', 'Rows A to C: 420 ₺'), asked('Book', 'The Gull · C5 · Rows A to C: 420 ₺')],
     ['Book: The seat is yours'],
   ],
   [
     'an hour that was booked for its price, and what was added to it for another',
     ['17:00', 'Court 2 is yours\nAdd light', 'The light is on'],
-    [
-      [['17:00', { question: 'Shall I?\n- An hour costs 20 €' }]],
-      [['Add light', { question: 'Shall I?\n- 17:00 · Light: 4 €' }]],
-    ],
+    [asked('17:00', 'An hour costs 20 €'), asked('Add light', '17:00 · Light: 4 €')],
     ['17:00: Court 2 is yours Add light', 'Add light: The light is on'],
   ],
   [
     'two things that have cost something, for more people each time',
     ['Order', 'Ordered\nAdd seats', 'Added'],
-    [
-      [['Order', { question: 'Shall I?\n- Guests: 2\n- 20 euros' }]],
-      [['Add seats', { question: 'Shall I?\n- Guests: 20\n- 200 euros' }]],
-    ],
+    [asked('Order', 'Guests: 2', '20 euros'), asked('Add seats', 'Guests: 20', '200 euros')],
     ['Order: Ordered Add seats', 'Add seats: Added'],
   ],
   [
