@@ -285,7 +285,7 @@ export interface SentSending {
   status: number | null
   /** It was not refused. */
   isTaken: boolean
-  /** A link was followed: it may have done something, or only have shown a page. */
+  /** A link was followed, or something fetched: it may have done something, or only have shown a page. */
   isLink?: true
   /** The sentences in an answer made of data, line by line. Empty for a page, which shows its own. */
   says: string
