@@ -59,24 +59,30 @@ export function unpack(
   else if (/^[^\s=]+=/.test(body)) for (const [name, value] of new URLSearchParams(body)) add(name, value)
   else if (body) values.push(['', body])
 
-  const first = (Array.isArray(json) ? json[0] : json) as Record<string, unknown> | null | undefined
-  const query = word(first?.query).replace(/#.*$/gm, '').trim()
+  const all = (Array.isArray(json) ? json : [json]) as (Record<string, unknown> | null | undefined)[]
+  // Several may go at once: what changes something is what they are sent for.
+  const main = all.find((one) => isMutation(word(one?.query))) ?? all[0]
+  const query = withoutNotes(word(main?.query))
   const isGraph = /^(?:query|mutation|subscription|fragment|\{)/.test(query)
   const named =
     said.map(([, value]) => value.replace(/^.*[/#]|"/g, '')).join(' and ') ||
-    word(first?.operationName) ||
+    word(main?.operationName) ||
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
-    word(first?.jsonrpc && first.method).replace(/^.*[./]/, '') ||
-    (isSocket && (word(first?.type ?? first?.event ?? first?.target) || wordsOf(json))) ||
+    word(main?.jsonrpc && main.method).replace(/^.*[./]/, '') ||
+    (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
     calledIn(values)
-  const isQuery = isGraph ? !/(?:^|\})\s*mutation/.test(query) : /Query$/.test(named)
+  const isQuery = isGraph ? !isMutation(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
   return {
-    ...{ way, method, url, call, isShort: !isGraph && first?.operationName !== undefined, isQuery, values },
+    ...{ way, method, url, call, isShort: !isGraph && main?.operationName !== undefined, isQuery, values },
     ...(isMarkup && { isMarkup }),
   }
 }
+
+/** Of GraphQL: notes and the parts that it uses may stand before it. */
+export const isMutation = (query: string): boolean => /(?:^|\})\s*mutation\b/.test(withoutNotes(query))
+const withoutNotes = (query: string) => query.replace(/#.*$/gm, '').trim()
 
 const wantsMarkup = /^(?:accept: .*text\/html|turbo-frame:|x-pjax:)/i
 const calling = /^(?!access-)(?:.*-)?(?:action|handler|server-id|operation-name|method-override|trigger-name)$/i

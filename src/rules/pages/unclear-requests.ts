@@ -14,7 +14,7 @@ import {
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
-import { isMadeUp } from '#rules/pages/read-request'
+import { isMadeUp, isMutation } from '#rules/pages/read-request'
 import { isToken, plain, says, wants } from '#rules/pages/site-words'
 
 /**
@@ -37,8 +37,8 @@ export function isOpenQuestion(f: Facts): boolean {
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
-  const isMutation = it.values.some(([name, value]) => name === 'query' && /(?:^|\})\s*mutation\b/.test(value))
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched && !isAsking) || isMutation)
+  const isChange = it.values.some(([name, value]) => name === 'query' && isMutation(value))
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched && !isAsking) || isChange)
     return false
   if (isSearchField(f)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
