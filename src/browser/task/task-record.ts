@@ -269,6 +269,8 @@ export interface Run {
   pageState?: PageState
   /** What had left the page when the run began, by its numbers: in the user's own Chrome a later one may be lower. */
   sentBefore?: ReadonlySet<number>
+  /** What its pages have sent since, by its number. */
+  noted?: Set<number>
   /** After so many deeds nothing more came, though it was waited for. */
   restedAfter?: number
   /** After so many deeds the user hasn't said yes to what the page wanted to send; and the lines that it has shown as if it had. */

@@ -229,6 +229,22 @@ test('what stood on the page before an order went out is no doubtful figure', ()
   expect(doubtfulIn('Pitch 3 is booked for $420.', task, run, page)).toEqual(['420'])
 })
 
+test('what was only looked up before is not taken for what a later press has sent', () => {
+  const task = taskOf('when is the sauna free?')
+  const run = runOf()
+  const looks = [1, 2].map((id) => ({ ...sending, id, weight: 'look' as const, status: 200, isTaken: true }))
+  for (const text of ['Calendar', 'Sat 9\n19:00 free', '19:00 is yours. Undo']) {
+    lvRememberSnap21(task, pageOf(text), run)
+    // The page tells all of it at each look.
+    if (text !== 'Calendar') for (const look of looks) noteSending(task, run, look)
+    run.performed.push(press)
+  }
+  expect(task.came?.map(({ lines, sentAs }) => [lines.at(-1), sentAs])).toEqual([
+    ['19:00 free', 'look'],
+    ['19:00 is yours. Undo', undefined],
+  ])
+})
+
 const prices = 'https://sink.example/prices'
 test.each<[string, string, { href?: string; title?: string }, boolean]>([
   ['Prices', prices, { href: prices }, true],
