@@ -3,6 +3,7 @@ import { endOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import {
+  bare,
   type Facts,
   fieldsOf,
   has,
@@ -16,7 +17,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, type Sending } from '#rules/pages/read-request'
+import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isMadeToShow, isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
@@ -422,7 +423,23 @@ function signsIn(f: Facts): boolean {
   const isAlone = words.every((word) =>
     [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
   )
-  return has(fields, named.proof) || (isAlone && (wants.toSignIn.test(label) || f.holdsTyped))
+  return has(fields, named.proof) || (isAlone && !isOnList(f) && (wants.toSignIn.test(label) || f.holdsTyped))
+}
+
+/** Where somebody comes along, their name is told, or a thing and its day. Whoever signs in has typed all that there is. */
+const isOnList = ({ it, press }: Facts) => {
+  const isSaid = (text: string) => isWord.test(text) && !isToken(text)
+  const isChosen = ([name, value]: readonly [string, string]) =>
+    isSaid(value) &&
+    !isMadeUp(name, value) &&
+    !onOrOff.test(value) &&
+    !/token|lang|locale/i.test(name) &&
+    !named.ways.test(bare(name)) &&
+    !press.filled.some(([, text]) => letters(text) === letters(value))
+  return (
+    it.values.some(isChosen) ||
+    press.filled.some(([field, text]) => personal.test(plain(field)) && isSaid(text) && !text.includes('@'))
+  )
 }
 
 /** Another step follows, as the page or the address says. */
