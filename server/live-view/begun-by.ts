@@ -2,8 +2,8 @@ import { placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
-import { onlyGoesOn } from '#rules/pages/question-before-sending'
-import { contentOf, holds, type Sending } from '#rules/pages/read-request'
+import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
+import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isWord, plain } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
@@ -121,8 +121,14 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     const isChosen = (one: Cause) =>
       isNamed(one) && !isNamed(now) && !isChoice(plain(one.label)) && !speaksOfDeed(now.label) && !onlyGoesOn(now.label)
     const guidesSince = ({ at }: Cause) => guides.filter((one) => one.at > at)
+    const mayHave = (one: Cause) => mayHaveBegun(one, now, guidesSince(one), it)
+    /** "19:00" of "19:00 free" is sent. */
+    const tells = ({ label }: Cause) => it.values.some(([, value]) => letters(value).length > 2 && isIn(label, value))
+    // What a press sends at once is its own, unless the one before is told there.
+    const isAtOnce = !now.isGuide && Date.now() - now.at <= patience.atOnce
     const mayBe = (one: Cause) =>
-      Date.now() - one.at < patience.toTakeBack && (isChosen(one) || mayHaveBegun(one, now, guidesSince(one), it))
+      Date.now() - one.at < patience.toTakeBack &&
+      (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
     const earlier = silent.findLast(mayBe)
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const
@@ -194,7 +200,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
         // It waits as long as it can be taken back, and "Undo" came too late.
         [beginsNothing(now), silent.at(-1)],
         // The same, and something else was pressed meanwhile: nobody can tell which of the two it was. A tab hardly ever sends anything.
-        [!now.isKept && (now.isGuide === true || Date.now() - now.at > patience.atOnce), eitherOf(silent, now, it)],
+        [!now.isKept, eitherOf(silent, now, it)],
       ]
       return whos.find(([holds]) => holds)?.[1] ?? now
     },

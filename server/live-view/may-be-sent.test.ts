@@ -193,6 +193,15 @@ test('a list that saves itself later is asked about by what was chosen there as 
   expect(scales.held()).toMatchObject([{ label: 'Bean stew / Ingredients' }, { label: 'This one' }])
 })
 
+test('an hour that is booked seconds later is named also where that is just after another press', () => {
+  begin('19:00 free', shift('19:00 free', 'Rules'))
+  now += 2400
+  scales.begin(press('Rules', shift('Rules')))
+  now += 100
+  send('/turns', '{"place":"sauna","at":"19:00"}', 'PUT')
+  expect(scales.held()).toMatchObject([{ label: '19:00 free / Rules' }])
+})
+
 test('what a worker sends late is told by the press at which its page has asked for it', () => {
   const it = unpack('request', 'POST', 'https://a.example/batch', '{"ids":[12]}')
   begin('I can', shift('I can', 'Extras'))
