@@ -85,6 +85,7 @@ async function shown(question: string, answers: string[]): Promise<string> {
     question,
     text: question,
     readable: [],
+    failed: [],
     toolContext: '',
     understanding: null,
     dispatch: { handled: false },

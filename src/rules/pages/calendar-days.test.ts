@@ -42,6 +42,9 @@ test.each([
   ['Mittwoch, 30. Dezember, 18:30 Uhr', 1],
   ['Miércoles, 30 de diciembre', 1],
   ['Quarta-feira, 30 de dezembro, 18:30', 1],
+  ['Fri 8 Jan 18–21', 1],
+  ['Fri, Jan 8, 6 pm', 1],
+  ['fre. 8. jan. – søn. 10. jan.', 2],
   ['12 May – 14 May', 2],
   ['30 December to January 5', 2],
   ['Quando quinta, 31/12, às 10h00', 1],
@@ -50,6 +53,8 @@ test.each([
   ['Thursday 24/7, 2/3 full', 1],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],
+  ['12 out of 20, 8 set', 0],
+  ['Fri 8 janitors', 0],
 ])('“%s” names %i days', (line, count) => expect(datesIn(line)).toBe(count))
 
 test.each([

@@ -82,8 +82,13 @@ export function datesIn(line: string): number {
   const words = text.split(/[^\p{L}\p{N}]+/u).filter((word) => word !== 'de')
   const isDay = (word = '') => /^\d{1,2}$/.test(word)
   // Each has a month of its own. An hour may stand right behind that: "30 December, 18:30".
-  const isMonth = (word: string, place: number) =>
-    word.length > 2 && [words[place - 1], words[place + 1]].some(isDay) && wordsOfDates().has(word)
+  const isMonth = (word: string, place: number) => {
+    if (word.length < 3) return false
+    const steps = [-1, 1].filter((step) => isDay(words[place + step]))
+    // "Fri 8 Jan" and "Fri, Jan 8": without its weekday, "8 set" and "12 out" are none.
+    const isShort = () => steps.some((step) => isOfWeek(words[place + Math.min(step, 0) - 1] ?? '')) && isInDate(word)
+    return steps.length > 0 && (wordsOfDates().has(word) || isShort())
+  }
   // "Quinta, 31/12" and "Thursday, 12/31": without its weekday that may be 31 of 12.
   const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})(?!\d)/gu)).filter(
     ([, word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && isOfWeek(word),
