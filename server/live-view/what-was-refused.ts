@@ -82,7 +82,7 @@ export function openRefusals(kept: unknown = [], keep: (all: readonly Refused[])
 /** Each row of a list may have a button of that name. */
 export function isThatControl(
   no: Refused,
-  { label, around }: { label: string; around: string },
+  { label, around = '' }: { label: string; around?: string },
   elements?: readonly { text: string; ariaLabel?: string }[],
 ): boolean {
   return (no.either ?? [no.label]).includes(label) && (countOf(label, elements) < 2 || markOf(around) === no.row)

@@ -8,7 +8,7 @@ import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
 import { openScales, type Say, type Scales } from '../../server/live-view/may-be-sent'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
 import { data, type Out } from '../../server/live-view/what-has-left'
-import { openRefusals, type Refused } from '../../server/live-view/what-was-refused'
+import { isThatControl, openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
 /**
  * Runs among the page's own scripts, in each frame, and before them where the site was known. While the assistant works
@@ -286,7 +286,7 @@ function openGate(): PageGate {
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
-    if (name) refusals.lift(({ label, either = [label] }) => either.includes(name))
+    if (name) refusals.lift((no) => isThatControl(no, { label: name }))
     scales.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
