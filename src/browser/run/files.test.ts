@@ -1,7 +1,8 @@
 import { afterEach, expect, test, vi } from 'vitest'
 import { lvAct102 } from '#browser/run/act'
 import { giveFile, lvDeliverDownloads76, noteFiles } from '#browser/run/files'
-import { newRun } from '#browser/task/task-record'
+import { goalOf, saying, taskOf } from '#browser/task/judging.fixture'
+import { newRun, type TaskGoal } from '#browser/task/task-record'
 import { resolveAsk74 } from '#chats/ask-once'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
@@ -43,6 +44,40 @@ test.each([
   await vi.waitUntil(() => resolveAsk74(chat.messages.find(({ confirm74 }) => confirm74)?.confirm74?.id ?? '', 'allow'))
   await delivering
   expect(chat.messages.at(-1)).toMatchObject({ content: `„${name}“ ist heruntergeladen.`, ...fields })
+})
+
+const wanted = (name: string, state: 'pending' | 'done' = 'pending') =>
+  goalOf('Download the price list', { type: 'download', name }, state)
+
+test.each<[what: string, goals: TaskGoal[], files: string[], asked: string[]]>([
+  ['what was ordered', [wanted('price list')], ['price-list.csv'], []],
+  ['what was ordered, whatever its site calls it', [wanted('price list')], ['PL-26.csv'], []],
+  ['all that was ordered', [wanted('prices')], ['prices-2025.csv', 'prices-2026.csv'], []],
+  ['what nobody has ordered', [goalOf('Find the price', saying('39 euros'))], ['toolbar.csv'], ['toolbar.csv']],
+  ['what comes beside it', [wanted('price list')], ['toolbar.csv', 'price-list.csv'], ['toolbar.csv']],
+  ['what comes after it', [wanted('price list', 'done')], ['toolbar.csv'], ['toolbar.csv']],
+])('only what nobody has ordered is asked about, and left after a no: %s', async (what, goals, names, asked) => {
+  freshState()
+  vi.stubGlobal('fetch', async () => ({ ok: true, blob: async () => new Blob(['lamps']) }))
+  const downloads = names.map((name) => ({ url: `https://shop.example/${name}`, name, at: 5, state: 'done' }))
+  vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) =>
+    action === 'downloads' ? { downloads } : { url: '/live-view/files/1', bytes: 5, type: 'text/csv' }) as never)
+  const chat = state.chats[createChat()]!
+  const lvTask = taskOf('Download the price list', goals, { sessionId: what })
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+  const run = { ...newRun(), pageState: { url: '', title: '', downloaded: names.length } }
+  let isOver = false
+  const delivering = lvDeliverDownloads76(lvTask, message, run as never).then(() => (isOver = true))
+  const questions: string[] = []
+  await vi.waitUntil(() => {
+    const card = chat.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
+    if (card && resolveAsk74(card.confirm74!.id, 'deny')) questions.push(card.content)
+    return isOver
+  })
+  await delivering
+  expect(questions).toEqual(asked.map((name) => `Bring the downloaded file "${name}" into the chat?`))
+  const come = chat.messages.flatMap(({ fileName }) => fileName ?? [])
+  expect(come).toEqual(names.filter((name) => !asked.includes(name)))
 })
 
 test('in the user’s own Chrome a file goes from the chat into the page, and past the server', async () => {

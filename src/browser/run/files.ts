@@ -1,6 +1,7 @@
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/questions'
 import { browserSays } from '#browser/says'
+import { isOrderedFile } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
 import { chatOf, lvTaskSave5, type PlannedStep, type Run, type Snapshot } from '#browser/task/task-record'
 import { lvUpload102 } from '#browser/workspace/file-field'
@@ -118,11 +119,12 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
     run.pageState = (await lvAct102(task, { action: 'ping' }, { signal: run.stop.signal })).state
   }
   const told: string[] = []
-  for (const file of run.pageState?.downloaded ? await filesIn(task) : []) {
+  const files = run.pageState?.downloaded ? await filesIn(task) : []
+  for (const file of files) {
     const key = keyOf(task.sessionId, file)
     if (file.state !== 'done' || known.has(key) || isBrought(task, file) || run.stopped) continue
     known.add(key)
-    const line = await deliver(task, message, run, file)
+    const line = await deliver(task, message, run, file, files)
     if (run.stopped) break
     lvLine5(message, line)
     told.push(line)
@@ -130,11 +132,16 @@ export async function lvDeliverDownloads76(task: BrowserTask, message: Message, 
   return told.join('\n')
 }
 
-async function deliver(task: BrowserTask, message: Message, run: Run, file: Listed): Promise<string> {
+async function deliver(
+  task: BrowserTask,
+  message: Message,
+  run: Run,
+  file: Listed,
+  come: readonly Listed[],
+): Promise<string> {
   const { url, name, at } = file
   const host = lvHost102(url)
-  // The goals were made of the user's words alone, before any page was read.
-  const isOrdered = task.goals?.some(({ check, state }) => check?.type === 'download' && state !== 'done')
+  const isOrdered = isOrderedFile(task, file, come)
   if (
     !(await hasLeave(message, run, 'download', host, (words) => words('question.download', { file: name }), isOrdered))
   )

@@ -77,12 +77,34 @@ export const isDone = (task: BrowserTask): boolean => countDone(task) > 0 && cou
 export function tickGoals({ goals = [], downloads76 = [] }: BrowserTask, { url, status = 200 }: Snapshot): void {
   const here = bare(lvHost102(url))
   for (const goal of goals) {
-    const { type, host = '', pattern = '', name = '' } = goal.check ?? { type: 'none' }
+    const { type, host = '', pattern = '' } = goal.check ?? { type: 'none' }
     const isThere = host ? here === bare(host) : pattern !== '' && url.toLowerCase().includes(pattern.toLowerCase())
-    const wanted = lineOf(pattern || name).form
-    const isHere = downloads76.some((file) => lineOf(file.name).form.includes(wanted))
-    if ((type === 'url' && isThere && status < 400) || (type === 'download' && isHere)) goal.state = 'done'
+    const isHere = downloads76.some((file) => isFileOf(goal, file))
+    if ((type === 'url' && isThere && status < 400) || isHere) goal.state = 'done'
   }
+}
+
+/** "price-list.pdf" is called "price list", and any file fits a goal that names none. */
+function isFileOf({ check }: TaskGoal, { name }: { name: string }): boolean {
+  const nameOf = (text: string) => lineOf(text).form.replace(/[^\p{L}\p{N}]+/gu, '')
+  return check?.type === 'download' && nameOf(name).includes(nameOf(check.pattern || check.name || ''))
+}
+
+/**
+ * The goals were made of the user's words alone, before any page was read. Sites give their files names of their own, so any may be
+ * the one that was ordered, until one of those that have come is called so.
+ */
+export function isOrderedFile<File extends { name: string }>(
+  { goals = [] }: BrowserTask,
+  file: File,
+  come: readonly File[],
+): boolean {
+  return goals.some(
+    (goal) =>
+      goal.check?.type === 'download' &&
+      goal.state !== 'done' &&
+      (isFileOf(goal, file) || !come.some((other) => isFileOf(goal, other))),
+  )
 }
 
 const bare = (host: string) => host.toLowerCase().replace(/^www\./, '')
