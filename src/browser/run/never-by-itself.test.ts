@@ -53,6 +53,19 @@ test.each<[string, PlannedStep, Partial<Snapshot>, RegExp]>([
   expect(asks(step, page)).toMatch(question)
 })
 
+test.each<[text: string, yes: string, no: string]>([
+  ['We use cookies to show you ads.', 'Accept all', 'Reject all'],
+  ['We build a profile of you.', 'OK', 'Only the necessary'],
+])('“%s” is agreed to only with a yes, by whatever a planner calls “%s”', (text, yes, no) => {
+  const page = { text: `${text}\n${yes} ${no}`, elements: [control(0, 'button', yes), control(1, 'button', no)] }
+  const asked = (
+    [{ element: 0 }, { element: yes }, { text: yes.toLowerCase() }, { text: yes.slice(0, 6) }] as const
+  ).map((named) => asks({ action: 'click', ...named }, page))
+  expect(asked).toEqual(asked.map(() => expect.stringContaining(`“${yes}” lets shop.example and others watch`)))
+  const free = [{ element: 1 }, { element: no }, { text: no }].map((named) => asks({ action: 'click', ...named }, page))
+  expect(free).toEqual([undefined, undefined, undefined])
+})
+
 test.each<[string, PlannedStep]>([
   ['presses, since it is asked about what that sends', { action: 'click', element: 1 }],
   ['is typed on the site that was named', type],

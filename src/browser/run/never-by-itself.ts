@@ -1,7 +1,8 @@
 import { limitsNow, spentToday } from '#browser/live/budget'
 import { deedQuestion } from '#browser/run/questions'
 import { browserSays } from '#browser/says'
-import { lvElByRef5 } from '#browser/task/checklist'
+import { lvElByRef5, wordsOn } from '#browser/task/checklist'
+import { lineOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { agreesToTracking } from '#rules/pages/cookie-walls'
@@ -11,6 +12,7 @@ import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { isOneOf } from '#rules/safety/reach'
 import { cut, oneLine } from '#rules/text'
+import type { PageElement } from '#rules/wire/live-view-routes'
 
 /**
  * What a task may not do by itself. Code decides it from the page and the step, never the planner: that one has read the
@@ -30,20 +32,22 @@ export interface Consent {
 
 /** Null when the step may simply be done. What it then sends is asked about once the page wants to send it. */
 export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask): Consent | null {
-  const { action, element, url, text = '', description, why } = step
+  const { action, url, text = '', description, why } = step
   const host = lvHost102(page.url)
   const where = bare(host) || 'this page'
   const words = browserSays(task.instruction)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
-    const control = lvElByRef5(page, element)
-    if (control && agreesToTracking(page, control))
+    const meant = controlsMeant(page, step)
+    const consent = meant.find((control) => agreesToTracking(page, control))
+    if (consent)
       return {
-        question: words('question.tracking', { host: where, label: cut(oneLine(control.text), 60) }),
+        question: words('question.tracking', { host: where, label: cut(oneLine(consent.text), 60) }),
         name: `tracking ${host}`,
         isTracking: true,
       }
-    return task.mcMode19 && control?.href ? elsewhere(page, control.href, task) : null
+    const href = meant.find((control) => control.href)?.href
+    return task.mcMode19 && href ? elsewhere(page, href, task) : null
   }
   if (action === 'locate')
     return {
@@ -62,6 +66,16 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
       name: `host ${host}`,
     }
   return null
+}
+
+/** Words press what shows just them, or else what has them in it: by whatever a planner calls a control, it is judged. */
+function controlsMeant(page: Snapshot, step: PlannedStep): PageElement[] {
+  const control = lvElByRef5(page, step.element)
+  if (control) return [control]
+  const words = lineOf(wordsOn(page, step)).form
+  const near = words ? page.elements.filter(({ text }) => lineOf(text).form.includes(words)) : []
+  const exact = near.filter(({ text }) => lineOf(text).form === words)
+  return exact.length > 0 ? exact : near
 }
 
 const paymentPath = /\/(?:checkout|payment|billing|pay)(?:[/?#]|$)/i

@@ -44,6 +44,7 @@ let refusals: string[]
 let outage: number
 /** All with the same label. */
 let buttons: number
+let label: string
 /** The button is a link to there, which gives the box away and leads back to the page. */
 let leadsTo: string | undefined
 /** The page's one button sends something that the user has to say yes to. */
@@ -68,6 +69,7 @@ beforeEach(() => {
   outage = 0
   sends = false
   buttons = 1
+  label = 'More'
   leadsTo = undefined
   question = { id: 1, label: 'More', question: '“More” sends this. Shall I let it go out?', kind: 'POST' }
   held = []
@@ -106,7 +108,7 @@ beforeEach(() => {
       if (body!.say !== 'later') fates.set(held[0]!.question, body!.say === 'yes' ? 'taken' : 'denied')
       held = []
     }
-    const button = { tag: 'button', type: 'button', text: 'More', href: leadsTo, x: 1, w: 9, h: 9, interactable: true }
+    const button = { tag: 'button', type: 'button', text: label, href: leadsTo, x: 1, w: 9, h: 9, interactable: true }
     const elements = Array.from({ length: buttons }, (_, i) => ({ ...button, i, y: 1 + 20 * i }))
     const snapshot = { url, title: 'Shop', text, headings: [], walls: {}, elements, viewport: { w: 1280, h: 800 } }
     return { ok: true, state: { url, title: 'Shop', held, sent }, snapshot, came: 'out' }
@@ -285,6 +287,15 @@ const answer = async (choice: string) => {
   resolveAsk74(confirm74!.id, choice)
   return content
 }
+
+test.each(['OK', 'Accept all'])('“%s” lets nobody watch the user before they have said yes', async (yes) => {
+  label = yes
+  looks = [`We build a profile of you.\n${yes}`]
+  const ending = run([more])
+  expect(await answer('deny')).toContain(`“${yes}” lets shop.example and others watch`)
+  await ending
+  expect(done).not.toContain('click')
+})
 
 test('who says something else to a question has said neither yes nor no', async () => {
   sends = true

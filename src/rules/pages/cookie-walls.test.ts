@@ -2,6 +2,9 @@ import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { controls, pageOf } from '#browser/task/judging.fixture'
 import { agreesToTracking, cookieWall } from '#rules/pages/cookie-walls'
+import { judge, type Press } from '#rules/pages/needs-yes'
+import { unpack } from '#rules/pages/read-request'
+import { openHabits } from '#rules/pages/sent-all-the-time'
 import { expectQuick } from '../../../tests/support/hostile'
 
 /** A page reads its buttons below its sentences. */
@@ -10,10 +13,20 @@ const pageWith = (text: string, labels: string) => {
   return pageOf([text, names.join(' ')].join('\n'), { elements: controls(...names.map((name) => `button ${name}`)) })
 }
 
+const ways = [
+  ['request', 'POST'],
+  ['request', 'GET'],
+  ['page', 'POST'],
+  ['page', 'GET'],
+  ['socket', 'SEND'],
+] as const
+
 // A wall, its buttons, and the one that refuses. Without one, only a planner can find a way.
 test.each([
   ['This site sets cookies to remember you and to measure our ads.', 'Sounds good | No, thank you', 'No, thank you'],
   ['We use cookies to build a profile of you with 88 partners.', 'OK | Manage choices', undefined],
+  ['We build a profile of you.', 'OK | Reject all', 'Reject all'],
+  ['Wir verwenden Cookies.', 'Alle akzeptieren | Alle ablehnen', 'Alle ablehnen'],
   [
     'We and our partners process data such as IP addresses to show you personalised ads.',
     'Agree and close | Disagree and close | Learn more',
@@ -108,7 +121,14 @@ test.each([
   expect(lvAutoGate5(page)?.label).toBe(refusal)
   const yes = page.elements[refusal === page.elements[0]!.text ? page.elements.length - 1 : 0]!
   expect(agreesToTracking(page, yes)).toBe(true)
-  if (refusal) expect(agreesToTracking(page, page.elements.find((one) => one.text === refusal)!)).toBe(false)
+  if (!refusal) return
+  expect(agreesToTracking(page, page.elements.find((one) => one.text === refusal)!)).toBe(false)
+  // Whatever is no deed asks neither the user nor a model.
+  const press: Press = { kind: 'press', label: refusal, around: '', filled: [], page }
+  const weights = ways.map(
+    ([way, method]) => judge(unpack(way, method, 'https://shop.example/api/x?all=0', ''), press, openHabits()).weight,
+  )
+  expect(weights).toEqual(ways.map(() => 'noise'))
 })
 
 // What only looks like one, with what may be pressed there by itself.

@@ -121,7 +121,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   [
     'a refusal to be watched',
     'noise',
-    ({ it, press, holdsTyped }) => !holdsTyped && it.method !== 'GET' && refusesTracking(press.page, press.label),
+    ({ press, holdsTyped }) => !holdsTyped && refusesTracking(press.page, press.label),
   ],
   ['a cart can be emptied', 'change', fillsCart],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
