@@ -13,7 +13,10 @@ test('what is wanted with a long paste stands at its end, and each piece where i
 })
 
 test('whatever is pasted keeps nobody waiting', () => {
-  expectQuick((text) => [said(text), secretsIn(text)], ['The council met on Tuesday. It costs 12 euros. ', 'ab '])
+  expectQuick(
+    (text) => [said(text), secretsIn(text)],
+    ['The council met on Tuesday. It costs 12 euros. ', 'ab ', 'The safe door is 4 1 ', 'one '],
+  )
 })
 
 test.each([

@@ -1,4 +1,5 @@
 import { listed } from '#rules/phrases'
+import { remembered } from '#rules/remembered'
 import { textOf } from '#rules/text'
 
 /**
@@ -70,11 +71,20 @@ const slips: Readonly<Record<string, string>> = {
 }
 
 /** "wheather in graz tomorow" with its slips of the thumb set right, to find out what is asked for. */
-export function respelled(text: string): string {
-  return text.replace(/\p{L}{3,14}/gu, (written) => {
-    const word = written.toLowerCase()
-    const slip = Object.hasOwn(slips, word) ? slips[word]! : null
-    if (slip || known.has(word) || word.length < 6) return slip ?? written
-    return usual.find((right) => right[0] === word[0] && dlDist100(word, right, 1) === 1) ?? written
-  })
+export const respelled: (text: string) => string = respeller(usual, known, slips)
+
+/** Sets the listed words right where they were missed by a letter. `known` are words that only look like one of them. */
+export function respeller(
+  listedWords: readonly string[],
+  known: ReadonlySet<string>,
+  slips: Readonly<Record<string, string>>,
+): (text: string) => string {
+  const right = remembered((word) => {
+    if (Object.hasOwn(slips, word)) return slips[word]!
+    if (known.has(word) || word.length < 6 || listedWords.includes(word)) return ''
+    const isMeant = (name: string) =>
+      name[0] === word[0] && dlDist100(word, name, maxTypoDist100(name.length)) <= maxTypoDist100(name.length)
+    return listedWords.find(isMeant) ?? ''
+  }, 5000)
+  return (text) => text.replace(/\p{L}{3,16}/gu, (written) => right(written.toLowerCase()) || written)
 }

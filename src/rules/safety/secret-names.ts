@@ -5,16 +5,17 @@ import { anyOf } from '#rules/phrases'
 /** In Chinese, no blank parts a word from the next. */
 const letter = '(?!\\p{Script=Han})[\\p{L}\\d_]'
 
-const words = (list: string, more = ''): RegExp => {
+/** Finds them in any case, where no other letter touches them. */
+export const words = (list: string, more = ''): RegExp => {
   const all = anyOf(list).source.slice('(?<!\\w)'.length, -'(?!\\w)'.length)
-  return new RegExp(`(?<!${letter})(?:${more ? `${more}|` : ''}${all})(?!${letter})`, 'giu')
+  return new RegExp(`(?<!${letter})(?:${more ? `${more}|` : ''}${all})(?:(?<=\\p{Script=Han})|(?!${letter}))`, 'giu')
 }
 
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
-  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mot de passe, mots de passe, mdp,
+  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp,
   parola d'ordine, senha, palavra-passe, wachtwoord, hasło, пароль, api key, secret key, private key, access token`,
-  `[\\p{L}-]*(?:passwort|kennwort|losungswort)|pass(?=\\s*[:=])`,
+  `[\\p{L}-]*(?:passwort|kennwort|losungswort)|mots? ?de ?passe|ww(?= v)|pass(?=\\s*[:=])`,
 )
 /** Of these, several words are one secret. */
 export const phrases = words(
@@ -25,10 +26,10 @@ export const keys = words('key, schlüssel, clave, clé, clef, chiave, chave', `
 export const ownKey =
   /(?<!\p{L})(?:mi|nuestra|con la|y la|usuario \S+,?(?: y)?) clave(?!\p{L})|(?<!\p{L})clave de mi(?!\p{L})/iu
 export const pins = words(
-  `pin, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin, recovery code, backup code,
+  `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin, recovery code, backup code,
   card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number,
-  codice del bancomat, code de ma carte`,
-  `\\p{L}+-?pin`,
+  codice del bancomat`,
+  `\\p{L}+-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?`,
 )
 /** What takes money, or proves who somebody is */
 export const bank = words(
@@ -38,36 +39,19 @@ export const bank = words(
   `(?:bank|kredit|giro|ec)\\p{L}*|银行\\p{L}*|信用卡\\p{L}*`,
 )
 export const codes = words(
-  `code, combination, combo, kombination, zahlenkombination, código, codigo, combinación, combinacion, combinaison, codice, combinazione, combinação,
-  keypad, digicode, zahlenschloss`,
-  `\\p{L}+-?code`,
+  `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 门禁, 門禁`,
+  `\\p{L}+-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|desbloque|sblocc|ontgrendel)\\p{L}*`,
 )
 
 export const network = words(
-  'wifi, wi-fi, wlan, w-lan, network, hotspot, router, netzwerk, netz, fritzbox, livebox, réseau, rete, rede, red',
+  'wifi, wi-fi, wlan, w-lan, network, hotspot, router, netzwerk, netz, fritzbox, livebox, réseau, rete, rede, la red, mi red',
   `(?:wi-?fi|wlan)-?\\p{L}+`,
-)
-/** What is opened with a number. */
-export const locked = words(
-  `alarm, locker, lockers, door, gate, garage, safe, lock, padlock, bike lock, suitcase, building, entrance, voicemail, phone, keypad, keybox, lockbox,
-  intercom, shed, office, gym, pool, cellar, basement, flat, apartment, büro, oficina, piso, trastero, bureau, appartement, ufficio, cantina,
-  escritório, apartamento, digicode, zahlenschloss, tor, spind, schloss, haus, eingang, handy, telefon, fahrrad, fahrradschloss, koffer,
-  alarma, taquilla, casillero, puerta, portón, garaje, cochera, caja fuerte, candado, maleta, edificio, portal, móvil, celular,
-  alarme, cave, casier, porte, portail, coffre, coffre-fort, cadenas, antivol, valise, immeuble, entrée, interphone, téléphone,
-  allarme, armadietto, porta, portone, cancello, cassaforte, lucchetto, valigia, palazzo, ingresso, telefono,
-  armário, portão, garagem, cofre, cadeado, mala, prédio, entrada, telemóvel`,
-  `(?:[ldn]|dell|all|nell)['’](?:alarme|allarme|armadietto|entrée|immeuble|ingresso|antivol|interphone)|(?:alarm|(?:haus|wohnungs|keller)?tür|(?:garten|ferien)haus|fahrrad|keller|wohnung|garagen|(?:garten|hof|einfahrts)tor|tresor|schlie(?:ß|ss)fach|spind|koffer|tor|schlüssel(?:box|safe))\\p{L}*`,
-)
-/** Whatever number is told of one of these opens it. */
-export const safes = words(
-  `safe, padlock, lockbox, keybox, key box, key safe, bike lock, caja fuerte, candado, coffre-fort, cadenas, cassaforte, lucchetto, cofre, cadeado`,
-  `tresor|(?:zahlen|fahrrad)schloss|schlüssel(?:box|safe|tresor)`,
 )
 /** "Error code", "código postal" and "QR code" open nothing. */
 export const otherCode = words(
   `qr, bar, zip, postal, postale, area, country, discount, promo, promocional, coupon, voucher, gift, error, fault, status, exit, product, color, colour,
   dress, source, tracking, booking, flight, order, morse, tax, da vinci, descuento, desconto, sconto, erreur, errore, erro, réduction, combinations`,
-  `(?:phone|dial\\p{L}*) code(?= (?:for|of|is \\+))|(?:post|fehler|farb|quell|gutschein|rabatt|aktions|buchungs|produkt|vorwahl|qr|bar)-?\\p{L}*`,
+  `(?:phone|dial\\p{L}*) code(?= (?:for|of|is \\+))|(?:post(?:code|leit|al)|fehler|farb|quell|gutschein|rabatt|aktions|buchungs|produkt|vorwahl|qr|bar)-?\\p{L}*`,
 )
 
 /** "My password is …" */
@@ -76,27 +60,13 @@ export const tells = words(
 )
 /** "My password is now …" */
 export const idle = words('now, jetzt, nun, ahora, maintenant, adesso, agora, still, currently, aktuell, actualmente')
-/** How it opens: "my safe opens with …" */
-export const opensWith =
-  /(?:open|unlock|disarm|turns? off|öffne|geht|se abre|abre|apaga|s['’]ouvre|ouvre|éteint|si apre|apre|spegne|desliga|aufmach)\p{L}*(?:\s+\p{L}+)?\s+(?:with|mit|con|avec|com)\s+([\d#*-]{3,12})(?![\p{L}\d])/iu
-
-/** "House alarm: 7740", but neither "alarm: 0730" nor "alarm system: 4900" */
-export const alarmIs =
-  /(?<!\p{L})(?:alarm[ae]?|alarmanlage|allarme)(?:\s+(?:at|in|of|zu|im|vom|de|du|di|da|del|en|em|à|a)(?:\s+\p{L}+){1,2})?(?:\s*[:=]|,?\s+(?:is|ist|es|est|c['’]est|è|é))\s*(?!(?:[01]\d|2[0-3])[0-5]\d(?!\d))(\d{4,8})(?=\s*(?:[,.!]|$))/iu
-
 /** A word behind the secret, with which the message goes on. */
 export const goesOn = words(
-  `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, username, user, login, email,
-  und, oder, aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, benutzername, benutzer,
-  y, o, en, para, por, pero, que, usuario, recuérdalo, recuérdala, apúntalo, anótalo, guárdalo, et, ou, sur, pour, dans, mais, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le,
-  e, su, per, nel, ma, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota`,
+  `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, then, btw, within, after, before, when, while, because, once, username, user, login, email,
+  und, oder, aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, aus, hat, wenn, damit, sonst, weil, innerhalb, drücken, tippen, eintippen, eingeben, benutzername, benutzer,
+  y, o, en, para, por, pero, que, cuando, antes, si, porque, usuario, recuérdalo, recuérdala, apúntalo, anótalo, guárdalo, et, ou, sur, pour, dans, mais, quand, avant, après, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le,
+  e, su, per, nel, ma, quando, prima, perché, se, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota, pra, pro, entro, puis, niet, voor, op, intoetsen, hebben`,
 )
-/** A number behind one of these is a time, a price or a page. */
-export const leadsToNumber = words(
-  `in, since, until, till, by, at, from, over, about, page, costs, cost, floor, number, every, has, have, um, seit, bis, ab, am, im, von, kostet, hat,
-  desde, hasta, a, cuesta, depuis, à, coûte, dal, alle, costa, às, with, mit, con, avec, com`,
-)
-
 /** "My password is wrong" tells none. */
 export const states = words(
   `please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple,
@@ -121,7 +91,7 @@ export const users =
   /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
   `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali,
-  utente, login, log in, log me in, sign me in, log on, logon, logged in, logge, log, sign in, sign-in, signin, as, einloggen, anmelden, melde, als, inicia sesión, iniciar sesión,
+  utente, accesso, acceso, acesso, login, log in, log me in, sign me in, log on, logon, logged in, logge, log, sign in, sign-in, signin, as, einloggen, anmelden, melde, als, inicia sesión, iniciar sesión,
   entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj`,
 )
 
@@ -142,7 +112,7 @@ const toOneself =
 const files =
   'zip|encrypt\\p{L}*|decrypt\\p{L}*|protect\\p{L}*|verschlüssel\\p{L}*|entschlüssel\\p{L}*|schütz\\p{L}*|cifra\\p{L}*|prot[eé]g\\p{L}*|chiffre\\p{L}*|proteggi|qr|sha-?256|md5|bcrypt'
 export const usesThem = new RegExp(
-  `^\\s*(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]`,
+  `^\\s*(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|(?<!别)告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]`,
   'iu',
 )
 export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')

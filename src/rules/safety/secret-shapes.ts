@@ -23,10 +23,7 @@ export const wordsIn = (sentence: string): Word[] => {
     const before = sentence.slice(0, one.start)
     const after = sentence.slice(one.end)
     const next = found[place + 1]?.word ?? ''
-    const isTold =
-      /[:：=]["'“„«\s]*$/.test(before) ||
-      is(tells, found[place - 1]?.word ?? '') ||
-      /(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+$/i.test(before)
+    const isTold = leads.test(before.slice(-40)) || is(tells, found[place - 1]?.word ?? '')
     return {
       ...one,
       isTold,
@@ -34,6 +31,10 @@ export const wordsIn = (sentence: string): Word[] => {
     }
   })
 }
+
+/** "Password: …", "the key's …", "changed to …" */
+const leads =
+  /(?:[:：=]["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+|(?:(?:ge)?änder[nt]|changed|cambiad[ao]|changé|cambiat[ao]|mudou|mudei|troquei)\s(?:to|auf|in|zu|a|en|para|pra|per)\s)$/iu
 
 /** Whether it is one of the listed words as a whole. */
 export const is = (list: RegExp, said: string) => {
@@ -43,13 +44,16 @@ export const is = (list: RegExp, said: string) => {
 
 /** With letters, and digits or signs among them: no word, address, date, number of an order, price. */
 export const isStrong = (word: string) =>
-  /^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!])\S{6,}$/u.test(word.replace(/!+$/, '')) &&
+  /^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!]|\p{L}*\?\p{L})\S{6,}$/u.test(word.replace(/!+$/, '')) &&
   !isAddress.test(word) &&
   !isNumbered.test(word)
 export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
 /** "VH-2207", "1Password", "15:30h", "Tarif24", "varchar(255)" */
 const isNumbered =
   /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\p{L}+\(\d+\)|\d[\d-]*T[\d:.]+Z?)$/u
+
+/** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
+export const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
 
 /** "8842", "2580#", "0-7-3-9", "C4482", "45B78", and no year */
 export const isCode = (word: string) =>

@@ -1,6 +1,6 @@
 import { addressIn } from '#rules/pages/address-in-text'
 import { goesOn, keys, onlyNamed, passwords, signsIn, states, users } from '#rules/safety/secret-names'
-import { has, is, isAddress, isPlain, isStrong, type Word } from '#rules/safety/secret-shapes'
+import { has, is, isAddress, isName, isPlain, isStrong, type Word } from '#rules/safety/secret-shapes'
 
 /** A password that stands beside its user and has no name of its own. */
 
@@ -30,23 +30,39 @@ const lettersOf = (word: string) => word.toLowerCase().replace(/\P{L}/gu, '') ||
 /** "As ann with Winter!2031", "ann / Brook#519 for club.example", "ann:Summer_rain", "open club.example with ann and sunflower" */
 export function signingIn(sentence: string, words: readonly Word[]): string[] {
   const isForSite = words.some(({ word }) => /@[\w-]+\./.test(word) || addressIn(word))
-  if (!isForSite && !has(signsIn, sentence)) return []
-  return words.flatMap(({ word, start, isLast }, place) => {
-    const before = words[place - 1]?.word ?? ''
-    if ((joining.test(before) || isMail.test(before)) && isStrong(word) && !isName.test(word)) return word
-    if (isForSite && has(signsIn, sentence) && isMadeUp.test(word) && isStrong(word)) return word
-    const [, second = ''] = /^[\p{L}\d._@-]+[:/]([!-.0-9;-~]+)$/u.exec(word) ?? []
-    if (isStrong(second) && !addressIn(word)) return second
-    return isLast && isPlain(word) && opensAs.some((form) => form.test(sentence.slice(0, start))) ? word : []
+  const isSignIn = has(signsIn, sentence)
+  if (!isForSite && !isSignIn) return []
+  return words.flatMap(({ word, start, isLast }) => {
+    const before = sentence.slice(0, start)
+    const near = before.slice(-100)
+    // "A lamp with dimmer and E27-LED30x" is none.
+    const isSecond =
+      isSignIn || /[!#$%&*+?^~]/.test(word) ? behindUsers.some((form) => form.test(near)) : behindMail.test(near)
+    if (isSecond && isStrong(word) && !isName.test(word)) return word
+    if (isForSite && isSignIn && isMadeUp.test(word) && isStrong(word)) return word
+    const [, second = ''] = /^[\p{L}\d._@-]+[:/]([\p{L}\d][!-.0-9;-~]+)$/u.exec(word) ?? []
+    if (isStrong(second) && !isName.test(second) && !addressIn(word)) return second
+    return isLast && isPlain(word) && opensAs.some((form) => form.test(before)) ? word : []
   })
 }
 
-/** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
-const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
 /** "Sail!2026": nothing else has letters, digits and such a sign in one. */
 const isMadeUp = /^(?=.*\p{L})(?=.*\d)\p{L}[^\s()[\]<>{}]*[!$%][^\s()[\]<>{}]*$/u
-const joining = /^(?:with|and|mit|und|con|y|e|avec|et|com|met|en|z|i|\/|-)$/i
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
+const joined =
+  '(?:\\s*[/|,+-]\\s*|(?:\\s+(?:with|and|mit|und|con|y|e|avec|et|com|met|en|z|i|then|dann|luego|después|puis|poi|depois|dan)){1,2}\\s+)["“„«]?$'
+/** "ann@lee.example and then …" */
+const behindMail = new RegExp(`\\S@[\\w-]+\\.[\\w.-]+(?:\\s+["“„«]?$|${joined})`, 'iu')
+const behindUsers = [
+  behindMail,
+  // "As ann with …", "con ana / …"
+  new RegExp(
+    `(?::|${signsIn.source}|(?<!\\p{L})(?:with|mit|con|avec|com|met|como|comme|come|c['’]est|it['’]s|compte|account|konto|cuenta))\\s+[\\w.]+${joined}`,
+    'iu',
+  ),
+  // "Ann / …", "teacher: ann.k, …"
+  /(?:^|[:(,]\s*|\.\p{L}{2,}\s+)[\w.-]+\s*[/|]\s*$|(?<!\S)[a-z\d]+[._][a-z\d]+\s*[/|,]\s*$/u,
+]
 const opensAs = [
   /(?<!\p{L})(?:open|log|sign|öffne|abre|entra|ouvre|apri|accedi|kannst du|bitte)(?!\p{L}).*\.\p{L}{2,}\s+(?:with|mit|con|avec|com)\s+[\w.@-]+\s+(?:and|und|y|et|e)\s+$/iu,
   // "Sign in at club.example (anna.k, summerrain)"

@@ -1,15 +1,15 @@
+import { respeller } from '#rules/language/spelling'
 import { addressIn } from '#rules/pages/address-in-text'
+import { listed } from '#rules/phrases'
 import { besideNames } from '#rules/safety/named-secrets'
 import {
   bank,
   codes,
   keys,
-  locked,
   network,
   passwords,
   phrases,
   pins,
-  safes,
   signsIn,
   tells,
   usesForFile,
@@ -18,6 +18,7 @@ import {
 import { has, isPlain, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
 import { inLines, signingIn } from '#rules/safety/told-logins'
+import { numbersIn, opensThing } from '#rules/safety/told-numbers'
 
 /**
  * Which words of a text are a password, or a code that opens something. People call it anything or nothing, write it
@@ -31,15 +32,18 @@ export function secretsIn(text: string): string[] {
   const lines = text
     .replace(/```[\s\S]*?(?:```|$)/g, '\n')
     .replaceAll('`', '"')
+    // "Alarm code:" and the code below
+    .replace(/(?<=[:：])\s*\n\s*(?=\S*\d\S*\s*(?:\n|$))/g, ' ')
     .split('\n')
     .filter((line) => !isProgram.test(line))
   const found = [...lines.flatMap(sentencesIn).flatMap(inSentence), ...inLines(lines)]
   return [...new Set(found.map(bare))].filter((secret) => secret.length >= 3 && !secret.includes('••'))
 }
 
-function inSentence(sentence: string): string[] {
+function inSentence(written: string): string[] {
+  const sentence = named(written)
   const words = wordsIn(sentence)
-  return [...besideNames(sentence, words), ...signingIn(sentence, words)]
+  return [...besideNames(sentence, words), ...signingIn(sentence, words), ...numbersIn(sentence)]
 }
 
 /** What belongs to a secret stands near it, and in a long line each pattern would look through all of it again and again. */
@@ -53,7 +57,7 @@ function sentencesIn(line: string): string[] {
 const longest = 400
 /** A quick look first: most of a long text speaks of nothing like it. */
 const mayTell =
-  /pass|pw|al+arm|mdp|wort|kenn|contrase|clave|senha|wacht|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|pin|zahl|cv[cv]|c[oó]d|kod|comb|komb|number|nummer|num[eé]r|n[uú]mer|phrase|frase|wi-?fi|w-?lan|net[zw]|r[eé]seau|hotspot|router|safe|tresor|lock|fuerte|candado|coffre|cadenas|cassa|lucch|cofre|cadeado|log|sign|user|benutz|usu|utente|ident|cred|zugang|acces|melde|entra|conn|open|öffne|abr[ei]|ouvre|apri|\S@\S|[^\s\d]\d|[密口解开開门門报報パ暗비用]/iu
+  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|[密口暗锁鎖パ비]/iu
 
 /** Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work. */
 export function confidedIn(text: string): string[] {
@@ -75,7 +79,7 @@ export function loginAlone(text: string): string[] {
 
 /** Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. */
 export const mayBeLogin = (text: string): boolean =>
-  text.includes(struck) && !has(network, text) && !has(safes, text) && !(has(codes, text) && has(locked, text))
+  text.includes(struck) && !has(network, text) && !opensThing(text.replaceAll(struck, '4471'))
 
 /** "My locker code is ••••••", and nothing else: whoever only tells it wants it kept. */
 export function onlyTells(text: string): boolean {
@@ -87,6 +91,17 @@ export function onlyTells(text: string): boolean {
   return sentences.every((one) => isTold.test(one)) && !has(signsIn, text) && !text.split(/\s+/).some(addressIn)
 }
 
+/** "My pasword" is one as well. */
+const named = respeller(
+  listed(
+    'password, passcode, passwort, kennwort, contraseña, senha, wachtwoord, padlock, candado, cadenas, lucchetto, cassaforte, cadeado, alarmanlage, fahrradschloss, zahlenschloss',
+  ),
+  new Set(
+    listed('passwords, senhas, passport, passports, kennwert, kennworte, passworte, paddock, cansado, cantado, cadena'),
+  ),
+  { sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
+)
+
 /** It speaks of something that people keep secret. */
 export const namesSecret = (text: string): boolean =>
   [passwords, phrases, pins, codes, keys].some((names) => has(names, text)) || /[密口暗]|[门門解锁鎖][码碼]/.test(text)
@@ -96,7 +111,7 @@ export const isOfBank = (text: string): boolean => has(bank, text)
 
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =
-  /[{};]\s*$|^\s*[{<]|\w\(.*\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s.*[=(]|=\s*\w+\.\w+\./
+  /[{};]\s*$|[=!]=|^\s*[{<]|\w\(.*\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s.*[=(]|=\s*\w+\.\w+\./
 
 /** Without the signs around it. */
 const bare = (word: string) => word.replace(/^['"(]+|[')"]+$/g, '').replace(/(?<=.{3})[.?:;,]+$/, '')
