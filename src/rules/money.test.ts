@@ -12,7 +12,7 @@ const sums = listed(`
   €48 | 48 € | 48,50 € | 48.50€ | € 48,- | EUR 48,50 | 48 EUR | 48,- Euro | 48 euros | ab 48 Euro pro Nacht | 1.299,00 € | 1 299,00 € | 1299 EUR | Eur 5
   $48 | US$48 | USD 48 | 48 USD | 48 US$ | 48 dollars | 48 Dollar | A$ 12 | NZ$12.00 | HK$ 120 | $1,299.00 | CAD 48.00 | 48 CAD | 50 cents | $0.99
   £5 | £ 5.00 | GBP 5 | 48 pounds | 48 pounds sterling | 20 Pfund | 99p | 50p each
-  CHF 48.50 | CHF 48.– | CHF 1'250.- | 48 CHF | Fr. 48.50 | Fr. 48.- | Fr. 48.– | Fr. 48 | 48 Fr. | 48.50 Fr | SFr. 12.50 | sFr. 12.50 | 1’250 Franken | 48 francs | 48 franchi | 48 francos suizos | 80 Rappen
+  CHF 48.50 | CHF 48.– | CHF 1'250.- | 48 CHF | Fr. 48.50 | 3 knives Fr. 22.50. | Fr. 48.- | Fr. 48.– | Fr. 48 | 48 Fr. | 48.50 Fr | SFr. 12.50 | sFr. 12.50 | 1’250 Franken | 48 francs | 48 franchi | 48 francos suizos | 80 Rappen
   48 Kč | 4 800 Kč | 48 kr | 48 kr. | kr 48 | kr. 48,50 | 499:- | 499,- | 48 SEK | NOK 499 | 48 kronor | 48 Kronen | 48 zł | 48,90 zł | 48 złotych | 48 PLN | 4 990 Ft | 990 Ft | 12.990 Ft | 4 990 forint | 4990 HUF | 48 lei | 48,90 RON | 48 лв.
   480 ₽ | 480 руб. | 480 рублей | 480 грн | ₴480 | 480 TL | 49,90 TL | ₺90 | 480 TRY | 48 ₪ | 480 دينار
   ₹480 | ₹1,20,000 | Rs. 480 | Rs 480 | Rs.480/- | 480/- | 1,150/= | 6 500 F CFA | 6500 FCFA | 10rb | INR 480 | 480 rupees | 480 roupies | PKR 480
@@ -22,7 +22,7 @@ const sums = listed(`
   ٣٥٠ ر.س | ٣٥٠٫٥٠ ر.س. | ١٬٢٠٠ د.إ | د.ك ١٢ | ٣٥٠ ريال | ریال ۱٬۳۵۱ | ۳۵۰٬۰۰۰ تومان | ₹१,३५० | १३५० रु | ১,৩৫০৳ | ١٢٠ € | \u200f1,350.50 \u200f₪ | １２００円 | 48 ευρώ | 1.350 RSD`)
 
 const others = listed(`
-  5 a/b | x = 5/=6 | Fr. 8 | Fr. 24.12., 19 Uhr | Fr. 24.12. | Fr. 8.00–12.00 Uhr | Fr. 8.00 - 12.00 | Fr. 9.30 Uhr | fr. 8 | fr. 8.00–12.00 | Mo–Fr 8–18 Uhr | Fr 8–12 | Do 7 Fr 8 Sa 9 | Mo Di Mi Do Fr 5 6 7 | Fr., 8. Mai | Fr. 24.–So. 26. Mai | Fr 18:30
+  5 a/b | x = 5/=6 | Fr. 8 | Fr. 24.12., 19 Uhr | Fr. 24.12. | Fr. 24.10., 19 Uhr | Fr. 1.05. | Fr. 8.00–12.00 Uhr | Fr. 8.00 - 12.00 | Fr. 9.30 Uhr | fr. 8 | fr. 8.00–12.00 | Mo–Fr 8–18 Uhr | Fr 8–12 | Do 7 Fr 8 Sa 9 | Mo Di Mi Do Fr 5 6 7 | Fr., 8. Mai | Fr. 24.–So. 26. Mai | Fr 18:30
   24. Dezember | 24.12.2026 | 2026-12-24 | 12/24/26 | 24.–26. Mai | 2026元旦 | 12:30 | 8.30 a.m. | um 8 :-) | 19 h 30 | 14 Uhr | May 5 | 1990–1995 | 12月24日 | 3 元件
   6 ft | 6 ft long | 500 ft above the sea | 5,280 ft | 100 Ft Extension Cord | 25 ft hose | 5 km | 48 kg | 2 TL Zucker | 1,5 TL Salz | 2-3 TL Öl | 48 cm | 4K 2160p | 1080p | 5 pounds of flour | Weight: 5.5 pounds | Item weight 12 pounds | 0.5 ct diamond | 30 ct eggs | 2 Pfund Mehl | Größe S/36 | Size R 16 | 205/55 R16 91V | 50 %
   PHP 8 | PHP 8.3 | Version 4.2 | v2.0.1 | TRY 30 DAYS FREE | try 3 times | PHP 8.2.12 | Node 20 | 5 won, 3 lost | Mon–Fri 9.00/day | one euro zone | Windows 11 | RS 232 | RS-485 | COP 28 | Audi RS 3 | CSS 3 | Firefox 128.0 | iOS 18.2 | R2D2 | R32

@@ -54,8 +54,8 @@ const asWritten = new RegExp(
   [
     String.raw`${alone}(?:${rarer}|P[Hh][Pp])\s?${large}${sum}${end}`,
     String.raw`${start}${sum}\s?(?:${rarer}|TRY|COP|PEN|GEL)${whole}`,
-    // "Fr. 24.12." is a Friday, and "Fr. 8.00–12.00" when a shop is open. Francs end in 0 or 5.
-    String.raw`${alone}(?:Fr\.?|fr\.)\s?\d[\d'’]{0,9}(?:\.\d[05](?![.\d]|\s?(?:Uhr|[-–]\s?\d))|\.\s?[-–—](?!\s?\d|\p{L}))`,
+    // "Fr. 24.12." is a Friday, and "Fr. 8.00–12.00" when a shop is open. Francs end in 0 or 5, and only two months do.
+    String.raw`${alone}(?:Fr\.?|fr\.)\s?\d[\d'’]{0,9}(?:\.\d[05](?!\d|(?<=05|10)\.|\s?(?:Uhr|[-–]\s?\d))|\.\s?[-–—](?!\s?\d|\p{L}))`,
     String.raw`${alone}(?:Fr\.?|fr\.)\s?(?:3[2-9]|[4-9]\d|\d['’]?\d\d[\d'’]{0,9})(?![\d:.]|\s?(?:Uhr|[-–]))`,
     String.raw`${start}${sum}\s?[sS]?Fr(?:\.|(?!\p{L}))(?!\s?\d)`,
     String.raw`${alone}(?:[Kk]r|[Rr]s|Rp)\.?\s?${sum}${end}`,

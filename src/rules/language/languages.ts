@@ -58,7 +58,7 @@ const understood = {
       cuánto cuánta cuántos cuántas abre cierra muestra conecta desconecta publica busca
       cómo cuándo dónde quién cuál cuáles es son está están hay del al su sus tu pero más sí gracias hola escribe traduce
       explica explícame dame ayúdame ayuda crea envía añade borra quita cambia quiero necesito puedes haz hazme hazlo esto esta
-      tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta
+      tiempo este ese esa resume muy receta avísame cuando deja da bien columna fila tabla suma precio cuesta se ya
     lunes martes miércoles jueves viernes sábado domingo
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame`,
   fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
@@ -84,7 +84,7 @@ const understood = {
       escreva traduza explique resuma crie envie adicione apague mude muda tire de quero preciso pode ajude ajuda dê isto esta este
       quê bem tudo receita quando avise avisa pare gastei paguei gastamos pagamos coluna linha troca troque põe
       tabela soma preço custa custam corrija por
-    em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca`,
+    até vai tá tô pela pelo faço vou chegou em custa janeiro fevereiro março maio junho julho setembro outubro novembro dezembro segunda terça quarta quinta sexta feira reserve marque marca`,
 }
 
 /**
@@ -138,6 +138,14 @@ const foreign = {
     senin selasa rabu kamis jumat sabtu minggu`,
 }
 
+/** The letters with marks that each writes: "até quando" is no Italian, whatever its other words are. */
+const marked: Readonly<Record<string, string>> = {
+  ...{ en: '', de: 'äöüß', es: 'áéíñóúü', fr: 'àâæçéèêëîïôœùûü', it: 'àéèìòù', pt: 'àáâãçéêíóôõú' },
+  ...{ nl: 'éèëïöü', ca: 'àçéèíïóòúü', sv: 'åäöé', da: 'æøåé', no: 'æøåé', fi: 'äöå', hu: 'áéíóöőúüű', id: '' },
+  ...{ pl: 'ąćęłńóśźż', cs: 'áčďéěíňóřšťúůýž', sk: 'áäčďéíĺľňóôŕšťúýž', tr: 'çğıiöşü', ro: 'ăâîșşțţ', hr: 'čćđšž' },
+}
+const isMarked = /[^a-z]/
+
 /** Letters that none of the languages above needs. */
 const isElsewhere = /[\u0100-\u0151\u0154-\u024f\u1e00-\u1effåæøðþý]/
 
@@ -190,11 +198,21 @@ const tonguesOf = remembered((text): readonly string[] => {
   const strange = said.filter((word) => isElsewhere.test(word))
   const counts = tells.map(([code, words]) => {
     const others = Object.hasOwn(foreign, code) ? strange.filter((word) => !words.has(word)) : []
-    return { code, count: said.filter((word) => words.has(word)).length + others.length }
+    const count = said.filter((word) => words.has(word)).length + others.length
+    // A name from elsewhere may be among them.
+    return { code, count: count && Math.max(0.1, count - foreignTo(code, said) / 2) }
   })
   const most = Math.max(...counts.map(({ count }) => count))
   return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
 })
+
+/** How many words have letters that a language doesn't write. */
+function foreignTo(code: string, words: readonly string[]): number {
+  const letters = marked[code]
+  const isForeignTo = (word: string) =>
+    isMarked.test(word) && Array.from(word).some((letter) => isMarked.test(letter) && !letters?.includes(letter))
+  return letters === undefined ? 0 : words.filter(isForeignTo).length
+}
 
 interface Said {
   role: string
