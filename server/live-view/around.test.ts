@@ -60,6 +60,16 @@ test.each<[what: string, markup: string, says: string]>([
     '240 Kč',
   ],
   [
+    'its hour and its lane, and not how the others are taken',
+    '<table><tr><td>Uhr<td>Bahn 1<td>Bahn 2<tr><td>18–19<td>belegt<td>belegt<tr><td>19–20<td>belegt<td><a id=it href=#1>frei</a></table>',
+    '19–20 · Bahn 2',
+  ],
+  [
+    'its whole row, where each column tells something else',
+    '<table><tr><td>Lamp<td>Price<td>Order<tr><td>Red<td>39 €<td><a href=#1>Buy</a><tr><td>Blue<td>39 €<td><a id=it href=#2>Buy</a></table>',
+    'Blue 39 €',
+  ],
+  [
     'a price in one piece, in whatever boxes it lies',
     '<div><div>Pilates</div><div>CHF</div><div>14.00 a time</div><div>38.00</div><div>CHF</div><button id=it>Join</button></div>',
     'Pilates · CHF 14.00 a time · 38.00 CHF',

@@ -101,10 +101,24 @@ export function around(control: Element): string {
     return inOne(`${before.slice(before.lastIndexOf(part) + 1)}\n${after.split(part)[0]}`) || whole
   }
 
+  /** In a timetable, what its row and its column are called: beside it stands how other lanes are taken at that hour. */
+  const inTimetable = (): string => {
+    const cell = control.closest('td')
+    const row = cell?.closest('tr')
+    const rows = Array.from(cell?.closest('table')?.rows ?? []).slice(0, 100)
+    if (!cell || !row || !isSmall(row)) return ''
+    const own = rows.flatMap((one) => (one !== row && one.cells[cell.cellIndex]?.innerText.trim()) || [])
+    const isTaken = Array.from(row.cells).some((one, place) => place > 0 && one !== cell && own.includes(textOf(one)))
+    const names = [row.cells[0]!, rows[0]!.cells[cell.cellIndex]].map((one) => (one ? textOf(one) : ''))
+    return isTaken && rows[0] !== row && names.every((name) => name && name !== label) ? names.join(' · ') : ''
+  }
+
   // A whole page with thousands of links is no row, and takes long to look through.
   const isSmall = (box: Element) => textOf(box).length < 3000
   const isInRow = (box: Element) =>
     isSmall(box) && Array.from(box.querySelectorAll(control.tagName)).filter((one) => textOf(one) === label).length < 2
+  const slot = inTimetable()
+  if (slot) return slot
   let box = control.parentElement
   // Between − and + stands only how many there are.
   while (box && isSmall(box) && !/\p{L}/u.test(besides(box))) box = box.parentElement

@@ -21,3 +21,13 @@ test.each<[what: string, shown: string[], lines: string[]]>([
   const it = unpack('request', 'POST', 'https://a.example/beds', 'name=Ann+Lee')
   expect(tell(it, ledTo(now, before)).lines).toEqual(['Name: Ann Lee', ...lines])
 })
+
+test.each([
+  ['an hour is chosen', 'ke 30', 'klo 6', ['ke 30']],
+  ['it is sent', 'ke 30', 'Done', ['ke 30']],
+  ['another day is chosen', 'ke 30', 'to 31', []],
+])('the day that was chosen counts until %s', (_, day, next, chosen) => {
+  const page = { url: 'https://a.example/', text: [day, next].join('\n') }
+  const press = (label: string): Press => ({ kind: 'press', label, around: '', filled: [], page })
+  expect(ledTo(press(next), press(day)).chosen).toEqual(chosen)
+})

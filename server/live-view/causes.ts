@@ -94,8 +94,10 @@ function chosenUpTo(latest: Press, next: string, isSamePage: boolean): string[] 
   const isDayOpen = isHour(label) && ![label, ...before].some(namesDay)
   const day = isDayOpen ? around.split(' · ').filter((part) => part.length < 40 && namesDay(part)) : []
   const all = [...before, ...day, ...(isChoice(plain(label)) && !isSign(latest) ? [label] : [])]
-  return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => formOf(later) === formOf(one)))
+  return all.filter((one, place) => ![...all.slice(place + 1), next].some((later) => takesPlace(later, one)))
 }
+/** "ke 30" is written like "klo 6". */
+const takesPlace = (later: string, one: string) => formOf(later) === formOf(one) && isHour(later) === isHour(one)
 
 export const isOfSite = ({ page }: Cause, { url }: Sending) =>
   URL.canParse(page.url) && new URL(page.url).host === new URL(url).host

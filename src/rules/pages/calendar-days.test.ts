@@ -51,6 +51,8 @@ test.each([
   ['Quinta-feira, 31/12', 1],
   ['Thursday, 12/31 at 10:00 AM', 1],
   ['Thursday 24/7, 2/3 full', 1],
+  ['Mi 30.12., 9.00–12.00 Uhr', 1],
+  ['Kapitel 3.2. und 4.1.', 0],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],
   ['12 out of 20, 8 set', 0],
@@ -75,7 +77,7 @@ test.each([
 
 test.each([
   ...['15:40', 'Thu 9.30 Uhr', 'kl. 14.30', '7:30 p.m.', '5 PM', '17 h', '9h30', '18–19', '10:00–11:00', '9時〜12時'],
-  ...['Sexta-feira 18:00', '下午3点', '14시 30분', 'الثلاثاء ٥ مساءً', 'الأربعاء ١ ظهرًا'],
+  ...['klo 6', 'Sexta-feira 18:00', '下午3点', '14시 30분', 'الثلاثاء ٥ مساءً', 'الأربعاء ١ ظهرًا'],
 ])('“%s” is an hour', (label) => expect(isHour(label)).toBe(true))
 
 test.each([

@@ -39,7 +39,7 @@ const hourWords = inAll((locale) =>
     .filter((word) => !/^[a-gi-z]$/i.test(word)),
 )
 const lettersOf = (text: string) => text.replace(/([ap])\. ?m\.?/gi, '$1m').match(/\p{L}[\p{L}\p{M}]*/gu) ?? []
-const isOfHour = (word: string) => hourWords().has(word) || /^(?:kl|[点點分분])$/.test(word)
+const isOfHour = (word: string) => hourWords().has(word) || /^(?:klo?|[点點分분])$/.test(word)
 
 /** Where a short name ends in a dot, it is one only with it: "Dim" turns down a light. */
 export const isWeekday = (label: string): boolean => weekdays().has(label)
@@ -89,9 +89,10 @@ export function datesIn(line: string): number {
     const isShort = () => steps.some((step) => isOfWeek(words[place + Math.min(step, 0) - 1] ?? '')) && isInDate(word)
     return steps.length > 0 && (wordsOfDates().has(word) || isShort())
   }
-  // "Quinta, 31/12" and "Thursday, 12/31": without its weekday that may be 31 of 12.
-  const short = Array.from(text.matchAll(/(?<!\p{L})(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})(?!\d)/gu)).filter(
-    ([, word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && isOfWeek(word),
+  // "Quinta, 31/12", "Thursday, 12/31" and "Mi 30.12.": without its weekday that may be 31 of 12.
+  const dated = /(?<!\p{L})(?:(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})|(\p{L}{2,})\.?,? (\d{1,2})\. ?(\d{1,2})\.)(?!\d)/gu
+  const short = Array.from(text.matchAll(dated), ([, ...parts]) => parts.filter((part) => part !== undefined)).filter(
+    ([word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && isOfWeek(word),
   )
   return words.filter(isMonth).length + short.length
 }
