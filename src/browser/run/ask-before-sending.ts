@@ -84,7 +84,11 @@ export function heed(job: Job, answer: false | null, what: string, label: string
     )
     return
   }
-  note(job, `The user said no to this, so it must not be done: ${what}. Do what is left without it, or be stuck.`)
+  note(
+    job,
+    `The user said no to this, so it must not be done: ${what}. The page may go on as if it had been: where that is in the way, open
+    its address again. Do what is left without it, or be stuck.`,
+  )
   const { task } = job
   task.invalidCompletionReason14 = `You didn't want me to ${what}.`
   task.declined = [...(task.declined ?? []), label]
