@@ -3,19 +3,23 @@ import { anyOf } from '#rules/phrases'
 /** What people call their secrets, and the words around them, in the languages of the app. */
 
 /** In Chinese, no blank parts a word from the next. */
-const letter = '(?!\\p{Script=Han})[\\p{L}\\d_]'
+export const unspaced = '[\\p{Script=Han}\\p{Script=Hiragana}\\p{Script=Katakana}\\p{Script=Hangul}ー]'
+const letter = `(?!${unspaced})[\\p{L}\\d_]`
 
 /** Finds them in any case, where no other letter touches them. */
 export const words = (list: string, more = ''): RegExp => {
   const all = anyOf(list).source.slice('(?<!\\w)'.length, -'(?!\\w)'.length)
-  return new RegExp(`(?<!${letter})(?:${more ? `${more}|` : ''}${all})(?:(?<=\\p{Script=Han})|(?!${letter}))`, 'giu')
+  return new RegExp(
+    `(?:(?<!${letter})|(?=${unspaced}))(?:${more ? `${more}|` : ''}${all})(?:(?<=${unspaced})|(?!${letter}))`,
+    'giu',
+  )
 }
 
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
   `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp,
-  parola d'ordine, senha, palavra-passe, wachtwoord, hasło, пароль, api key, secret key, private key, access token`,
-  `[\\p{L}-]*(?:passwort|kennwort|losungswort)|mots? ?de ?passe|ww(?= v)|pass(?=\\s*[:=])`,
+  parola d'ordine, senha, palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token`,
+  `[\\p{L}-]*(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v)|pass(?=\\s*[:=])`,
 )
 /** Of these, several words are one secret. */
 export const phrases = words(
@@ -39,19 +43,19 @@ export const bank = words(
   `(?:bank|kredit|giro|ec)\\p{L}*|银行\\p{L}*|信用卡\\p{L}*`,
 )
 export const codes = words(
-  `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 门禁, 門禁`,
-  `\\p{L}+-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|desbloque|sblocc|ontgrendel)\\p{L}*`,
+  `code, código, codigo, codice, 密码, 密碼, 解锁, 解鎖, 解锁码, 门禁, 門禁, 门禁码`,
+  `\\p{L}+-?code|sperre|(?:unlock|entsperr|d[ée]verr?ouill|débloqu|desbloque|sblocc|ontgrendel)\\p{L}*`,
 )
 
 export const network = words(
   'wifi, wi-fi, wlan, w-lan, network, hotspot, router, netzwerk, netz, fritzbox, livebox, réseau, rete, rede, la red, mi red',
   `(?:wi-?fi|wlan)-?\\p{L}+`,
 )
-/** "Error code", "código postal" and "QR code" open nothing. */
+/** In the same clause, these have numbers and codes of their own. What came by SMS is needed at once, and worth nothing later. */
 export const otherCode = words(
-  `qr, bar, zip, postal, postale, area, country, discount, promo, promocional, coupon, voucher, gift, error, fault, status, exit, product, color, colour,
-  dress, source, tracking, booking, flight, order, morse, tax, da vinci, descuento, desconto, sconto, erreur, errore, erro, réduction, combinations`,
-  `(?:phone|dial\\p{L}*) code(?= (?:for|of|is \\+))|(?:post(?:code|leit|al)|fehler|farb|quell|gutschein|rabatt|aktions|buchungs|produkt|vorwahl|qr|bar)-?\\p{L}*`,
+  `zip, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande, ordine, encomenda, promo, voucher, coupon,
+  discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号,
+  booking, reservation, buchung, reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, sms, texted, verification, otp, 2fa, tan, 验证码, 短信`,
 )
 
 /** "My password is …" */
@@ -69,7 +73,7 @@ export const goesOn = words(
 )
 /** "My password is wrong" tells none. */
 export const states = words(
-  `please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple,
+  `yes, no, please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple,
   easy, hard, gone, lost, stolen, known, unknown, different, same, broken, private, below, above, there, here, not, okay, fine, good, bad, too, very, still,
   always, never, what, where, this, that, true, false, null, none, undefined, string, text, sent, kept, public, important, mine, yours, case, free,
   falsch, richtig, ungültig, schwach, stark, sicher, unsicher, geheim, leer, korrekt, alt, neu, kurz, lang, einfach, weg, bekannt, unbekannt, anders, gleich,
@@ -79,7 +83,7 @@ export const states = words(
   sbagliata, errata, debole, forte, sicura, vuota, corretta, vecchia, nuova, corta, lunga, facile, qui, obbligatoria, giusta,
   errada, fraca, forte, vazia, correta, velha, nova, curta, longa, aqui, obrigatória, certa`,
   // "Expired", "abgelaufen", "olvidada", "expiré", "scaduta"
-  `[a-z]{2,}(?:ed|ing)|(?:ab|ver|ge|an|zurück|auf|aus)\\p{L}{3,}(?:en|t)|[a-zé]{3,}(?:[ai]d[ao]|uta|ata|ita|é|ée)`,
+  `[a-z]{2,}(?:ed|ing)|(?:ab|ver|ge|an|zurück|auf|aus)\\p{L}{3,}(?:en|t)|[a-zéí]{3,}(?:[ai]d[ao]|ísim[ao]|uta|ata|ita|é|ée)`,
 )
 
 /** The names of secrets lead to words of their own: "a password manager", "the credit card bill". */
@@ -88,11 +92,12 @@ export const onlyNamed =
 
 /** What stands before the name of a user. */
 export const users =
-  /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
+  /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
   `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali,
-  utente, accesso, acceso, acesso, login, log in, log me in, sign me in, log on, logon, logged in, logge, log, sign in, sign-in, signin, as, einloggen, anmelden, melde, als, inicia sesión, iniciar sesión,
-  entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj`,
+  utente, accesso, acceso, acesso, login, log me in, sign me in, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión,
+  entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
+  `log+e? (?:in|into|on|onto|dich|mich|bitte)`,
 )
 
 /**
@@ -112,7 +117,7 @@ const toOneself =
 const files =
   'zip|encrypt\\p{L}*|decrypt\\p{L}*|protect\\p{L}*|verschlüssel\\p{L}*|entschlüssel\\p{L}*|schütz\\p{L}*|cifra\\p{L}*|prot[eé]g\\p{L}*|chiffre\\p{L}*|proteggi|qr|sha-?256|md5|bcrypt'
 export const usesThem = new RegExp(
-  `^\\s*(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|(?<!别)告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]`,
+  `^\\s*(?:(?:please|bitte|por favor|per favore|can you|could you|kannst du)\\s+)?(?:${toOthers})(?![\\p{L}-]|\\s*:|\\s+\\S*@)(?!\\s+(?:${toOneself})(?!\\p{L}))|(?:^|[,，])\\S{0,3}告[诉訴](?!我)|[发發][给給]|[写寫][给給]|翻[译譯]`,
   'iu',
 )
 export const usesForFile = new RegExp(`(?<!\\p{L})(?:${files})(?!\\p{L})|二[维維][码碼]|加密|[压壓][缩縮]`, 'iu')

@@ -1,5 +1,5 @@
 import { addressSaid } from '#rules/asks/address-said'
-import { goesOn, idle, states, tells } from '#rules/safety/secret-names'
+import { goesOn, idle, states, tells, unspaced } from '#rules/safety/secret-names'
 
 /** A word of a sentence, with what its neighbours say of it. */
 export interface Word {
@@ -14,9 +14,9 @@ export interface Word {
 }
 
 export const wordsIn = (sentence: string): Word[] => {
-  const found = [...sentence.matchAll(/[^\s"“”„«»()，。；、：=]+/g)].flatMap(({ 0: raw, index }) => {
-    const lead = /^(?:[:'[]|\*\*)+/.exec(raw)?.[0].length ?? 0
-    const word = raw.slice(lead).replace(/[,;:.?'\]]+$|\*\*$/g, '')
+  const found = [...sentence.matchAll(pieces)].flatMap(({ 0: raw, index }) => {
+    const lead = /^(?:[:'[<]|\*\*)+/.exec(raw)?.[0].length ?? 0
+    const word = raw.slice(lead).replace(/[,;:.?'\]>]+$|\*\*$/g, '')
     return word && !is(idle, word) ? { word, start: index + lead, end: index + lead + word.length } : []
   })
   return found.map((one, place) => {
@@ -27,14 +27,19 @@ export const wordsIn = (sentence: string): Word[] => {
     return {
       ...one,
       isTold,
-      isLast: !next || /!$/.test(one.word) || /^["'”“»]?\s*[,;:.!?)，。；]/.test(after) || is(goesOn, next),
+      isLast:
+        !next ||
+        /!$/.test(one.word) ||
+        /^["'”“»]?[^\S\n]*(?:[\n,;:.!?)，。；]|\p{Script=Han})/u.test(after) ||
+        is(goesOn, next),
     }
   })
 }
 
+const pieces = new RegExp(`https?://\\S+|${unspaced}+|(?:(?!${unspaced}|:\\p{L})[^\\s"“”„«»()，。；、：=])+`, 'gu')
 /** "Password: …", "the key's …", "changed to …" */
 const leads =
-  /(?:[:：=]["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+|(?:(?:ge)?änder[nt]|changed|cambiad[ao]|changé|cambiat[ao]|mudou|mudei|troquei)\s(?:to|auf|in|zu|a|en|para|pra|per)\s)$/iu
+  /(?:(?:[:：=是为為は는码碼]|输入?|[改换換设設][成为為])["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+)$/iu
 
 /** Whether it is one of the listed words as a whole. */
 export const is = (list: RegExp, said: string) => {
@@ -48,9 +53,9 @@ export const isStrong = (word: string) =>
   !isAddress.test(word) &&
   !isNumbered.test(word)
 export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
-/** "VH-2207", "1Password", "15:30h", "Tarif24", "varchar(255)" */
+/** "VH-2207", "1Password", "15:30h", "Tarif24" */
 const isNumbered =
-  /^(?:\p{Lu}{1,5}[-_]?\d+|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\p{L}+\(\d+\)|\d[\d-]*T[\d:.]+Z?)$/u
+  /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?)$/u
 
 /** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
 export const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
@@ -61,7 +66,13 @@ export const isCode = (word: string) =>
 export const isYear = (word: string) => /^(?:19|20)\d\d$/.test(word)
 /** Any word that may be a password where it is told as one. */
 export const isPlain = (word: string) =>
-  /^\S{3,}$/.test(word) && /[\p{L}\d]/u.test(word) && !isAddress.test(word) && !is(states, word) && !is(goesOn, word)
+  /^(?!\d{3}$)\S{3,}$/.test(word) &&
+  !/\p{Script=Han}/u.test(word) &&
+  /[\p{L}\d]/u.test(word) &&
+  // "Cafe.Sem.Acucar"
+  (!isAddress.test(word) || /^(?:\p{Lu}\p{Ll}+(?:\.|$)){2,}$/u.test(word)) &&
+  !is(states, word) &&
+  !is(goesOn, word)
 
 export const has = (list: RegExp, text: string) => text.search(list) >= 0
 

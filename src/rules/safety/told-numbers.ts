@@ -3,152 +3,187 @@ import { codes, goesOn, otherCode, pins, tells, words } from '#rules/safety/secr
 import { has, isCode, isYear } from '#rules/safety/secret-shapes'
 
 /**
- * Numbers that open something. Whatever is locked has prices, hours and rooms beside it, too: how much must speak for a
- * number depends on how many others the thing has.
+ * Numbers that open something. There are endless ways of telling one: whoever speaks of a padlock and names a number has
+ * told it, unless it is something else that has a name, like a price, an hour, a size or a room. Those are listed here.
  */
 
 /** These have no number but the one that opens them. */
 const locks = words(
-  `padlock, bikelock, lockbox, keybox, key box, key safe, keypad, suitcase, briefcase, voicemail, sim card, caja fuerte, caja de seguridad, caja de llaves, candado, cerradura, maleta, maletín, tarjeta sim,
-  coffre, coffre-fort, cadenas, antivol, serrure, valise, mallette, carte sim, digicode, cassaforte, lucchetto, serratura, valigia, valigetta, bauletto, cassetta delle chiavi,
-  cofre, cadeado, tranca, fechadura, mala, caixa de chaves, cartão sim, kluis, sleutelkluis, simkaart, 保险柜, 保险箱, 保險箱, 行李箱`,
-  `lock(?! ?(?:screen|in|out|down|up))|(?<=(?:^|['’]s |(?:the|my|our|his|her|hotel|gun|wall|la|die|der|den|dem|meine?n?|mijn|de) ))(?:safe|sim)(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|tresor\\p{L}*|koffer\\p{L}*|simkarte|fahrradkette|(?:fahrrad|rad|zahlen|vorhänge|bügel|ketten|kabel|spind)-?schloss|schlüssel(?:box|safe|tresor|kasten)|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?<![解开])[锁鎖](?!屏)`,
+  `key box, key safe, pin pad, cash box, sim card, sim karte, esim, tastenfeld, geldkassette, fahrradkette, caja fuerte, caja de seguridad, caja de llaves, tarjeta sim, carte sim, puce, coffre-fort,
+  cassetta delle chiavi, scheda sim, scheda del telefono, mala, caixa de chaves, cartão sim, chip, simkaart, 保险柜, 保险箱, 保險箱, 行李箱, 手机卡, sim卡, 报警器, 警报器, 警報器, 警报, 钥匙盒, 鑰匙盒`,
+  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
 )
-/** These ring at an hour, too. */
-const alarms = words('alarm, alarma, alarme, allarme, antifurto, 报警器, 警报器, 警報器', 'alarm(?:anlage|code)\\p{L}*')
-/** "Locker 212" tells no code, but "my locker is 6274" does. */
-const lockers = words(
-  `locker, lockers, front door, back door, side gate, side door, taquilla, casillero, cancela, portón, casier, portail, portillon, armadietto, portone, cancello, cancelletto, armário, cacifo,
-  portão, kluisje, voordeur, poort, 柜, 大门`,
-  '(?:spind|schlie(?:ß|ss)fach|haustür|(?:garten|hof|garagen|einfahrts)tor)\\p{L}*',
+/** "Locker 212" is the number on its door. */
+const numbered = words(
+  'armário, cacifo',
+  '(?:locker|spind|schlie(?:ß|ss)fach|taquilla|casiller|casier|armadiett|kluisje)\\p{L}*',
 )
-/** "The phone is 1299" and "my bike is 2019" are prices and years. */
+const gates = words(
+  `front door, back door, side gate, side door, side entrance, garage door, la cancela, a cancela, portón, verja, cochera, trastero, portail, portillon, porte cochère, porte du garage,
+  porte d'entrée, portone, cancello, cancelletto, portão, portaria, voordeur, poort, 柜, 柜子, 大门, 单元门, 院门, 车库门, 栏杆`,
+  `(?:haustür|hoftür|kellertür|(?:garten|hof|garagen|einfahrts)tor)\\p{L}*|${numbered.source}`,
+)
+const alarms = words('alarm, alarma, alarme, allarme')
+/** Of these, a number must be told as one that opens something: they cost money, and houses have numbers of their own. */
 const belongings = words(
-  `garage, gate, mailbox, phone, iphone, ipad, tablet, laptop, computer, bike, scooter, trunk, intercom, shed, storage, barn, gym, parking, handy, telefon, rechner, briefkasten, packstation, schranke, schuppen,
-  garaje, cochera, trastero, telefonillo, barrera, buzón, móvil, celular, tableta, ordenador, bici, gimnasio, cave, barrière, interphone, boîte aux lettres, téléphone, mon tel, tablette, ordi, rad, trottinette,
-  cantina, citofono, sbarra, telefono, cellulare, palestra, garagem, interfone, telemóvel, bicicleta, academia, schuur, telefoon, fiets, 车库, 車庫, 手机, 手機, 平板, 电脑, 健身房`,
-  '(?:fahrrad|garagen|\\p{L}*keller|tiefgarage|vélo)\\p{L}*',
+  `phone, cell, cellphone, mobile, smartphone, iphone, android, ipad, tablet, kindle, laptop, macbook, computer, pc, smartwatch, bike, scooter, luggage, trunk, drawer, cupboard, cabinet, diary, toolbox,
+  handy, telefon, rechner, rad, reisetasche, schublade, tagebuch, werkzeugkiste, móvil, celular, cel, teléfono, tableta, portátil, ordenador, compu, reloj, bici, equipaje, armario, cajón, diario,
+  portable, téléphone, tel, tablette, ordi, ordinateur, montre, vélo, trottinette, armoire, tiroir, telefono, telefonino, cellulare, portatile, orologio, armadio, cassetto, telemóvel, telefone,
+  notebook, computador, relógio, bicicleta, bagagem, gaveta, diário, telefoon, fiets, 手机, 手機, 平板, 电脑, 笔记本, 手表, 电话卡, 箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车`,
+  '(?:fahrrad|\\p{L}*schrank)\\p{L}*',
 )
-/** Doors and rooms have numbers of their own. */
 const rooms = words(
-  `door, building, entrance, office, pool, cellar, basement, bathroom, elevator, lift, flat, apartment, airbnb, get in, get into, comes in, büro, schloss, schrank, haus, eingang, einfahrt, treppenhaus, aufzug,
-  zu kommen, reinkommen, puerta, edificio, portal, ascensor, consigna, oficina, piso, porte, immeuble, bureau, appartement, entrée, ascenseur, consigne, entrer, rentrer, porta, palazzo, ascensore, ingresso, ufficio, entrare,
-  portaria, prédio, elevador, catraca, entrada, entrar, escritório, apartamento, deur, kantoor, 门, 門, 楼`,
-  `(?:\\p{L}*tür|(?:garten|ferien)haus|wohnung)\\p{L}*|tore?s?|(?:opens|se abre|si apre|s['’]ouvre|abre|geht auf)(?= (?:with|con|col|avec|com|mit))`,
+  `garage, gate, mailbox, postbox, letterbox, intercom, buzzer, shed, storage, barn, gym, parking, car park, barrier, turnstile, cabin, cottage, caravan, boat, door, building, entrance, lobby, office, server room, pool,
+  cellar, basement, bathroom, laundry room, changing room, elevator, lift, flat, apartment, airbnb, courtyard, get in, get into, comes in, briefkasten, packstation, schranke, schuppen, büro, serverraum,
+  hütte, laube, wohnwagen, eingang, hofeinfahrt, einfahrt, pforte, treppenhaus, aufzug, fahrstuhl, umkleide, waschküche, tiefgarage, zu kommen, reinkommen, garaje, telefonillo, interfono, portero automático, barrera,
+  buzón, barco, barca, cassetta postale, casella postale, caixa de correio, caixa postal, puerta, patio, edificio, portal, ascensor, consigna, oficina, piso, apartamento, comunidad, urbanización, piscina, sótano, bodega, vestuario, gimnasio, cabaña, caravana, torno, cave, barrière,
+  interphone, boîte aux lettres, porte, immeuble, hall, résidence, bureau, appartement, appart, gîte, chalet, cabane, bateau, entrée, ascenseur, consigne, vestiaire, salle de sport, sous-sol, local, piscine,
+  entrer, rentrer, cantina, citofono, sbarra, palestra, porta, palazzo, condominio, androne, cortile, ascensore, ingresso, ufficio, appartamento, box, serranda, saracinesca, spogliatoio, baita, camper,
+  tornello, ripostiglio, entrare, garagem, interfone, academia, ginásio, prédio, elevador, catraca, entrada, entrar, escritório, apê, condomínio, pátio, porão, vestiário, chalé, depósito, bicicletário,
+  schuur, deur, kantoor, 车库, 車庫, 健身房, 门, 門, 楼, 电梯, 仓库, 对讲机, 民宿, 公寓, 办公室, 机房, 地下室, 更衣室, 小区, 道闸, 泳池, 信箱`,
+  `(?:garagen|\\p{L}*keller|\\p{L}*tür|\\p{L}*haus|\\p{L}*wohnung|gegensprech)\\p{L}*|\\p{L}*tore?s?`,
 )
-/** How it is opened: "press 4471", "geht mit 4471 auf" */
-const acts = words(
-  'with, w/, use, hit, mit, stern, pon, con, col, usa, avec, fais, faire, fai, met, 按, 输入, 用',
-  `(?<!\\.)com|(?:press|punch|typ|enter|dial|push|drück|tipp|wähl|gib|marc|puls|tecl|introduc|tap|compos|prem|digit|inseri|apert|toets|druk)\\p{L}{0,4}(?: (?:in|you|du|tu|sie|man|je))?`,
-)
-/** Whoever says so tells no price. */
-const keeps = words(
-  'note to self, keep in mind, jot down, por si acaso, nicht vergessen, vergiss nicht, niet vergeten, onthoud, 记, 别忘',
-  `remember|(?:if|in case) i forget|(?:don['’]?t|do not) (?:let me )?forget|merk|merken?|notiere?|speicher\\p{L}*|(?:recu[ée]rda|ap[uú]nta|an[oó]ta|gu[aá]rda|ricorda|segna|annota|lembra|mémorise|retiens|rappelle|note|garde)\\p{L}{0,5}|n['’]oublie pas|n[oã]o? (?:l[oa] )?(?:olvides|esque[çc]\\p{L}+)|non dimentic\\p{L}+`,
-)
-/** Whoever buys one speaks of its price. */
-const bought = words(
-  `cost, costs, price, pay, paid, buy, bought, order, kostet, preis, zahlen, bezahlen, kaufen, bestellung, cuesta, precio, pagar, comprar, pedido, coûte, prix, payer, acheter, commande,
-  costa, prezzo, pagare, comprare, ordine, custa, preço, bestelling, 元, 钱, 订单`,
-)
-/** A number behind one of these is a time, a price or a page. */
-const labels = words(
-  `in, on, since, until, till, by, at, from, for, over, about, under, page, costs, cost, floor, no, room, flat, apartment, flight, level, line, bus, train, spot, row, seat, port, model, modell, modelo, modèle, modello, order, every, shows, weighs, wiegt, pesa, pèse, street, um, seit, bis, ab, am, im, von, für,
-  nr, kostet, zeile, linie, zug, zimmer, platz, zeigt, desde, hasta, por, para, cuesta, habitación, of, depuis, à, au, pour, coûte, chambre, dal, al, alle, per, da, costa, stanza, às, quarto, om, kamer, 在, 房间, 号, 号码, 了, 要`,
-  `\\p{L}+(?<!geheim)nummer|\\p{L}+(?:straße|strasse)`,
-)
+const others = new RegExp(`${belongings.source}|${rooms.source}`, 'giu')
 
-/** How much speaks for a number: it stands beside a thing, is told of it, or is typed or called a code. */
-const [beside, told, typed] = [1, 2, 3]
-
-const little = `(?:\\p{L}{1,3}|[dn]ell[aeo]|mein\\p{L}*|unser\\p{L}*|minha|chez|dans)`
-const between = `(?:(?:\\s${little}){0,2}\\s[\\p{L}'’]+)?(?:(?:\\s${little}){1,2}(?:\\s[\\p{L}'’]+)?)?[\\s,(]*`
-
-/** How much must speak for a number of each. */
+/** "0730", "0600-2200" and "4900" */
+const hour = '(?:[01]\\d|2[0-3])[0-5][05](?:-\\d{4})?|\\d{1,3}00'
+/** What a number that stands beside each of them may be as well. */
 const things = [
-  { names: locks, needed: beside },
-  { names: alarms, needed: beside },
-  { names: lockers, needed: told },
-  { names: belongings, needed: told },
-  { names: rooms, needed: typed },
-].map((thing) => ({ ...thing, isBeside: new RegExp(`(?:${thing.names.source})${between}$`, 'iu') }))
-/** "0730", "0600-2200", "4900", "212" and phone numbers */
-const isHour = /^(?:(?:[01]\d|2[0-3])[0-5][05](?:-\d{4})?|\d{1,3}00|\d{3}|\d{3}-?\d{4,})$/
-/** "1299", "1250" and "2019" */
-const isPrice = /^\d{1,4}[059]$|^(?:19|20)\d\d$|\p{L}/u
+  { names: locks, isElse: /^\d{9,}$/, isSure: true },
+  { names: gates, isElse: /^(?:\d{3}|\d{1,3}00)$/, isSure: true },
+  { names: alarms, isElse: new RegExp(`^(?:${hour})$`), isSure: true },
+  // "The phone is 1299", "the garage is 212"
+  { names: others, isElse: new RegExp(`^(?:${hour}|\\d{3}|\\d{3}-?\\d{4,})$`), isSure: false },
+  { names: pins, isElse: /^\d{3}$/, isSure: false },
+]
 
 /** "Padlock 704", "the door: press 4905", "my locker is 6274", "cofre: nove um seis dois", "4471 is my PIN" */
-export function numbersIn(sentence: string): string[] {
-  const thing = things.find(({ names }) => has(names, sentence))
-  if (!thing && !has(pins, sentence)) return []
-  const isKept = has(keeps, sentence)
-  // "Is the safe 1299 or 1399?"
-  const isBought = has(bought, sentence) || (!isKept && /[?？]\s*$/.test(sentence))
-  const needed = !thing || isBought ? typed : isKept ? beside : thing.needed
-  const found = Array.from(sentence.matchAll(numbers), ({ 0: number, index }) => {
-    const before = sentence.slice(Math.max(0, index - reach), index)
-    const proof = proofOf(number, before, sentence.slice(index + number.length), thing?.names === locks, isKept)
-    // "The phone's step count: 8417"
-    const isElse = () => isPrice.test(number) || !thing!.isBeside.test(before.replace(isTold, ''))
-    const isOther = thing?.names !== locks && (isHour.test(number) || (thing?.names === belongings && isElse()))
-    return { number, proof: proof < typed && isOther ? 0 : proof }
+export function numbersIn(message: string): string[] {
+  const thing = things.find(({ names }) => has(names, message))
+  if (!thing) return []
+  const isOpened = has(opening, message)
+  const found = Array.from(message.matchAll(numbers), ({ 0: number, index }) => {
+    const before = message.slice(Math.max(0, index - reach), index)
+    const after = message.slice(index + number.length, index + number.length + reach)
+    return { number, proof: isOther(number, before, after) ? 0 : proofOf(number, before, after, thing, isOpened) }
   })
   // "Locker 212, code 0639"
-  const most = Math.max(needed, ...found.map(({ proof }) => proof))
+  const most = Math.max(1, ...found.map(({ proof }) => proof))
   return found.filter(({ proof }) => proof === most).map(({ number }) => number)
 }
 const reach = 70
 
+/** 2 where it is told as what opens the thing, 1 where nothing speaks against it. */
+function proofOf(
+  number: string,
+  before: string,
+  after: string,
+  thing: (typeof things)[number],
+  isOpened: boolean,
+): 0 | 1 | 2 {
+  const { isElse, isSure } = thing
+  const isWith = withIt.test(before)
+  if (isTyped.test(before) || opens.test(after) || (isWith && (isSure || isOpened))) return 2
+  const isTold =
+    isWith ||
+    told.test(before) ||
+    isBeside.test(before) ||
+    // "Nine one one six", "4 1 5" and "741296" are no prices.
+    !/\d\d/.test(number) ||
+    /^\d{6}$/.test(number) ||
+    (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
+  if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
+  if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
+  // "The lock was 1299", "is the safe 1299 or 1399?"
+  const isPrice = /^[1-9]\d{1,3}[059]$/.test(number)
+  if (isPrice && (isAsked.test(after) || !(isSure || (isTold && isOpened)))) return 0
+  return (isPrice || !isSure || /^\d{3}$/.test(number)) && has(costs, before + after) ? 0 : 1
+}
+
 /** Whether a thing is opened there, and no account. */
 export const opensThing = (text: string): boolean =>
-  things.some(({ names }) => has(names, text)) && numbersIn(text).length > 0
+  things.some(({ names }) => names !== pins && has(names, text)) && numbersIn(text).length > 0
 
-function proofOf(number: string, before: string, after: string, isLock: boolean, isKept: boolean): number {
-  if (!isNumber(number) || !(ends.test(after) || opens.test(after)) || isModel.test(before)) return 0
-  const isNamed = has(codes, before) || has(pins, before)
-  // "Compared with 2019"
-  if (isTyped.test(before) && (!isYear(number) || isLock || isNamed)) return typed
-  if (labelled.test(before) || (!isLock && numbered.test(before)) || has(otherCode, before + after)) return 0
-  if (opens.test(after) || (isNamed && (!isYear(number) || isTold.test(before)))) return typed
-  if (isTold.test(before)) return told
-  const isNear = things.some(({ needed, isBeside }) => (isKept || needed === beside) && isBeside.test(before))
-  return isNear && !isYear(number) ? beside : 0
-}
 const isNumber = (number: string) => isCode(number) || !/^\S+$/.test(number) || !/\d/.test(number)
-
 const digit = `(?:${[...numberWords].flatMap(([name, value]) => (value >= 1 && name.length > 1 ? name : [])).join('|')}|zero|null|eins|zwo|uno|cero|zéro|meia|nul|een|twee|drie|vijf|zes|zeven|negen)`
 const turn = '\\d{1,2}\\s(?:right|left|rechts|links|derecha|izquierda|droite|gauche|destra|sinistra|direita|esquerda)'
 const letter = '(?!\\p{Script=Han})[\\p{L}\\d]'
 const numbers = new RegExp(
-  `(?<!${letter}|\\d[.,:/ -]|[€$£+/-]|[/?&]\\S{1,80})(?:${turn}(?:,?\\s${turn})+|\\d{4}(?:[ -]\\d{4}){3}|3[47]\\d{2}[ -]\\d{6}[ -]\\d{5}|\\d(?:\\s\\d){2,7}|${digit}(?:[\\s,-]{1,2}(?:oh|${digit})){2,}|[*#]?[a-z]{0,2}\\d[a-z\\d-]*[#*]?)(?!${letter}|[.,:/ -]\\d)|[零〇一二三四五六七八九]{3,}`,
+  `(?<!${letter}|\\p{L}[!#$%&*+^~_]|\\d[.,:/ -]|[€$£+/-]|[/?&]\\S{1,80})(?:${turn}(?:,?\\s${turn})+|\\d{4}(?:[ -]\\d{4}){3}|3[47]\\d{2}[ -]\\d{6}[ -]\\d{5}|\\d(?:\\s\\d){2,7}|\\d\\d\\d?(?: \\d\\d\\d?){1,2}|${digit}(?:[\\s,-]{1,2}(?:oh|${digit})){2,}|[*#]?[a-z]{0,2}\\d[a-z\\d-]*[#*]?)(?!${letter}|[.,:/ -]\\d)|[零〇一二三四五六七八九]{3,}`,
   'giu',
 )
 
-/** What is counted is none of these. */
+/** The rest of its sentence asks something. */
+const isAsked = /^[^.!。！?？\n]*[?？吗嗎]/
+
+/** How it is opened: "press 4471", "geht mit 4471 auf" */
+const acts = words(
+  'key in, hit, try, stern, prueba, essaie, prova, tenta, 试试, pon, fais, fait, faire, fai, met, 按, 输入, 输',
+  `(?:press|punch|typ|enter|dial|push|drück|tipp|wähl|gib|marc|puls|tecl|introduc|tap|compos|prem|digit|inseri|apert|toets|druk|scriv)\\p{L}{0,5}(?: (?:in|you|du|tu|sie|man|je))?`,
+)
+/** There, something is opened. */
+const opening = words(
+  'locked, gesperrt, bloqueado, bloqueada, bloqué, bloquée, bloccato, bloccata, travou, keypad, teclado, clavier, boîtier, get in, get into, reinkommen, zu kommen, 开',
+  `${acts.source}|${codes.source}|${pins.source}|opens?|öffne\\p{L}*|aufgeh\\p{L}*|geht auf|auf(?=$|[.,!?])|abr[eí]\\p{L}*|ouvr\\p{L}*|apr[eio]\\p{L}*`,
+)
+const isTyped = new RegExp(
+  `(?:${acts.source}|${codes.source}|${pins.source})(?:\\s(?:${tells.source}|el|il|lo|le|o))*[:：\\s"“„«]*$`,
+  'iu',
+)
+const withIt = /(?<!\p{L}|\.)(?:with|w\/|use|mit|con|col|usa|avec|com|met|用)(?:\s(?:el|il|le|o))?\s*["“„«]?$/iu
+const opens =
+  /^,?\s*(?:drücken|kommst|geht|(?:ein)?tippen|eingeben|(?:in)?toetsen|(?:opens|unlocks|öffnet|abre|ouvre|apre)(?!\p{L}))/iu
+const told = new RegExp(
+  `(?:[:=：?]|[是为成]|['’]s|(?:${tells.source}|(?<!\\p{L})(?:to|auf|has|have|hat|tiene|ha|heeft|tem|got|wants?|needs?|takes|will|braucht|quiere|pide|lleva|veut|demande|prend|vuole|chiede|quer|pede|wil))(?:\\s(?:now|jetzt|ahora|adesso|agora|el|il|le|o))?)["“„«\\s]*$`,
+  'iu',
+)
+
+/** What it is instead. */
+const isOther = (number: string, before: string, after: string) =>
+  !isNumber(number) ||
+  // "2-9-4" counts nothing.
+  !(ends.test(after) || opens.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
+  labelled.test(before) ||
+  (/^(?:[01]\d|2[0-3])[0-5]\d$/.test(number) && atHour.test(before)) ||
+  isSized.test(`${before.slice(-6)}0${after.slice(0, 6)}`) ||
+  has(otherCode, /[^,.;!?，。！？；\n]*$/.exec(before)![0]) ||
+  isModel.test(before) ||
+  (isNamed.test(before) && !isGerman.test(before))
+
 const follows = words(
-  `i think, remind, he, she, we, you, they, it, its, my, your, our, unless, by, near, next, inside, during, again, twice, first, always, just, not, only, with, today, hash, pound, star,
-  ich, du, er, sie, wir, man, dann, danach, falls, nach, vor, mit, neben, heute, immer, nur, nicht, also, rein, ab, zu, gestellt, gesetzt, raute, stern, yo, tú, luego, después, con, sin, siempre, hoy, almohadilla, asterisco,
-  je, tu, il, elle, on, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, sempre, hoje, não, ik, hij, dan, als, want, bij, met, altijd`,
+  `i think, remind, he, she, we, you, they, it, its, my, your, our, unless, by, near, next, inside, during, again, twice, first, always, just, not, only, with, today, hash, pound, star, since, until, gets, like, should, works, shuts, turns, stops, wie, müsste, sollte, stimmt, como, comme, come,
+  ich, du, er, sie, wir, man, seit, bis, dann, danach, falls, nach, vor, mit, neben, heute, immer, nur, nicht, also, rein, ab, zu, raute, stern, yo, tú, desde, hasta, luego, después, con, sin, siempre, hoy, almohadilla, asterisco, al, sul,
+  je, tu, il, elle, on, depuis, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, da, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, sempre, hoje, não, ik, hij, dan, als, want, bij, met, altijd`,
 )
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
-  `^["'”“»)]*\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|${follows.source}|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买])\\p{Script=Han})`,
+  `^["'”“»)]*\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|${follows.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响])\\p{Script=Han})`,
   'iu',
 )
-const labelled = new RegExp(`${labels.source}(?:\\s${tells.source})?[\\s:#.]*$`, 'iu')
-/** A padlock has no number but that which opens it. */
-const numbered = new RegExp(`(?<!\\p{L})(?:number|nummer|num[eé]ro|número)(?:\\s${tells.source})?[\\s:]*$`, 'iu')
+/** A number behind one of these is a time, a price or a page. */
+const labelled = new RegExp(
+  `${
+    words(
+      `since, until, till, by, from, for, over, about, under, page, room, flight, level, line, bus, train, spot, row, seat, port, every, count, shows, weighs, wiegt, misst, pesa, pèse,
+  street, seit, bis, ab, im, von, für, nr, zeile, linie, zug, zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 号码, 路, 街`,
+      `\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
+    ).source
+  }(?:\\s${tells.source})?[\\s:#.]*$`,
+  'iu',
+)
+/** "Handy 4817" */
+const isBeside = new RegExp(`${belongings.source}\\s$`, 'iu')
+const isOnDoor = new RegExp(`(?:${numbered.source}|flat|wohnung|apartamento|app?art[ae]ment[o]?)\\s$`, 'iu')
+const isSized = /\d\s?(?:x|×|by|auf|mal|por|sur|per)\s?\d/iu
 /** "FritzBox 7590", "ICE 1074" */
-const isModel = /(?!SIM|PIN|PUK|CV[CV])(?<!\p{L})\p{Lu}\p{L}*\p{Lu}\p{L}*\s$/u
-const isTold = new RegExp(
-  `(?:[:=：?]|是|['’]s|(?:${tells.source}|(?<!\\p{L})(?:to|auf|has|have|hat|tiene|ha|heeft|tem|got|wants|needs|takes|will|braucht|quiere|lleva|veut|prend|vuole|quer|wil))(?:\\s(?:el|il|le|o))?)["“„«\\s]*$`,
-  'iu',
-)
-const isTyped = new RegExp(
-  `(?:(?:${acts.source})(?:\\s(?:el|il|lo|le|o))?|${pins.source}(?:\\s${tells.source})?)[:\\s"“„«]*$`,
-  'iu',
-)
-const opens = new RegExp(
-  `^,?\\s*(?:drücken|kommst|geht|(?:ein)?tippen|eingeben|(?:in)?toetsen|(?:opens|unlocks|öffnet|abre|ouvre|apre)(?!\\p{L})|(?:is|ist|es|est|è|é|as|als|como|comme|come)\\s(?:${little}\\s){0,2}(?:${codes.source}|${pins.source}))`,
-  'iu',
+const isModel = /(?<!\p{L})(?:(?!SIM|PIN|PUK|CV[CV])\p{Lu}\p{L}*\p{Lu}\p{L}*)\s$/u
+/** "A Papaiz 357", "serrure Vachette 5000", but not "Marta's 5000" */
+const isNamed = /(?<=\p{L}\s)(?<!(?:d[eiao]|for|of|na|no)\s)\p{Lu}\p{Ll}+\s$/u
+/** There, all nouns are written like names. */
+const isGerman =
+  /[äöüß]|sch|(?<!\p{L})(?:der|das|de[nm]|mein|bitte|und|ist|ich|im|mit|auf|vom|zum|bei|hab|code)(?!\p{L})/iu
+const atHour = /(?<!\p{L})(?:at|um|à|alle|las|às|om)\s$/iu
+const costs = words(
+  `cost, costs, price, pay, paid, rent, charge, charges, quote, kostet, preis, miete, zahlen, bezahlen, cuesta, precio, alquiler, pagar, coûte, prix, loyer, payer, costa, prezzo, affitto, pagare, custa, preço,
+  aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租`,
 )

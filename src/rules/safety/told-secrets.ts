@@ -1,7 +1,6 @@
 import { respeller } from '#rules/language/spelling'
 import { addressIn } from '#rules/pages/address-in-text'
 import { listed } from '#rules/phrases'
-import { besideNames } from '#rules/safety/named-secrets'
 import {
   bank,
   codes,
@@ -17,8 +16,8 @@ import {
 } from '#rules/safety/secret-names'
 import { has, isPlain, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
-import { inLines, signingIn } from '#rules/safety/told-logins'
 import { numbersIn, opensThing } from '#rules/safety/told-numbers'
+import { behindUser, besideNames, ofNetwork } from '#rules/safety/told-passwords'
 
 /**
  * Which words of a text are a password, or a code that opens something. People call it anything or nothing, write it
@@ -28,34 +27,40 @@ import { numbersIn, opensThing } from '#rules/safety/told-numbers'
  * first: what is struck out by mistake is lost to whoever should answer.
  */
 export function secretsIn(text: string): string[] {
-  if (!mayTell.test(text)) return []
-  const lines = text
+  const told = text
     .replace(/```[\s\S]*?(?:```|$)/g, '\n')
     .replaceAll('`', '"')
-    // "Alarm code:" and the code below
-    .replace(/(?<=[:：])\s*\n\s*(?=\S*\d\S*\s*(?:\n|$))/g, ' ')
+    // The end of an address: "?user=55&since=1766682"
+    .replace(/(?<!\S)\S*[?&]\w+=\S*/g, ' ')
     .split('\n')
     .filter((line) => !isProgram.test(line))
-  const found = [...lines.flatMap(sentencesIn).flatMap(inSentence), ...inLines(lines)]
-  return [...new Set(found.map(bare))].filter((secret) => secret.length >= 3 && !secret.includes('••'))
+    .join('\n')
+    .trim()
+  const found = passagesIn(told).flatMap(inPassage)
+  return [...new Set(found)].filter((secret) => secret.length >= 3 && !secret.includes('••'))
 }
 
-function inSentence(written: string): string[] {
-  const sentence = named(written)
-  const words = wordsIn(sentence)
-  return [...besideNames(sentence, words), ...signingIn(sentence, words), ...numbersIn(sentence)]
+/** What a short message is about holds for all of it: "New padlock on the bike. 6-0-2-8" */
+function inPassage(written: string): string[] {
+  // In Chinese no blank follows a comma.
+  const passage = named(/\p{Script=Han}/u.test(written) ? written.replaceAll(',', '，') : written)
+  const words = wordsIn(passage)
+  const ofSentences = passage.split(sentenceEnd).flatMap(besideNames)
+  return [...ofSentences, ...behindUser(passage, words), ...ofNetwork(passage, words), ...numbersIn(passage)]
 }
 
-/** What belongs to a secret stands near it, and in a long line each pattern would look through all of it again and again. */
-function sentencesIn(line: string): string[] {
-  const parts =
-    line.length <= longest ? [line] : (line.match(new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')) ?? [])
+/** In a long text each paragraph or sentence is for itself, and most of them speak of nothing like it. */
+function passagesIn(text: string): string[] {
+  if (text.length <= longest) return [text]
+  const parts = text.split(/\n\s*\n/).flatMap((part) => (part.length <= longest ? part : part.split(sentenceEnd)))
   return parts
+    .flatMap((part) => (part.length <= longest ? part : (part.match(pieces) ?? [])))
     .filter((part) => part.length <= longest && mayTell.test(part))
-    .flatMap((part) => part.split(/(?<=[.!?。？！])\s+(?=\p{Lu})/u))
 }
 const longest = 400
-/** A quick look first: most of a long text speaks of nothing like it. */
+/** "Alarm code:" belongs to what stands below. */
+const sentenceEnd = /(?<![:：]\s*)\n|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
+const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
   /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|[密口暗锁鎖パ비]/iu
 
@@ -99,7 +104,7 @@ const named = respeller(
   new Set(
     listed('passwords, senhas, passport, passports, kennwert, kennworte, passworte, paddock, cansado, cantado, cadena'),
   ),
-  { sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
+  { seha: 'senha', sena: 'senha', sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
 )
 
 /** It speaks of something that people keep secret. */
@@ -112,6 +117,3 @@ export const isOfBank = (text: string): boolean => has(bank, text)
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =
   /[{};]\s*$|[=!]=|^\s*[{<]|\w\(.*\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s.*[=(]|=\s*\w+\.\w+\./
-
-/** Without the signs around it. */
-const bare = (word: string) => word.replace(/^['"(]+|[')"]+$/g, '').replace(/(?<=.{3})[.?:;,]+$/, '')

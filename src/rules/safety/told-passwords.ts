@@ -1,0 +1,143 @@
+import { addressIn } from '#rules/pages/address-in-text'
+import * as names from '#rules/safety/secret-names'
+import {
+  has,
+  is,
+  isAddress,
+  isName,
+  isPlain,
+  isStrong,
+  namesSite,
+  type Word,
+  wordsIn,
+} from '#rules/safety/secret-shapes'
+
+const { keys, network, passwords, pins, states, users } = names
+
+/** "PW: moonriver", "Laptop password Bluebird77", "it's sunflower, my email password" */
+export function besideNames(sentence: string): string[] {
+  const words = wordsIn(sentence)
+  // "La clave del banco" is one, "la clave del éxito" is none: of others only its looks tell.
+  const isOwn = has(network, sentence) || names.ownKey.test(sentence)
+  return [
+    ...Array.from(sentence.matchAll(passwords), (name) => besideName(sentence, words, name, true)),
+    ...Array.from(sentence.matchAll(others), (name) => besideName(sentence, words, name, isOwn)),
+    ...Array.from(sentence.matchAll(phrase), ([, secret = '']) => secret.trim()),
+  ]
+}
+const others = new RegExp(`${keys.source}|${pins.source}|(?<!\\p{L})pass(?!\\p{L})`, 'giu')
+/** "Passphrase: correct horse battery" */
+const phrase = new RegExp(
+  `${names.phrases.source}(?:\\s+[\\p{L}-]+){0,4}?\\s*(?:[:=]|\\s(?:is|ist|lautet|es|est|è|é))\\s*["“„«]?([^"”“»,.]{6,})`,
+  'giu',
+)
+
+/** Where it is told as a password, any word may be one. */
+function besideName(sentence: string, words: readonly Word[], name: RegExpExecArray, isAny: boolean): string {
+  const before = sentence.slice(0, name.index)
+  const end = name.index + name[0].length
+  if (names.onlyNamed.test(sentence.slice(end))) return ''
+  const behind = words.filter(({ start }) => start >= end).slice(0, reach)
+  // "My password is wrong. My name is Ann": only what is told of the password itself may be any word.
+  const told = behind.find(({ isTold }) => isTold)
+  // "Guest wifi, password lakeview", "remember my password hunter", "dass mein Kennwort Sommerregen lautet"
+  const isAlone =
+    (behind.length === 1 || /^(?:ist|lautet|war)$/.test(behind[1]?.word ?? '')) &&
+    (isBegun.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
+  const found = behind.find((one) => {
+    const { word, isTold, isLast } = one
+    if (isStrong(word)) return isTold || (isLast && (isAny || (isMade.test(word) && !isName.test(word))))
+    // "Is my password safe?"
+    if (!isAny || !isLast || /^["'”“»]?\s*[?？]/.test(sentence.slice(one.end))) return false
+    if ((one === told || isAlone) && isPlain(word)) return true
+    return /^(?:\p{L}{5,}\d+|\d{8,})$/u.test(word) && !ofOther.test(sentence.slice(0, one.start))
+  })
+  // "My password for shop.example: ann, hunter2"
+  const [, inPair = ''] = (found && found !== behind[0] && isSecond.exec(sentence.slice(found.end))) || []
+  if (found) return isAny && isPlain(inPair) ? inPair : found.word
+  // "7391 ist meine PIN", "it's sunflower, my email password"
+  const [, lead = '', value = ''] = beforeName.exec(before) ?? []
+  return isStrong(value) || (lead && isAny && isPlain(value)) ? value : ''
+}
+const reach = 8
+const isBegun =
+  /^\W*(?:(?:remember|note|merk dir|recuerda|retiens|ricorda|lembra)\s+)?(?:(?:that|dass)\s+)?(?:my|mein|mi|mon|la mia|minha)\s+(?:[\p{L}-]+\s+)?$/iu
+/** "Sail!2026" is no word of a sentence. */
+const isMade = /^(?!.*:\/\/)(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
+const isSecond = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“»]?[.!]*$/u
+const beforeName =
+  /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come|de))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu
+/** "The password of my iPhone15", "the wifi is called Lakehouse22" */
+const ofOther =
+  /(?:(?<!\p{L})(?:an?|for|of|the|my|to|on|at|für|von|auf|bei|eine?n?|mein\p{L}*|d[aeiu][mnrsl]?|del|l[ae]|el|mi|une?|um|uma|pour|mon|per|il|d[ao]|meu|called|named|hei(?:ß|ss)t(?: jetzt)?|llama|(?:s['’])?appelle|chiama|chama|ssid|rete|rede|red|netz|network)|[叫連连])[:\s"“„«]*$/iu
+
+/** "As ann with Winter!2031", "t.leroux ⏎ Biscotte77!", "open club.example with ann and sunflower" */
+export function behindUser(message: string, words: readonly Word[]): string[] {
+  const hasMail = words.some(({ word }) => isMail.test(word))
+  const isForSite = hasMail || words.some(({ word }) => addressIn(word))
+  const isSignIn = has(names.signsIn, message) || has(users, message)
+  const found = words.flatMap(({ word, start, isLast }) => {
+    const before = message.slice(Math.max(0, start - 100), start)
+    const [, user = '', joint = ''] = joined.exec(before) ?? []
+    const isUser = /[\d._@]/.test(user)
+    const isSplit = /[/|]|:$/.test(joint)
+    const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
+    if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
+      if (isMail.test(user)) return word
+      // "Student portal ⏎ ann.k ⏎ Brook#519", "sign me in: ann.k Brook#519"
+      if (!joint.trim())
+        return isOdd && /\d/.test(word) && (isSignIn || hasMail || (joint.includes('\n') && (isUser || isForSite)))
+          ? word
+          : []
+      if (isSignIn ? isUser || isOdd || isSplit : isForSite && isOdd) return word
+    }
+    const isAsUser = (isSignIn && isUser && isSplit) || (isForSite && asUser.test(before))
+    return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
+  })
+  const [, secret = ''] = pair.exec(message) ?? []
+  return secret && !is(states, secret) ? [...found, secret] : found
+}
+const isMail = /^\S+@[\w-]+\.[\w.-]+$/
+const and = "and|und|y|e|et|en|i|then|dann|luego|después|puis|poi|depois|dan|it['’]s|c['’]est"
+const joined = new RegExp(
+  `([\\w.@+-]+)["'”“»]?(\\s*[/|,，:+-]\\s*|\\s*[和跟]\\s*|(?:\\s+(?:with|mit|con|avec|com|met|${and})){1,3}\\s+|\\s*)["“„«]?$`,
+  'iu',
+)
+const asUser = new RegExp(
+  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:[:：(]|(?<!\\p{L})(?:with|mit|con|avec|com|are|sind|son|sont|sono|são)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
+  'iu',
+)
+const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
+/** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one that ends there. */
+const pair = new RegExp(
+  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»,;:，。]{4,})(?=["”“»]?(?:$|\\s*[,;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
+  'iu',
+)
+
+/** "The wifi at the cabin is Bergsee!2024", "wifi at mum's: ⏎ BT-Hub-X9K2 ⏎ frostypanda61" */
+export function ofNetwork(message: string, words: readonly Word[]): string[] {
+  if (!has(network, message)) return []
+  const [, plain = ''] = below.exec(message) ?? spelt.exec(message) ?? inWord.exec(message) ?? []
+  // The name of the network stands before it.
+  const key = words.findLast(({ word, start, isTold, isLast }) => {
+    const before = message.slice(Math.max(0, start - 60), start)
+    if (!isLast || ofOther.test(before) || has(names.otherCode, before)) return false
+    const isWith = /(?:(?<!\p{L})(?:with|mit|avec|con|com|met)\s|\n\s*)$/iu.test(before)
+    return isKey(word) ? isTold || isWith || isNear.test(before) : isWith && /^(?:\d{8,}|\p{Ll}{15,})$/u.test(word)
+  })
+  return [plain || (key?.word ?? '')]
+}
+/** "Moosetracks55" and "lemon-tart-inn", but no "FritzBox7590" */
+const isKey = (word: string) =>
+  !/^(?:iphone|ipad|galaxy|windows|playstation|fritz|speedport|livebox|vodafone|wi-?fi|wlan|end-to)/i.test(word) &&
+  (/^(?:\p{L}{4,}\d+|\p{L}+(?:-\p{L}+){2,})$/iu.test(word) ||
+    (isStrong(word) && /\p{Ll}{4}|(?=.*\p{Ll}).*[_!#$%&*+?^~]/u.test(word)))
+const isNear = new RegExp(`${network.source}[^,.;!?\\n]{0,40}$`, 'iu')
+const below = new RegExp(
+  `${network.source}[^:：\\n]{0,40}[:：]\\s*\\n\\s*\\S+\\s*\\n\\s*([^\\s:]{6,})\\s*(?:$|\\n\\s*\\S+\\s+\\S)`,
+  'iu',
+)
+/** "… is rubberduckie, all lower case" */
+const spelt =
+  /([^\s,:]{5,}),?\s+(?:all (?:in )?(?:lower|small|caps|one)|lower ?case|one word|no spaces|alles (?:klein|zusammen)|klein ?geschrieben|zusammengeschrieben|ohne leer|todo (?:junto|en min)|en min|sin espacios|tout (?:attaché|en min)|sans espace|tutto (?:attaccato|min)|senza spazi|tudo (?:junto|min)|sem espaço)/iu
+const inWord = /(?:(?:the word|das wort|la palabra|la parola|a palavra) (?:is|ist|es|è|é) |输入?\s*)([!-~]{5,})/iu
