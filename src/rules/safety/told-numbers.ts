@@ -100,9 +100,10 @@ function proofOf(
   return (isPrice || !isSure || /^\d{3}$/.test(number)) && has(costs, before + after) ? 0 : 1
 }
 
-/** Whether a thing is opened there, and no account. */
-export const opensThing = (text: string): boolean =>
-  things.some(({ names }) => names !== pins && has(names, text)) && numbersIn(text).length > 0
+/** Whether a thing is opened there, and no account: whoever signs in may speak of a phone or a portal as well. */
+export const opensThing = (text: string, isSignIn: boolean): boolean =>
+  things.some(({ names, isSure }) => (isSure || !(isSignIn || names === pins)) && has(names, text)) &&
+  numbersIn(text).length > 0
 
 const isNumber = (number: string) => isCode(number) || !/^\S+$/.test(number) || !/\d/.test(number)
 const digit = `(?:${[...numberWords].flatMap(([name, value]) => (value >= 1 && name.length > 1 ? name : [])).join('|')}|zero|null|eins|zwo|uno|cero|zéro|meia|nul|een|twee|drie|vijf|zes|zeven|negen)`

@@ -11,6 +11,7 @@ import {
   pins,
   signsIn,
   tells,
+  users,
   usesForFile,
   usesThem,
 } from '#rules/safety/secret-names'
@@ -84,7 +85,9 @@ export function loginAlone(text: string): string[] {
 
 /** Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. */
 export const mayBeLogin = (text: string): boolean =>
-  text.includes(struck) && !has(network, text) && !opensThing(text.replaceAll(struck, '4471'))
+  text.includes(struck) &&
+  !has(network, text) &&
+  !opensThing(text.replaceAll(struck, '4471'), namesSite(text) || has(users, text))
 
 /** "My locker code is ••••••", and nothing else: whoever only tells it wants it kept. */
 export function onlyTells(text: string): boolean {
