@@ -51,7 +51,9 @@ function apart({ text, elements = [] }: Press['page'], label: string): string {
   const longestFirst = names.sort((one, other) => other.length - one.length).map(escapePattern)
   // What a box costs often stands behind its name.
   const setApart = (name: string) => (boxes.has(name) ? `\n${name}` : `\n${name}\n`)
-  const lines = names.length > 0 ? text.replace(new RegExp(longestFirst.join('|'), 'g'), setApart) : text
+  // "With «Order» you agree" is a sentence.
+  const controlsIn = new RegExp(`(?<![«„“"‹「])(?:${longestFirst.join('|')})`, 'g')
+  const lines = names.length > 0 ? text.replace(controlsIn, setApart) : text
   return lines.replace(/(?<! ) *\n */g, '\n')
 }
 

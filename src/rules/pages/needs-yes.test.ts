@@ -292,6 +292,7 @@ function costsIn(text: string, body: string, ...ticked: string[]): string[] {
 test.each<[string, string, string[], string[]]>([
   ['Row 3\n38 Franken\nGift: 12 Franken\nYour name', 'name=Ann+Lee', [], ['38 Franken', 'Gift: 12 Franken']],
   ['Seat\nCHF\n38.00', 'name=Ann+Lee', [], ['CHF 38.00']],
+  ['Buy\nSeat 38 €. With «Buy» you agree.', 'name=Ann+Lee', [], ['Seat 38 €. With «Buy» you agree.']],
   ['تذكرة: ٣٥٠ ر.س', 'name=Ann+Lee', [], ['تذكرة: ٣٥٠ ر.س']],
   ['Seat 38,- Euro', 'name=Ann+Lee&giftwrap=1', [], ['giftwrap: 1', 'Seat 38,- Euro']],
   ['Seat $38', 'name=Ann+Lee', ['Cover me if I fall ill'], ['Seat $38', '☑ Cover me if I fall ill']],
