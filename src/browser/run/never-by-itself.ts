@@ -7,7 +7,7 @@ import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-reco
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { agreesToTracking } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/needs-yes'
-import { tell } from '#rules/pages/question-before-sending'
+import { isIn, tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
 import { isOneOf } from '#rules/safety/reach'
@@ -73,7 +73,7 @@ function controlsMeant(page: Snapshot, step: PlannedStep): PageElement[] {
   const control = lvElByRef5(page, step.element)
   if (control) return [control]
   const words = lineOf(wordsOn(page, step)).form
-  const near = words ? page.elements.filter(({ text }) => lineOf(text).form.includes(words)) : []
+  const near = words ? page.elements.filter(({ text }) => isIn(lineOf(text).form, words)) : []
   const exact = near.filter(({ text }) => lineOf(text).form === words)
   return exact.length > 0 ? exact : near
 }
