@@ -17,8 +17,8 @@ export const words = (list: string, more = ''): RegExp => {
 
 /** Whatever is told of them is a secret, however plain. "Netflixpasswort" is one as well. */
 export const passwords = words(
-  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp,
-  parola d'ordine, senha, palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token`,
+  `password, passwords, passwd, pwd, pw, passcode, pass code, wifi key, wi-fi key, wifi code, wi-fi code, code wifi, code du wifi, código del wifi, código do wifi, codice del wifi, contraseña, contrasena, mdp, parola d'ordine, senha,
+  palavra-passe, wachtwoord, hasło, пароль, 密码, 密碼, 蜜码, 口令, 解锁码, 开锁码, 门禁码, 报警码, パスワード, 暗証番号, 비밀번호, api key, secret key, private key, access token`,
   `[\\p{L}-]*(?:passwort|kennwort|losungswort)|mots? d?e? ?pass?e|ww(?= v)|pass(?=\\s*[:=])`,
 )
 /** Of these, several words are one secret. */
@@ -30,16 +30,14 @@ export const keys = words('key, schlüssel, clave, clé, clef, chiave, chave', `
 export const ownKey =
   /(?<!\p{L})(?:mi|nuestra|con la|y la|usuario \S+,?(?: y)?) clave(?!\p{L})|(?<!\p{L})clave de mi(?!\p{L})/iu
 export const pins = words(
-  `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin, recovery code, backup code,
-  card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number,
-  codice del bancomat`,
+  `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin,
+  recovery code, backup code, card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number, codice del bancomat`,
   `\\p{L}+-?pin|code de (?:la |ma )?carte(?: bleue| bancaire)?`,
 )
 /** What takes money, or proves who somebody is */
 export const bank = words(
-  `card, card number, credit card, debit card, bank, banking, cvv, cvc, iban, social security number, api key, secret key, private key, access token,
-  seed phrase, recovery phrase, karte, kartennummer, kreditkarte, girokarte, bankkarte, tarjeta, banco, carte, carte bancaire, banque, carta, bancomat,
-  banca, cartão`,
+  `card, card number, credit card, debit card, bank, banking, cvv, cvc, iban, social security number, api key, secret key, private key, access token, seed phrase, recovery phrase, karte, kartennummer, kreditkarte, girokarte, bankkarte,
+  tarjeta, banco, carte, carte bancaire, banque, carta, bancomat, banca, cartão`,
   `(?:bank|kredit|giro|ec)\\p{L}*|银行\\p{L}*|信用卡\\p{L}*`,
 )
 export const codes = words(
@@ -53,9 +51,9 @@ export const network = words(
 )
 /** In the same clause, these have numbers and codes of their own. What came by SMS is needed at once, and worth nothing later. */
 export const otherCode = words(
-  `zip, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande, ordine, encomenda, promo, voucher, coupon,
-  discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号,
-  booking, reservation, buchung, reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, sms, texted, verification, otp, 2fa, tan, 验证码, 短信`,
+  `zip, postal, postale, plz, postleitzahl, cep, area code, country code, phone code for, dialling code, dress code, qr, model, modell, modelo, modèle, modello, error, fehler, erreur, errore, erro, order, bestellung, pedido, commande,
+  ordine, encomenda, promo, voucher, coupon, discount, gutschein, descuento, sconto, desconto, tracking, flight, flug, vuelo, vol, volo, voo, tag, etikett, etiqueta, étiquette, 邮编, 邮政, 报错, 错误, 订单, 航班, 型号, booking, reservation, buchung,
+  reserva, réservation, prenotazione, invoice, rechnung, factura, facture, fattura, fatura, ticket, claim, contract, vertrag, ref, serial, version, firmware, sms, texted, verification, otp, 2fa, tan, 验证码, 短信`,
 )
 
 /** "My password is …" */
@@ -66,22 +64,23 @@ export const tells = words(
 export const idle = words('now, jetzt, nun, ahora, maintenant, adesso, agora, still, currently, aktuell, actualmente')
 /** A word behind the secret, with which the message goes on. */
 export const goesOn = words(
-  `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, then, btw, within, after, before, when, while, because, once, username, user, login, email,
-  und, oder, aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, aus, hat, wenn, damit, sonst, weil, innerhalb, drücken, tippen, eintippen, eingeben, benutzername, benutzer,
-  y, o, en, para, por, pero, que, cuando, antes, si, porque, usuario, recuérdalo, recuérdala, apúntalo, anótalo, guárdalo, et, ou, sur, pour, dans, mais, quand, avant, après, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le,
-  e, su, per, nel, ma, quando, prima, perché, se, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota, pra, pro, entro, puis, niet, voor, op, intoetsen, hebben`,
+  `and, or, but, so, if, on, at, in, for, to, from, as, please, thanks, keep, remember, don't, dont, now, can, could, what, whats, right, then, btw, within, after, before, when, while, because, once, username, user, login, email, und, oder,
+  aber, bei, beim, auf, für, fürs, im, zum, als, bitte, danke, merken, merk, ist, lautet, öffnen, an, ein, aus, hat, wenn, damit, sonst, weil, innerhalb, drücken, tippen, eintippen, eingeben, benutzername, benutzer, y, o, en, para, por,
+  pero, que, cuando, antes, si, porque, usuario, recuérdalo, recuérdala, apúntalo, anótalo, guárdalo, et, ou, sur, pour, dans, mais, quand, avant, après, s'il, stp, merci, identifiant, retiens, retiens-le, note-le, garde-le, e, su, per,
+  nel, ma, quando, prima, perché, se, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota, pra, pro, entro, puis, niet, voor, op, intoetsen,
+  hebben, i think, remind, he, she, we, you, they, it, its, my, your, our, unless, by, near, next, inside, during, again, twice, first, always, just, not, only, with, today, hash, pound, star, since, until, gets, like, should, works,
+  shuts, turns, stops, wie, müsste, sollte, stimmt, como, comme, come, ich, du, er, sie, wir, man, seit, bis, dann, danach, falls, nach, vor, mit, neben, heute, immer, nur, nicht, also, rein, ab, zu, raute, stern, yo, tú, desde, hasta,
+  luego, después, con, sin, siempre, hoy, almohadilla, asterisco, al, sul, je, tu, il, elle, depuis, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, da, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, hoje,
+  não, ik, hij, dan, want, bij, met, altijd, kommst, geht, opens, unlocks, öffnet, abre, ouvre, apre`,
 )
 /** "My password is wrong" tells none. */
 export const states = words(
-  `yes, no, please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple,
-  easy, hard, gone, lost, stolen, known, unknown, different, same, broken, private, below, above, there, here, not, okay, fine, good, bad, too, very, still,
-  always, never, what, where, this, that, true, false, null, none, undefined, string, text, sent, kept, public, important, mine, yours, case, free,
-  falsch, richtig, ungültig, schwach, stark, sicher, unsicher, geheim, leer, korrekt, alt, neu, kurz, lang, einfach, weg, bekannt, unbekannt, anders, gleich,
-  kaputt, privat, unten, oben, hier, nicht, gut, schlecht, sehr, immer, noch, was, wichtig, nötig, pflicht, notwendig, erforderlich, zu,
-  incorrecta, inválida, débil, fuerte, segura, insegura, secreta, vacía, correcta, vieja, nueva, corta, larga, fácil, mala, buena, mal, aquí, obligatoria,
-  faux, fausse, incorrect, invalide, faible, fort, sûr, vide, vieux, nouveau, court, bon, mauvais, ici, obligatoire, perdu,
-  sbagliata, errata, debole, forte, sicura, vuota, corretta, vecchia, nuova, corta, lunga, facile, qui, obbligatoria, giusta,
-  errada, fraca, forte, vazia, correta, velha, nova, curta, longa, aqui, obrigatória, certa`,
+  `yes, no, please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple, easy, hard, gone, lost, stolen, known,
+  unknown, different, same, broken, private, below, above, there, here, not, okay, fine, good, bad, too, very, still, always, never, what, where, this, that, true, false, null, none, undefined, string, text, sent, kept, public, important,
+  mine, yours, case, free, falsch, richtig, ungültig, schwach, stark, sicher, unsicher, geheim, leer, korrekt, alt, neu, kurz, lang, einfach, weg, bekannt, unbekannt, anders, gleich, kaputt, privat, unten, oben, hier, nicht, gut, schlecht,
+  sehr, immer, noch, was, wichtig, nötig, pflicht, notwendig, erforderlich, zu, incorrecta, inválida, débil, fuerte, segura, insegura, secreta, vacía, correcta, vieja, nueva, corta, larga, fácil, mala, buena, mal, aquí, obligatoria, faux,
+  fausse, invalide, faible, fort, sûr, vide, vieux, nouveau, court, bon, mauvais, ici, obligatoire, perdu, sbagliata, errata, debole, forte, sicura, vuota, corretta, vecchia, nuova, lunga, facile, qui, obbligatoria, giusta, errada, fraca,
+  vazia, correta, velha, nova, curta, longa, aqui, obrigatória, certa`,
   // "Expired", "abgelaufen", "olvidada", "expiré", "scaduta"
   `[a-z]{2,}(?:ed|ing)|(?:ab|ver|ge|an|zurück|auf|aus)\\p{L}{3,}(?:en|t)|[a-zéí]{3,}(?:[ai]d[ao]|ísim[ao]|uta|ata|ita|é|ée)`,
 )
@@ -94,9 +93,8 @@ export const onlyNamed =
 export const users =
   /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
-  `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali,
-  utente, accesso, acceso, acesso, login, log me in, sign me in, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión,
-  entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
+  `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login, log me in, sign me in, logon,
+  logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
   `log+e? (?:in|into|on|onto|dich|mich|bitte)`,
 )
 

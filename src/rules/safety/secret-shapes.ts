@@ -49,9 +49,12 @@ export const is = (list: RegExp, said: string) => {
 
 /** With letters, and digits or signs among them: no word, address, date, number of an order, price. */
 export const isStrong = (word: string) =>
-  /^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!]|\p{L}*\?\p{L})\S{6,}$/u.test(word.replace(/!+$/, '')) &&
-  !isAddress.test(word) &&
-  !isNumbered.test(word)
+  isDotted.test(word) ||
+  (/^(?=.*\p{L})(?=.*[\d#$%&*+=@^_~!]|\p{L}*\?\p{L})\S{6,}$/u.test(word.replace(/!+$/, '')) &&
+    !isAddress.test(word) &&
+    !isNumbered.test(word))
+/** "Cafe.Sem.Acucar" is no address. */
+const isDotted = /^\p{L}{2,}(?:\.\p{L}{2,})+\.\p{Lu}\p{L}+$/u
 export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
 /** "VH-2207", "1Password", "15:30h", "Tarif24" */
 const isNumbered =
@@ -69,8 +72,7 @@ export const isPlain = (word: string) =>
   /^(?!\d{3}$)\S{3,}$/.test(word) &&
   !/\p{Script=Han}/u.test(word) &&
   /[\p{L}\d]/u.test(word) &&
-  // "Cafe.Sem.Acucar"
-  (!isAddress.test(word) || /^(?:\p{Lu}\p{Ll}+(?:\.|$)){2,}$/u.test(word)) &&
+  (isDotted.test(word) || !isAddress.test(word)) &&
   !is(states, word) &&
   !is(goesOn, word)
 

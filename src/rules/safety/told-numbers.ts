@@ -9,9 +9,9 @@ import { has, isCode, isYear } from '#rules/safety/secret-shapes'
 
 /** These have no number but the one that opens them. */
 const locks = words(
-  `key box, key safe, pin pad, cash box, sim card, sim karte, esim, tastenfeld, geldkassette, fahrradkette, caja fuerte, caja de seguridad, caja de llaves, tarjeta sim, carte sim, puce, coffre-fort,
-  cassetta delle chiavi, scheda sim, scheda del telefono, mala, caixa de chaves, cartão sim, chip, simkaart, 保险柜, 保险箱, 保險箱, 行李箱, 手机卡, sim卡, 报警器, 警报器, 警報器, 警报, 钥匙盒, 鑰匙盒`,
-  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
+  `key box, key safe, pin pad, cash box, sim card, sim karte, esim, tastenfeld, geldkassette, fahrradkette, caja fuerte, caja de seguridad, caja de llaves, tarjeta sim, carte sim, puce, coffre-fort, cassetta delle chiavi, scheda sim,
+  scheda del telefono, mala, caixa de chaves, cartão sim, chip, simkaart, 保险柜, 保险箱, 保險箱, 行李箱, 手机卡, sim卡, 报警器, 警报器, 警報器, 警报, 钥匙盒, 鑰匙盒`,
+  `(?:padlock|bikelock|lockbox|keybox|keypad|strongbox|suitcase|briefcase|voicemail|\\p{L}*tresor|\\p{L}*koffer|simkarte|schlüssel(?:box|safe|tresor|kasten)|alarm(?:anlage|code)|candad|cerradura|malet|cadenas|antivol|serrure|valise|mallette|coffre|digicode|lucchett|cassafort|serratur|valig|bauletto|tastierin|antifurt|cofre|cadead|fechadura|tranca|kluis|sleutelkluis|antirrobo|cerrojo|verrou)\\p{L}*|(?<!to )lock(?! ?(?:screen|in|out|down|up|the|my|all|your))|\\p{L}*(?<!jagd|lust)schloss|bo[iî]te à clés?|(?:fiets|hang|cijfer)slot|(?:burglar|house|shop) alarm|(?:hotel|waffen)safe|(?<!(?:is|are|be|it|so|very|not|too|stay|keep|feels?|more|as|how|pretty|quite) )safe(?! (?:bet|choice|option|side|place|way|word|mode|distance|to \\p{L}|enough))|(?<=(?:^|['’]s |(?:the|my|our|his|her|new|la|nuova|nueva|nouvelle|die|der|de[nmr]|[iaz]m|neuen?|meine?r?n?|mijn|de) ))sim(?!,)|(?<![解开])[锁鎖](?!屏)`,
 )
 /** "Locker 212" is the number on its door. */
 const numbered = words(
@@ -19,28 +19,27 @@ const numbered = words(
   '(?:locker|spind|schlie(?:ß|ss)fach|taquilla|casiller|casier|armadiett|kluisje)\\p{L}*',
 )
 const gates = words(
-  `front door, back door, side gate, side door, side entrance, garage door, la cancela, a cancela, portón, verja, cochera, trastero, portail, portillon, porte cochère, porte du garage,
-  porte d'entrée, portone, cancello, cancelletto, portão, portaria, voordeur, poort, 柜, 柜子, 大门, 单元门, 院门, 车库门, 栏杆`,
+  `front door, back door, side gate, side door, side entrance, garage door, la cancela, a cancela, portón, verja, cochera, trastero, portail, portillon, porte cochère, porte du garage, porte d'entrée, portone, cancello, cancelletto, portão,
+  portaria, voordeur, poort, 柜, 柜子, 大门, 单元门, 院门, 车库门, 栏杆`,
   `(?:haustür|hoftür|kellertür|(?:garten|hof|garagen|einfahrts)tor)\\p{L}*|${numbered.source}`,
 )
 const alarms = words('alarm, alarma, alarme, allarme')
 /** Of these, a number must be told as one that opens something: they cost money, and houses have numbers of their own. */
 const belongings = words(
-  `phone, cell, cellphone, mobile, smartphone, iphone, android, ipad, tablet, kindle, laptop, macbook, computer, pc, smartwatch, bike, scooter, luggage, trunk, drawer, cupboard, cabinet, diary, toolbox,
-  handy, telefon, rechner, rad, reisetasche, schublade, tagebuch, werkzeugkiste, móvil, celular, cel, teléfono, tableta, portátil, ordenador, compu, reloj, bici, equipaje, armario, cajón, diario,
-  portable, téléphone, tel, tablette, ordi, ordinateur, montre, vélo, trottinette, armoire, tiroir, telefono, telefonino, cellulare, portatile, orologio, armadio, cassetto, telemóvel, telefone,
-  notebook, computador, relógio, bicicleta, bagagem, gaveta, diário, telefoon, fiets, 手机, 手機, 平板, 电脑, 笔记本, 手表, 电话卡, 箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车`,
+  `phone, cell, cellphone, mobile, smartphone, iphone, android, ipad, tablet, kindle, laptop, macbook, computer, pc, smartwatch, bike, scooter, luggage, trunk, drawer, cupboard, cabinet, diary, toolbox, handy, telefon, rechner, rad,
+  reisetasche, schublade, tagebuch, werkzeugkiste, móvil, celular, cel, teléfono, tableta, portátil, ordenador, compu, reloj, bici, equipaje, armario, cajón, diario, portable, téléphone, tel, tablette, ordi, ordinateur, montre, vélo,
+  trottinette, armoire, tiroir, telefono, telefonino, cellulare, portatile, orologio, armadio, cassetto, telemóvel, telefone, notebook, computador, relógio, bicicleta, bagagem, gaveta, diário, telefoon, fiets, 手机, 手機, 平板, 电脑, 笔记本, 手表, 电话卡,
+  箱子, 拉杆箱, 公文包, 抽屉, 日记本, 电瓶车`,
   '(?:fahrrad|\\p{L}*schrank)\\p{L}*',
 )
 const rooms = words(
-  `garage, gate, mailbox, postbox, letterbox, intercom, buzzer, shed, storage, barn, gym, parking, car park, barrier, turnstile, cabin, cottage, caravan, boat, door, building, entrance, lobby, office, server room, pool,
-  cellar, basement, bathroom, laundry room, changing room, elevator, lift, flat, apartment, airbnb, courtyard, get in, get into, comes in, briefkasten, packstation, schranke, schuppen, büro, serverraum,
-  hütte, laube, wohnwagen, eingang, hofeinfahrt, einfahrt, pforte, treppenhaus, aufzug, fahrstuhl, umkleide, waschküche, tiefgarage, zu kommen, reinkommen, garaje, telefonillo, interfono, portero automático, barrera,
-  buzón, barco, barca, cassetta postale, casella postale, caixa de correio, caixa postal, puerta, patio, edificio, portal, ascensor, consigna, oficina, piso, apartamento, comunidad, urbanización, piscina, sótano, bodega, vestuario, gimnasio, cabaña, caravana, torno, cave, barrière,
-  interphone, boîte aux lettres, porte, immeuble, hall, résidence, bureau, appartement, appart, gîte, chalet, cabane, bateau, entrée, ascenseur, consigne, vestiaire, salle de sport, sous-sol, local, piscine,
-  entrer, rentrer, cantina, citofono, sbarra, palestra, porta, palazzo, condominio, androne, cortile, ascensore, ingresso, ufficio, appartamento, box, serranda, saracinesca, spogliatoio, baita, camper,
-  tornello, ripostiglio, entrare, garagem, interfone, academia, ginásio, prédio, elevador, catraca, entrada, entrar, escritório, apê, condomínio, pátio, porão, vestiário, chalé, depósito, bicicletário,
-  schuur, deur, kantoor, 车库, 車庫, 健身房, 门, 門, 楼, 电梯, 仓库, 对讲机, 民宿, 公寓, 办公室, 机房, 地下室, 更衣室, 小区, 道闸, 泳池, 信箱`,
+  `garage, gate, mailbox, postbox, letterbox, intercom, buzzer, shed, storage, barn, gym, parking, car park, barrier, turnstile, cabin, cottage, caravan, boat, door, building, entrance, lobby, office, server room, pool, cellar, basement,
+  bathroom, laundry room, changing room, elevator, lift, flat, apartment, airbnb, courtyard, get in, get into, comes in, briefkasten, packstation, schranke, schuppen, büro, serverraum, hütte, laube, wohnwagen, eingang, hofeinfahrt,
+  einfahrt, pforte, treppenhaus, aufzug, fahrstuhl, umkleide, waschküche, tiefgarage, zu kommen, reinkommen, garaje, telefonillo, interfono, portero automático, barrera, buzón, barco, barca, cassetta postale, casella postale,
+  caixa de correio, caixa postal, puerta, patio, edificio, portal, ascensor, consigna, oficina, piso, apartamento, comunidad, urbanización, piscina, sótano, bodega, vestuario, gimnasio, cabaña, caravana, torno, cave, barrière, interphone,
+  boîte aux lettres, porte, immeuble, hall, résidence, bureau, appartement, appart, gîte, chalet, cabane, bateau, entrée, ascenseur, consigne, vestiaire, salle de sport, sous-sol, local, piscine, entrer, rentrer, cantina, citofono, sbarra,
+  palestra, porta, palazzo, condominio, androne, cortile, ascensore, ingresso, ufficio, appartamento, box, serranda, saracinesca, spogliatoio, baita, camper, tornello, ripostiglio, entrare, garagem, interfone, academia, ginásio, prédio,
+  elevador, catraca, entrada, entrar, escritório, apê, condomínio, pátio, porão, vestiário, chalé, depósito, bicicletário, schuur, deur, kantoor, 车库, 車庫, 健身房, 门, 門, 楼, 电梯, 仓库, 对讲机, 民宿, 公寓, 办公室, 机房, 地下室, 更衣室, 小区, 道闸, 泳池, 信箱`,
   `(?:garagen|\\p{L}*keller|\\p{L}*tür|\\p{L}*haus|\\p{L}*wohnung|gegensprech)\\p{L}*|\\p{L}*tore?s?`,
 )
 const others = new RegExp(`${belongings.source}|${rooms.source}`, 'giu')
@@ -81,9 +80,9 @@ function proofOf(
   thing: (typeof things)[number],
   isOpened: boolean,
 ): 0 | 1 | 2 {
-  const { isElse, isSure } = thing
+  const { names, isElse, isSure } = thing
   const isWith = withIt.test(before)
-  if (isTyped.test(before) || opens.test(after) || (isWith && (isSure || isOpened))) return 2
+  if (isTyped.test(before) || (isWith && (isSure || isOpened))) return 2
   const isTold =
     isWith ||
     told.test(before) ||
@@ -94,6 +93,8 @@ function proofOf(
     (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
   if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
   if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
+  // "Dentist 1430, take the suitcase"
+  if (isHour.test(number) && !isTold && !has(names, before)) return 0
   // "The lock was 1299", "is the safe 1299 or 1399?"
   const isPrice = /^[1-9]\d{1,3}[059]$/.test(number)
   if (isPrice && (isAsked.test(after) || !(isSure || (isTold && isOpened)))) return 0
@@ -120,7 +121,7 @@ const isAsked = /^[^.!。！?？\n]*[?？吗嗎]/
 /** How it is opened: "press 4471", "geht mit 4471 auf" */
 const acts = words(
   'key in, hit, try, stern, prueba, essaie, prova, tenta, 试试, pon, fais, fait, faire, fai, met, 按, 输入, 输',
-  `(?:press|punch|typ|enter|dial|push|drück|tipp|wähl|gib|marc|puls|tecl|introduc|tap|compos|prem|digit|inseri|apert|toets|druk|scriv)\\p{L}{0,5}(?: (?:in|you|du|tu|sie|man|je))?`,
+  `(?:press|punch|eingeb|typ|enter|dial|push|drück|tipp|wähl|gib|marc|puls|tecl|introduc|tap|compos|prem|digit|inseri|apert|toets|druk|scriv)\\p{L}{0,5}(?: (?:in|you|du|tu|sie|man|je))?`,
 )
 /** There, something is opened. */
 const opening = words(
@@ -132,8 +133,6 @@ const isTyped = new RegExp(
   'iu',
 )
 const withIt = /(?<!\p{L}|\.)(?:with|w\/|use|mit|con|col|usa|avec|com|met|用)(?:\s(?:el|il|le|o))?\s*["“„«]?$/iu
-const opens =
-  /^,?\s*(?:drücken|kommst|geht|(?:ein)?tippen|eingeben|(?:in)?toetsen|(?:opens|unlocks|öffnet|abre|ouvre|apre)(?!\p{L}))/iu
 const told = new RegExp(
   `(?:[:=：?]|[是为成]|['’]s|(?:${tells.source}|(?<!\\p{L})(?:to|auf|has|have|hat|tiene|ha|heeft|tem|got|wants?|needs?|takes|will|braucht|quiere|pide|lleva|veut|demande|prend|vuole|chiede|quer|pede|wil))(?:\\s(?:now|jetzt|ahora|adesso|agora|el|il|le|o))?)["“„«\\s]*$`,
   'iu',
@@ -143,30 +142,25 @@ const told = new RegExp(
 const isOther = (number: string, before: string, after: string) =>
   !isNumber(number) ||
   // "2-9-4" counts nothing.
-  !(ends.test(after) || opens.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
+  !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
   labelled.test(before) ||
-  (/^(?:[01]\d|2[0-3])[0-5]\d$/.test(number) && atHour.test(before)) ||
+  (isHour.test(number) && atHour.test(before)) ||
   isSized.test(`${before.slice(-6)}0${after.slice(0, 6)}`) ||
   has(otherCode, /[^,.;!?，。！？；\n]*$/.exec(before)![0]) ||
   isModel.test(before) ||
   (isNamed.test(before) && !isGerman.test(before))
 
-const follows = words(
-  `i think, remind, he, she, we, you, they, it, its, my, your, our, unless, by, near, next, inside, during, again, twice, first, always, just, not, only, with, today, hash, pound, star, since, until, gets, like, should, works, shuts, turns, stops, wie, müsste, sollte, stimmt, como, comme, come,
-  ich, du, er, sie, wir, man, seit, bis, dann, danach, falls, nach, vor, mit, neben, heute, immer, nur, nicht, also, rein, ab, zu, raute, stern, yo, tú, desde, hasta, luego, después, con, sin, siempre, hoy, almohadilla, asterisco, al, sul,
-  je, tu, il, elle, on, depuis, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, da, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, sempre, hoje, não, ik, hij, dan, als, want, bij, met, altijd`,
-)
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
-  `^["'”“»)]*\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|${follows.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响])\\p{Script=Han})`,
+  `^["'”“»)]*\\s*(?:$|[,;:.!?)…，。；！？–—-]|${goesOn.source}|(?:ge\\p{Ll}+(?:t|en)|\\p{Ll}+[ae]ndo)(?!\\p{L})|\\p{L}{1,4}['’]|(?![元块米张个行字次年号楼平寸度人岁页分秒公件点买户部层兆房克升斤吨万亿条台辆步天月响])\\p{Script=Han})`,
   'iu',
 )
 /** A number behind one of these is a time, a price or a page. */
 const labelled = new RegExp(
   `${
     words(
-      `since, until, till, by, from, for, over, about, under, page, room, flight, level, line, bus, train, spot, row, seat, port, every, count, shows, weighs, wiegt, misst, pesa, pèse,
-  street, seit, bis, ab, im, von, für, nr, zeile, linie, zug, zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 号码, 路, 街`,
+      `since, until, till, by, from, for, over, about, under, page, room, flight, level, line, bus, train, spot, row, seat, port, every, count, shows, weighs, wiegt, misst, pesa, pèse, street, seit, bis, ab, im, von, für, nr, zeile, linie, zug,
+  zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 号码, 路, 街`,
       `\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
     ).source
   }(?:\\s${tells.source})?[\\s:#.]*$`,
@@ -183,8 +177,9 @@ const isNamed = /(?<=\p{L}\s)(?<!(?:d[eiao]|for|of|na|no)\s)\p{Lu}\p{Ll}+\s$/u
 /** There, all nouns are written like names. */
 const isGerman =
   /[äöüß]|sch|(?<!\p{L})(?:der|das|de[nm]|mein|bitte|und|ist|ich|im|mit|auf|vom|zum|bei|hab|code)(?!\p{L})/iu
+const isHour = /^(?:[01]\d|2[0-3])[0-5]\d$/
 const atHour = /(?<!\p{L})(?:at|um|à|alle|las|às|om)\s$/iu
 const costs = words(
-  `cost, costs, price, pay, paid, rent, charge, charges, quote, kostet, preis, miete, zahlen, bezahlen, cuesta, precio, alquiler, pagar, coûte, prix, loyer, payer, costa, prezzo, affitto, pagare, custa, preço,
-  aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租`,
+  `sum, total, rechne, summe, suma, additionne, somma, soma, cost, costs, price, pay, paid, rent, charge, charges, quote, kostet, preis, miete, zahlen, bezahlen, cuesta, precio, alquiler, pagar, coûte, prix, loyer, payer, costa, prezzo,
+  affitto, pagare, custa, preço, aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租`,
 )

@@ -63,7 +63,7 @@ const reach = 8
 const isBegun =
   /^\W*(?:(?:remember|note|merk dir|recuerda|retiens|ricorda|lembra)\s+)?(?:(?:that|dass)\s+)?(?:my|mein|mi|mon|la mia|minha)\s+(?:[\p{L}-]+\s+)?$/iu
 /** "Sail!2026" is no word of a sentence. */
-const isMade = /^(?!.*:\/\/)(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
+const isMade = /^(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
 const isSecond = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“»]?[.!]*$/u
 const beforeName =
   /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come|de))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu
@@ -90,6 +90,9 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
           ? word
           : []
       if (isSignIn ? isUser || isOdd || isSplit : isForSite && isOdd) return word
+      // "Elternportal: ann / Fuchsbau_9", "member 4471829 and badger&sons1"
+      if (/\p{L}{4}/u.test(word) && isMade.test(word) && (/\s\/\s/.test(joint) || (isOdd && /\d{6}/.test(user))))
+        return word
     }
     const isAsUser = (isSignIn && isUser && isSplit) || (isForSite && asUser.test(before))
     return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
@@ -100,7 +103,7 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
 const and = "and|und|y|e|et|en|i|then|dann|luego|después|puis|poi|depois|dan|it['’]s|c['’]est"
 const joined = new RegExp(
-  `([\\w.@+-]+)["'”“»]?(\\s*[/|,，:+-]\\s*|\\s*[和跟]\\s*|(?:\\s+(?:with|mit|con|avec|com|met|${and})){1,3}\\s+|\\s*)["“„«]?$`,
+  `([\\w.@+-]+)["'”“»]?(\\s*[/|,，:+-]\\s*|\\s*[和跟]\\s*|,?(?:\\s+(?:with|mit|con|avec|com|met|${and})){1,3}\\s+|\\s*)["“„«]?$`,
   'iu',
 )
 const asUser = new RegExp(
