@@ -1,16 +1,26 @@
-import { confide, keepLatest, spared } from '#chats/strike-out-secrets'
+import { confide, confidedSoFar, keepLatest, spared } from '#chats/strike-out-secrets'
+import { signsIn } from '#rules/safety/secret-names'
+import { has, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { strikeOut } from '#rules/safety/struck'
 import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 
 /** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
 export function withoutConfided(text: string, isAtSignIn = false): string {
   if (spared.has(text)) return text
-  const { rest, out } = strikeOut(text, isAtSignIn ? [...confidedIn(text), ...loginAlone(text)] : confidedIn(text))
+  const told = [...confidedIn(text), ...confidedAgain(text), ...(isAtSignIn ? loginAlone(text) : [])]
+  const { rest, out } = strikeOut(text, told)
   // It need not be read again with each question.
   noteRead(rest)
   if (out.length === 0) return text
   confide(rest, out)
   return rest
+}
+
+/** "Still ann with sunflower": whoever signs in again names it in whatever way, and elsewhere it may be a flower. */
+function confidedAgain(text: string): string[] {
+  const isAtSite = namesSite(text) || has(signsIn, text)
+  const words = new Set(wordsIn(text).map(({ word }) => word))
+  return confidedSoFar().filter((secret) => words.has(secret) && (isAtSite || isStrong(secret)))
 }
 
 /** What a model is told of a message, or of a part of it. One from before they were struck out may hold some still. */

@@ -10,6 +10,12 @@ test('what was struck out is known to this page alone, also of a part of the mes
   expect(confidedTo('My PIN is ••••••')).toEqual([])
 })
 
+test('a password that was told before is known again where somebody signs in, and is a word elsewhere', () => {
+  withoutConfided('Open club.example, user ann, pw sunflower')
+  expect(withoutConfided('And my points at club.example? Still ann with sunflower')).not.toContain('sunflower')
+  expect(withoutConfided('When do I plant a sunflower?')).toContain('sunflower')
+})
+
 test('a password of an earlier message is in nothing that a model reads, and that of a file is', () => {
   noteConfided('club.example login: ann pw: Moss_5519x, whats my balance')
   noteConfided('Zip my photos with the password Lark-7-ferries')

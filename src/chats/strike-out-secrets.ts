@@ -21,6 +21,8 @@ export function confidedTo(message: string, part: string = message): readonly st
   return (confided.get(message) ?? []).slice(first, first + count(part))
 }
 
+export const confidedSoFar = (): string[] => [...confided.values()].flat()
+
 /** What the user has said to be no secret: it goes to a model as it was written. */
 export const spared = new Set<string>()
 

@@ -44,11 +44,20 @@ test.each([
   ['log in at club.example as ann with Winter!2031 and check my points', '', 'https://club.example/login'],
   ['log in at club.example as ann with Winter!2031 and check my points', '', 'https://accounts.club.example/'],
   ['what are my points there?', 'ann / Winter!2031', 'https://club.example/login'],
+  [
+    'my points at club.example?\nann.lee@post.example / Winter!2031',
+    '',
+    'https://club.example/',
+    'ann.lee@post.example',
+  ],
+  ['my points at club.example? I go in with ann, the password’s Winter!2031', '', 'https://club.example/'],
+  ['my points at club.example (login ann, pw Winter!2031)', '', 'https://club.example/'],
+  ['my points at club.example? Member 51360 (Winter!2031)', '', 'https://club.example/', '51360'],
   ['Look at shop.example. Then log in to club.example as ann with Winter!2031', '', 'https://club.example/'],
-])('“%s” (%s) signs in at %s, once', async (said, answer, url) => {
+])('“%s” (%s) signs in at %s, once', async (said, answer, url, username = 'ann') => {
   const job = jobFor(said, answer)
   expect(await signInAsTold(job, pageOf(url))).toBe(true)
-  const login = { action: 'login', host: new URL(url).host, username: 'ann', password: 'Winter!2031' }
+  const login = { action: 'login', host: new URL(url).host, username, password: 'Winter!2031' }
   expect(vi.mocked(lvAct102).mock.calls.map(([, deed]) => deed)).toEqual([login])
   expect(await signInAsTold(job, pageOf(url))).toBe(false)
   expect(JSON.stringify(state)).not.toContain('Winter!2031')

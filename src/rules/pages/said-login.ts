@@ -7,15 +7,18 @@ export function userBeside(text: string): string {
   const mail = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/.exec(text)?.[0]
   const named = Array.from(text.matchAll(label), ([, name = '']) => name)
   const [, before = ''] = joined.exec(text) ?? []
-  return [mail, ...named, before].find((name) => name && isName(name)) ?? ''
+  const beside = Array.from(text.matchAll(companion), ([, name = '']) => name)
+  return [mail, ...named, before, ...beside].find((name) => name && isName(name)) ?? ''
 }
 
 const label = new RegExp(
   `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))\\s*(?:[:=：]|is |ist |es |est |è |é )?\\s*["'“„«]?([\\w.@+-]+)`,
   'giu',
 )
+/** "Entro con rodrigo, la clave es ••••••" */
+const companion = /(?<!\p{L})(?:with|mit|con|avec|com)\s+["'“„«]?([\w.@+-]+)/giu
 const joined = new RegExp(
-  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*(?:[/|:,]|and|und|y|et|e|with|mit|con|avec|com|和)\\s*|\\s*\\n\\s*)["'“„«]?${struck}`,
+  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*(?:[/|:,(]|and|und|y|et|e|with|mit|con|avec|com|和)\\s*|\\s*\\n\\s*)["'“„«]?${struck}`,
   'iu',
 )
 const isName = (word: string) =>

@@ -31,7 +31,7 @@ export function plainAddress(url: string): string {
 /** A name of two parts that are no version, and no file: several endings of files are also those of countries. */
 const letter = String.raw`\p{Script=Latin}\p{N}_\-`
 const site = new RegExp(
-  `(?<![${letter}@./:\\\\])(?:[${letter}]+\\.)+\\p{Script=Latin}{2,24}(?![${letter}\\\\]|\\.\\w)`,
+  `(?<![${letter}@./:\\\\])(?:[${letter}]+\\.)+\\p{Script=Latin}{2,24}(?![${letter}@\\\\]|\\.\\w)`,
   'gu',
 )
 const files = /\.(?:py|sh|md|rs|zip|mov|js|ts|json|txt|csv|pdf|html?|xml|ya?ml|log|docx?|xlsx?|png|jpe?g)$/i

@@ -91,7 +91,7 @@ export const onlyNamed =
 
 /** What stands before the name of a user. */
 export const users =
-  /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
+  /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
   `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login, log me in, sign me in, logon,
   logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,

@@ -39,7 +39,7 @@ export const wordsIn = (sentence: string): Word[] => {
 const pieces = new RegExp(`https?://\\S+|${unspaced}+|(?:(?!${unspaced}|:\\p{L})[^\\s"“”„«»()，。；、：=])+`, 'gu')
 /** "Password: …", "the key's …", "changed to …" */
 const leads =
-  /(?:(?:[:：=是为為は는码碼]|输入?|[改换換设設][成为為])["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)'s\s+)$/iu
+  /(?:(?:[:：=是为為は는码碼]|输入?|[改换換设設][成为為])["'“„«\s]*|(?:word|code|phrase|pw|pin|key|combo|combination|login)['’]s\s+)$/iu
 
 /** Whether it is one of the listed words as a whole. */
 export const is = (list: RegExp, said: string) => {
@@ -56,9 +56,9 @@ export const isStrong = (word: string) =>
 /** "Cafe.Sem.Acucar" is no address. */
 const isDotted = /^\p{L}{2,}(?:\.\p{L}{2,})+\.\p{Lu}\p{L}+$/u
 export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?|\S+@[\w-]+\.[\w.-]+)$/iu
-/** "VH-2207", "1Password", "15:30h", "Tarif24" */
+/** "VH-2207", "1Password", "15:30h", "Tarif24", "0x80070056" */
 const isNumbered =
-  /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?)$/u
+  /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|0x[\da-f]+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?)$/u
 
 /** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
 export const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u

@@ -144,11 +144,14 @@ const isOther = (number: string, before: string, after: string) =>
   // "2-9-4" counts nothing.
   !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
   labelled.test(before) ||
+  isOfPhone.test(number) ||
   (isHour.test(number) && atHour.test(before)) ||
   isSized.test(`${before.slice(-6)}0${after.slice(0, 6)}`) ||
   has(otherCode, /[^,.;!?，。！？；\n]*$/.exec(before)![0]) ||
   isModel.test(before) ||
   (isNamed.test(before) && !isGerman.test(before))
+
+const isOfPhone = /^\d{3}(?: \d{3}){2}$/
 
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
@@ -181,5 +184,5 @@ const isHour = /^(?:[01]\d|2[0-3])[0-5]\d$/
 const atHour = /(?<!\p{L})(?:at|um|à|alle|las|às|om)\s$/iu
 const costs = words(
   `sum, total, rechne, summe, suma, additionne, somma, soma, cost, costs, price, pay, paid, rent, charge, charges, quote, kostet, preis, miete, zahlen, bezahlen, cuesta, precio, alquiler, pagar, coûte, prix, loyer, payer, costa, prezzo,
-  affitto, pagare, custa, preço, aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租`,
+  affitto, pagare, custa, preço, aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租, 预算`,
 )

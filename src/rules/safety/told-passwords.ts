@@ -46,7 +46,7 @@ function besideName(sentence: string, words: readonly Word[], name: RegExpExecAr
     (isBegun.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
   const found = behind.find((one) => {
     const { word, isTold, isLast } = one
-    if (isStrong(word)) return isTold || (isLast && (isAny || (isMade.test(word) && !isName.test(word))))
+    if (isStrong(word)) return isTold || (isLast && !isName.test(word) && (isAny || isMade.test(word)))
     // "Is my password safe?"
     if (!isAny || !isLast || /^["'”“»]?\s*[?？]/.test(sentence.slice(one.end))) return false
     if ((one === told || isAlone) && isPlain(word)) return true
@@ -80,7 +80,7 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     const before = message.slice(Math.max(0, start - 100), start)
     const [, user = '', joint = ''] = joined.exec(before) ?? []
     const isUser = /[\d._@]/.test(user)
-    const isSplit = /[/|]|:$/.test(joint)
+    const isSplit = /[/|(]|:$/.test(joint)
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
     if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
       if (isMail.test(user)) return word
@@ -103,7 +103,7 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
 const and = "and|und|y|e|et|en|i|then|dann|luego|después|puis|poi|depois|dan|it['’]s|c['’]est"
 const joined = new RegExp(
-  `([\\w.@+-]+)["'”“»]?(\\s*[/|,，:+-]\\s*|\\s*[和跟]\\s*|,?(?:\\s+(?:with|mit|con|avec|com|met|${and})){1,3}\\s+|\\s*)["“„«]?$`,
+  `([\\w.@+-]+)["'”“»]?(\\s*[/|,，:+(-]\\s*|\\s*[和跟]\\s*|,?(?:\\s+(?:with|mit|con|avec|com|met|${and})){1,3}\\s+|\\s*)["“„«]?$`,
   'iu',
 )
 const asUser = new RegExp(
@@ -113,7 +113,7 @@ const asUser = new RegExp(
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
 /** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one that ends there. */
 const pair = new RegExp(
-  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»,;:，。]{4,})(?=["”“»]?(?:$|\\s*[,;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
+  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»(),;:，。]{4,})(?=["”“»]?(?:$|\\s*[),;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
   'iu',
 )
 
