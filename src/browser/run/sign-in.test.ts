@@ -51,6 +51,7 @@ test.each([
     'ann.lee@post.example',
   ],
   ['my points at club.example? I go in with ann, the password’s Winter!2031', '', 'https://club.example/'],
+  ['until when is my locker at club.example paid? ann, Winter!2031', '', 'https://club.example/'],
   ['my points at club.example (login ann, pw Winter!2031)', '', 'https://club.example/'],
   ['my points at club.example? Member 51360 (Winter!2031)', '', 'https://club.example/', '51360'],
   ['Look at shop.example. Then log in to club.example as ann with Winter!2031', '', 'https://club.example/'],

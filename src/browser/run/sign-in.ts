@@ -61,13 +61,8 @@ function toldFor({ messages }: Chat, card: Message, host: string): Message | und
   const order = messages.slice(0, place).findLast(({ role }) => role === 'user')
   const isOwnSite = isOneOf(host, sitesIn(card.lvTask?.url ?? ''))
   return messages.findLast((message, at) => {
-    if (
-      message.role !== 'user' ||
-      tried.has(message) ||
-      confidedTo(message.content).length === 0 ||
-      !mayBeLogin(message.content)
-    )
-      return false
+    const secret = confidedTo(message.content).at(-1)
+    if (message.role !== 'user' || tried.has(message) || !secret || !mayBeLogin(message.content, secret)) return false
     const [site, other] = sitesBeside(message.content)
     return site ? !other && isOneOf(host, [site]) : isOwnSite && (message === order || at > place)
   })

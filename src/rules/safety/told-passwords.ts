@@ -46,7 +46,8 @@ function besideName(sentence: string, words: readonly Word[], name: RegExpExecAr
     (isBegun.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
   const found = behind.find((one) => {
     const { word, isTold, isLast } = one
-    if (isStrong(word)) return isTold || (isLast && !isName.test(word) && (isAny || isMade.test(word)))
+    if (isStrong(word))
+      return isTold || (isLast && (isAny ? !/^[a-z_]+$/.test(word) : isMade.test(word) && !isName.test(word)))
     // "Is my password safe?"
     if (!isAny || !isLast || /^["'”“»]?\s*[?？]/.test(sentence.slice(one.end))) return false
     if ((one === told || isAlone) && isPlain(word)) return true

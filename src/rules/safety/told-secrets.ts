@@ -83,11 +83,14 @@ export function loginAlone(text: string): string[] {
   return isStrong(secret) || (user && isPlain(secret)) ? [secret] : []
 }
 
-/** Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. */
-export const mayBeLogin = (text: string): boolean =>
+/**
+ * Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. A word opens
+ * no locker.
+ */
+export const mayBeLogin = (text: string, secret = '4471'): boolean =>
   text.includes(struck) &&
   !has(network, text) &&
-  !opensThing(text.replaceAll(struck, '4471'), namesSite(text) || has(users, text))
+  !opensThing(text.replaceAll(struck, secret), namesSite(text) || has(users, text))
 
 /** "My locker code is ••••••", and nothing else: whoever only tells it wants it kept. */
 export function onlyTells(text: string): boolean {
