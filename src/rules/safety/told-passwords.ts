@@ -25,7 +25,7 @@ export function besideNames(sentence: string): string[] {
     ...Array.from(sentence.matchAll(phrase), ([, secret = '']) => secret.trim()),
   ]
 }
-const others = new RegExp(`${keys.source}|${pins.source}|(?<!\\p{L})pass(?!\\p{L})`, 'giu')
+const others = new RegExp(`${keys.source}|${pins.source}|(?<!\\p{L})(?:pass|login(?= to ))(?!\\p{L})`, 'giu')
 /** "Passphrase: correct horse battery" */
 const phrase = new RegExp(
   `${names.phrases.source}(?:\\s+[\\p{L}-]+){0,4}?\\s*(?:[:=]|\\s(?:is|ist|lautet|es|est|è|é))\\s*["“„«]?([^"”“»,.]{6,})`,
@@ -46,8 +46,10 @@ function besideName(sentence: string, words: readonly Word[], name: RegExpExecAr
     (isBegun.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
   const found = behind.find((one) => {
     const { word, isTold, isLast } = one
-    if (isStrong(word))
-      return isTold || (isLast && (isAny ? !/^[a-z_]+$/.test(word) : isMade.test(word) && !isName.test(word)))
+    if (isStrong(word)) {
+      const isOdd = isMade.test(word) && !isName.test(word)
+      return isTold || (isAny && isOdd) || (isLast && (isAny ? !/^[a-z_]+$/.test(word) : isOdd))
+    }
     // "Is my password safe?"
     if (!isAny || !isLast || /^["'”“»]?\s*[?？]/.test(sentence.slice(one.end))) return false
     if ((one === told || isAlone) && isPlain(word)) return true
