@@ -13,6 +13,8 @@ import { lvBankHost13 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { userBeside } from '#rules/pages/said-login'
 import { isOneOf, sitesIn } from '#rules/safety/reach'
+import { signsIn } from '#rules/safety/secret-names'
+import { has } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
 import { mayBeLogin } from '#rules/safety/told-secrets'
 import { permsLoad6 } from '#tools/permission-store'
@@ -35,7 +37,7 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
     return false
   tried.add(said)
   lvLine5(message, 'Signing in with what you have written…')
-  const login = { username: userBeside(said.content), password: confidedTo(said.content).at(-1)! }
+  const login = { username: userOf(chat, said, hostname), password: confidedTo(said.content).at(-1)! }
   try {
     const deed = { action: 'login', host, ...login } as const
     const { snapshot, loggedIn } = await lvAct102(task, deed, { ms: signingInMs, signal: run.stop.signal })
@@ -63,9 +65,19 @@ function toldFor({ messages }: Chat, card: Message, host: string): Message | und
   return messages.findLast((message, at) => {
     const secret = confidedTo(message.content).at(-1)
     if (message.role !== 'user' || tried.has(message) || !secret || !mayBeLogin(message.content, secret)) return false
-    const [site, other] = sitesBeside(message.content)
+    // "j.miller" looks like one.
+    const [site, other] = sitesBeside(message.content.replace(userBeside(message.content), ''))
     return site ? !other && isOneOf(host, [site]) : isOwnSite && (message === order || at > place)
   })
+}
+
+/** "As ann", and then only the password: who it is has been said before. */
+function userOf({ messages }: Chat, said: Message, host: string): string {
+  const user = userBeside(said.content)
+  if (user || sitesIn(said.content).length > 0) return user
+  const isOrder = ({ role, content }: Message) =>
+    role === 'user' && has(signsIn, content) && isOneOf(host, sitesIn(content))
+  return userBeside(messages.slice(0, messages.indexOf(said)).findLast(isOrder)?.content ?? '')
 }
 
 /** Where a message names several sites, the password is for the one in its own sentence. */

@@ -13,5 +13,13 @@ test.each([
   ['entra en club.example con el usuario ana y la clave ••••••', 'ana'],
   ['帮我登录 club.example，账号ann，密码••••••', 'ann'],
   ['club.example, ann@lee.example, password ••••••', 'ann@lee.example'],
+  ['sign in to library.example as j.miller with password ••••••', 'j.miller'],
+  ['mi usuario en club.example es marta y la contraseña es ••••••', 'marta'],
+  ['log in at club.example, user name ann, password ••••••', 'ann'],
+  ['用lihua和密码••••••登录club.example', 'lihua'],
+  ['login for club.example: ann, pw: ••••••. With the new tariff, what do I pay?', 'ann'],
+  ['log in at club.example as ann, password ••••••, and send the list to tom@lee.example', 'ann'],
   ['Open club.example, my password is ••••••', ''],
+  ['melde dich bei club.example mit meinem Passwort •••••• an', ''],
+  ['entra en club.example con mi clave ••••••', ''],
 ])('“%s” signs in “%s”', (text, name) => expect(userBeside(text)).toBe(name))

@@ -1,28 +1,33 @@
 import { addressIn } from '#rules/pages/address-in-text'
-import { users } from '#rules/safety/secret-names'
+import { goesOn, users } from '#rules/safety/secret-names'
+import { is, namesSite } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
 
 /** Who signs in, by a message whose password was struck out: "as ann with ••••••", "annl / ••••••", "user: ann, pass: ••••••" */
 export function userBeside(text: string): string {
-  const mail = /(?<![\w.+-])[\w.+-]+@[\w-]+(?:\.[\w-]+)+/.exec(text)?.[0]
-  const named = Array.from(text.matchAll(label), ([, name = '']) => name)
+  // "… and send it to tom@lee.example"
+  const mail = /(?<![\w.+-]|(?<!\p{L})(?:to|an|a|à|para)\s)[\w.+-]+@[\w-]+(?:\.[\w-]+)+/iu.exec(text)?.[0]
+  // "As j.miller at club.example": where another word is the site, this one is a name.
+  const isNamed = (label: string, name: string) =>
+    !isSite(name) || (!/^login/i.test(label) && namesSite(text.replace(name, '')))
+  const named = Array.from(text.matchAll(label), ([all, name = '']) => (isNamed(all, name) ? name : ''))
   const [, before = ''] = joined.exec(text) ?? []
   const beside = Array.from(text.matchAll(companion), ([, name = '']) => name)
-  return [mail, ...named, before, ...beside].find((name) => name && isName(name)) ?? ''
+  const others = [before, ...beside].filter((name) => !isSite(name))
+  return [mail, ...named, ...others].find((name) => name && !is(goesOn, name) && !isBetween.test(name)) ?? ''
 }
 
 const label = new RegExp(
-  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))\\s*(?:[:=：]|is |ist |es |est |è |é )?\\s*["'“„«]?([\\w.@+-]+)`,
+  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?["'“„«]?([\\w.@+-]+)`,
   'giu',
 )
 /** "Entro con rodrigo, la clave es ••••••" */
-const companion = /(?<!\p{L})(?:with|mit|con|avec|com)\s+["'“„«]?([\w.@+-]+)/giu
+const companion = /(?:(?<!\p{L})(?:with|using|mit|con|avec|com)\s+|用\s*)["'“„«]?([\w.@+-]+)/giu
 const joined = new RegExp(
-  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*(?:[/|:,(]|and|und|y|et|e|with|mit|con|avec|com|和)\\s*|\\s*\\n\\s*)["'“„«]?${struck}`,
+  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*[/|:,(和\\n]\\s*|\\s+(?:and|und|y|et|e|with|mit|con|avec|com)\\s+)["'“„«]?${struck}`,
   'iu',
 )
-const isName = (word: string) =>
-  !(addressIn(word) && !word.includes('@')) &&
-  !/^(?:user|login|for|at|on|für|bei|de|para|en|pour|sur|per|su|no|na|em|and|und|y|et|e|with|mit|con|avec|com|my|mein|mi|mon|pw|pass\w*)$/i.test(
-    word,
-  )
+const isSite = (word: string) => !word.includes('@') && addressIn(word) !== ''
+/** Words that only lead to the name, or to the password. */
+const isBetween =
+  /^(?:the|an?|der|die|das|de[mnr]?|el|l[aeo]|il|o|mein\w*|m[aio]|mia|mon|minha|meu|this|diese\w*|est[ae]|questa|cette|pw|pass\w*)$/i

@@ -11,5 +11,6 @@ test('no page can keep the assistant busy with its text', () => {
   expectQuick((text) => cookieWall({ text: `We use cookies ${text}`, elements: [{ text: 'Accept all' }, { text }] }))
   expectQuick((text) => pricesIn({ url, text }, 'Buy'))
   expectQuick(userBeside)
+  expectQuick((text) => userBeside(`as ${text}`))
   expectQuick(datesIn)
 })
