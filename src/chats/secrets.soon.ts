@@ -20,7 +20,8 @@ export function withoutConfided(text: string, isAtSignIn = false): string {
 function confidedAgain(text: string): string[] {
   const isAtSite = namesSite(text) || has(signsIn, text)
   const words = new Set(wordsIn(text).map(({ word }) => word))
-  return confidedSoFar().filter((secret) => words.has(secret) && (isAtSite || isStrong(secret)))
+  const isSpared = (secret: string) => [...spared].some((message) => message.includes(secret))
+  return confidedSoFar().filter((secret) => words.has(secret) && (isAtSite || isStrong(secret)) && !isSpared(secret))
 }
 
 /** What a model is told of a message, or of a part of it. One from before they were struck out may hold some still. */

@@ -29,6 +29,7 @@ test('what is no password after all reaches a model, also in a part of its messa
   expect(withoutSecrets(message)).not.toContain('friend')
   expect(spare(withoutConfided(message))).toBe(message)
   expect([withoutConfided(message), withoutSecrets(message)]).toEqual([message, message])
+  expect(withoutConfided('Find a friend at forum.example')).toContain('friend')
   expect(withoutSecrets('the password is friend')).toBe('the password is friend')
   expect(withoutSecrets('the password is sunflower')).not.toContain('sunflower')
 })

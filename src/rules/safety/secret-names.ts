@@ -70,14 +70,16 @@ export const goesOn = words(
   nel, ma, quando, prima, perché, se, grazie, utente, ricordalo, ricordatelo, annotalo, segnalo, em, no, na, mas, obrigado, usuário, lembra, lembre, lembra-te, guarda, guarde, anota, pra, pro, entro, puis, niet, voor, op, intoetsen,
   hebben, i think, remind, he, she, we, you, they, it, its, my, your, our, unless, by, near, next, inside, during, again, twice, first, always, just, not, only, with, today, hash, pound, star, since, until, gets, like, should, works,
   shuts, turns, stops, wie, müsste, sollte, stimmt, como, comme, come, ich, du, er, sie, wir, man, seit, bis, dann, danach, falls, nach, vor, mit, neben, heute, immer, nur, nicht, also, rein, ab, zu, raute, stern, yo, tú, desde, hasta,
-  luego, después, con, sin, siempre, hoy, almohadilla, asterisco, al, sul, je, tu, il, elle, depuis, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, da, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, hoje,
+  luego, después, con, sin, siempre, hoy, yesterday, tomorrow, gestern, morgen, ayer, mañana, hier, demain, ieri, domani, ontem, amanhã,
+  almohadilla, asterisco, al, sul, je, tu, il, elle, depuis, car, chez, avec, sans, toujours, dièse, étoile, io, poi, dopo, da, dal, dalla, sempre, oggi, cancelletto, eu, ele, depois, com, sem, hoje,
   não, ik, hij, dan, want, bij, met, altijd, kommst, geht, opens, unlocks, öffnet, abre, ouvre, apre`,
 )
 /** "My password is wrong" tells none. */
 export const states = words(
   `yes, no, please, today, soon, forgotten, wrong, incorrect, invalid, weak, strong, safe, unsafe, secure, insecure, secret, missing, empty, blank, correct, right, old, new, short, long, simple, easy, hard, gone, lost, stolen, known,
   unknown, different, same, broken, private, below, above, there, here, not, okay, fine, good, bad, too, very, still, always, never, what, where, this, that, true, false, null, none, undefined, string, text, sent, kept, public, important,
-  mine, yours, case, free, falsch, richtig, ungültig, schwach, stark, sicher, unsicher, geheim, leer, korrekt, alt, neu, kurz, lang, einfach, weg, bekannt, unbekannt, anders, gleich, kaputt, privat, unten, oben, hier, nicht, gut, schlecht,
+  mine, yours, case, free, usual, habitual, habituel,
+  falsch, richtig, ungültig, schwach, stark, sicher, unsicher, geheim, leer, korrekt, alt, neu, kurz, lang, einfach, weg, bekannt, unbekannt, anders, gleich, kaputt, privat, unten, oben, hier, nicht, gut, schlecht,
   sehr, immer, noch, was, wichtig, nötig, pflicht, notwendig, erforderlich, zu, incorrecta, inválida, débil, fuerte, segura, insegura, secreta, vacía, correcta, vieja, nueva, corta, larga, fácil, mala, buena, mal, aquí, obligatoria, faux,
   fausse, invalide, faible, fort, sûr, vide, vieux, nouveau, court, bon, mauvais, ici, obligatoire, perdu, sbagliata, errata, debole, forte, sicura, vuota, corretta, vecchia, nuova, lunga, facile, qui, obbligatoria, giusta, errada, fraca,
   vazia, correta, velha, nova, curta, longa, aqui, obrigatória, certa`,
@@ -91,10 +93,10 @@ export const onlyNamed =
 
 /** What stands before the name of a user. */
 export const users =
-  /(?:(?<!\p{L})(?:user(?:name)?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
+  /(?:(?<!\p{L})(?:user(?:[ -]?(?:name|id))?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
-  `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login, log me in, sign me in, logon,
-  logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
+  `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login,
+  log me in, log me into, sign me in, sign me into, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, accede, connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
   `log+e? (?:in|into|on|onto|dich|mich|bitte)`,
 )
 

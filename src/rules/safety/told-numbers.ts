@@ -93,6 +93,8 @@ function proofOf(
     (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
   if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
   if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
+  // "The gate is 3520 wide, the car 1845"
+  if (!isTold && has(sizes, before + after)) return 0
   // "Dentist 1430, take the suitcase"
   if (isHour.test(number) && !isTold && !has(names, before)) return 0
   // "The lock was 1299", "is the safe 1299 or 1399?"
@@ -120,7 +122,7 @@ const isAsked = /^[^.!。！?？\n]*[?？吗嗎]/
 
 /** How it is opened: "press 4471", "geht mit 4471 auf" */
 const acts = words(
-  'key in, hit, try, stern, prueba, essaie, prova, tenta, 试试, pon, fais, fait, faire, fai, met, 按, 输入, 输',
+  'key in, hit, try, stern, prueba, essaie, prova, tenta, 试试, pon, fais, on fait, faire, fai, met, 按, 输入, 输',
   `(?:press|punch|eingeb|typ|enter|dial|push|drück|tipp|wähl|gib|marc|puls|tecl|introduc|tap|compos|prem|digit|inseri|apert|toets|druk|scriv)\\p{L}{0,5}(?: (?:in|you|du|tu|sie|man|je))?`,
 )
 /** There, something is opened. */
@@ -145,6 +147,9 @@ const isOther = (number: string, before: string, after: string) =>
   !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
   labelled.test(before) ||
   isOfPhone.test(number) ||
+  // "The combination 4-4-2 or 3-5-2" is one of players.
+  (/^\d(?:-\d){2,3}$/.test(number) &&
+    (/^\s(?:or|oder|ou?)\s\d/i.test(after) || /\d\s(?:or|oder|ou?)\s$/i.test(before))) ||
   (isHour.test(number) && atHour.test(before)) ||
   isSized.test(`${before.slice(-6)}0${after.slice(0, 6)}`) ||
   has(otherCode, /[^,.;!?，。！？；\n]*$/.exec(before)![0]) ||
@@ -181,7 +186,11 @@ const isNamed = /(?<=\p{L}\s)(?<!(?:d[eiao]|for|of|na|no)\s)\p{Lu}\p{Ll}+\s$/u
 const isGerman =
   /[äöüß]|sch|(?<!\p{L})(?:der|das|de[nm]|mein|bitte|und|ist|ich|im|mit|auf|vom|zum|bei|hab|code)(?!\p{L})/iu
 const isHour = /^(?:[01]\d|2[0-3])[0-5]\d$/
-const atHour = /(?<!\p{L})(?:at|um|à|alle|las|às|om)\s$/iu
+const atHour =
+  /(?<!\p{L})(?:at|um|à|alle|las|às|om|opens|closes|öffnet|schließt|abre|cierra|ouvre|ferme|apre|chiude|fecha)\s$/iu
+const sizes = words(
+  'wide, width, height, breit, breite, höhe, ancho, ancha, anchura, de large, de haut, largeur, hauteur, largo, larga, larghezza, altezza, largura, altura, 宽, 高',
+)
 const costs = words(
   `sum, total, rechne, summe, suma, additionne, somma, soma, cost, costs, price, pay, paid, rent, charge, charges, quote, kostet, preis, miete, zahlen, bezahlen, cuesta, precio, alquiler, pagar, coûte, prix, loyer, payer, costa, prezzo,
   affitto, pagare, custa, preço, aluguel, prijs, budget, worth, charged, locksmith, schlüsseldienst, presupuesto, vale, cobró, cerrajero, serrurier, fabbro, cobrou, chaveiro, 师傅, 元, 钱, 卖, 报价, 月租, 预算`,

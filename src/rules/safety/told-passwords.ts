@@ -15,14 +15,18 @@ import {
 const { keys, network, passwords, pins, states, users } = names
 
 /** "PW: moonriver", "Laptop password Bluebird77", "it's sunflower, my email password" */
-export function besideNames(sentence: string): string[] {
+export function besideNames(sentence: string, isLogin: boolean): string[] {
   const words = wordsIn(sentence)
   // "La clave del banco" is one, "la clave del éxito" is none: of others only its looks tell.
   const isOwn = has(network, sentence) || names.ownKey.test(sentence)
   return [
-    ...Array.from(sentence.matchAll(passwords), (name) => besideName(sentence, words, name, true)),
-    ...Array.from(sentence.matchAll(others), (name) => besideName(sentence, words, name, isOwn)),
+    ...Array.from(sentence.matchAll(passwords), (name) => besideName(sentence, words, name, true, isLogin)),
+    ...Array.from(sentence.matchAll(others), (name) => besideName(sentence, words, name, isOwn, false)),
     ...Array.from(sentence.matchAll(phrase), ([, secret = '']) => secret.trim()),
+    // "The password to Netflix" is that of a thing, and "a senha para entrar" says what for.
+    ...Array.from(sentence.matchAll(changed), ([, secret = '']) =>
+      /^\p{Ll}+(?<![aei]r)$/u.test(secret) ? secret : '',
+    ),
   ]
 }
 const others = new RegExp(`${keys.source}|${pins.source}|(?<!\\p{L})(?:pass|login(?= to ))(?!\\p{L})`, 'giu')
@@ -31,9 +35,20 @@ const phrase = new RegExp(
   `${names.phrases.source}(?:\\s+[\\p{L}-]+){0,4}?\\s*(?:[:=]|\\s(?:is|ist|lautet|es|est|è|é))\\s*["“„«]?([^"”“»,.]{6,})`,
   'giu',
 )
+/** "I changed my mail password to sunflower": where the sentence goes on, it says what for. */
+const changed = new RegExp(
+  `(?<!\\p{L})(?:changed|set|habe?|haben|cambi\\p{L}+|mudei|troquei)\\s(?:\\S+\\s){0,4}?${names.passwords.source}\\s(?:\\S+\\s){0,3}?(?:to|auf|a|para|pra)\\s["“„«]?(\\p{L}{4,})(?=["”“»]?\\s*(?:[.,!;]|$|(?:um)?ge(?:änder|setz|stell)t|${names.idle.source}|yesterday|gestern|ayer|ontem))`,
+  'giu',
+)
 
 /** Where it is told as a password, any word may be one. */
-function besideName(sentence: string, words: readonly Word[], name: RegExpExecArray, isAny: boolean): string {
+function besideName(
+  sentence: string,
+  words: readonly Word[],
+  name: RegExpExecArray,
+  isAny: boolean,
+  isLogin: boolean,
+): string {
   const before = sentence.slice(0, name.index)
   const end = name.index + name[0].length
   if (names.onlyNamed.test(sentence.slice(end))) return ''
@@ -52,7 +67,9 @@ function besideName(sentence: string, words: readonly Word[], name: RegExpExecAr
     }
     // "Is my password safe?"
     if (!isAny || !isLast || /^["'”“»]?\s*[?？]/.test(sentence.slice(one.end))) return false
-    if ((one === told || isAlone) && isPlain(word)) return true
+    // "Log in at club.example as ann, password sunflower, and …"
+    const isNext = isLogin && /^[\s"'“„«]*$/.test(sentence.slice(end, one.start))
+    if ((one === told || isAlone || isNext) && isPlain(word)) return true
     return /^(?:\p{L}{5,}\d+|\d{8,})$/u.test(word) && !ofOther.test(sentence.slice(0, one.start))
   })
   // "My password for shop.example: ann, hunter2"
@@ -110,13 +127,13 @@ const joined = new RegExp(
   'iu',
 )
 const asUser = new RegExp(
-  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:[:：(]|(?<!\\p{L})(?:with|mit|con|avec|com|are|sind|son|sont|sono|são)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
+  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:[:：(]|(?<!\\p{L})(?:with|using|mit|con|avec|com|are|sind|son|sont|sono|são)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
   'iu',
 )
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
 /** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one that ends there. */
 const pair = new RegExp(
-  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»(),;:，。]{4,})(?=["”“»]?(?:$|\\s*[),;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
+  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»(),;:，。]{3,}[^\\s"“”„«»(),;:，。.?])(?=["”“»]?(?:$|\\s*[),;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
   'iu',
 )
 
@@ -145,5 +162,5 @@ const below = new RegExp(
 )
 /** "… is rubberduckie, all lower case" */
 const spelt =
-  /([^\s,:]{5,}),?\s+(?:all (?:in )?(?:lower|small|caps|one)|lower ?case|one word|no spaces|alles (?:klein|zusammen)|klein ?geschrieben|zusammengeschrieben|ohne leer|todo (?:junto|en min)|en min|sin espacios|tout (?:attaché|en min)|sans espace|tutto (?:attaccato|min)|senza spazi|tudo (?:junto|min)|sem espaço)/iu
+  /([^\s,:]{5,}),?\s+\(?(?:all (?:in )?(?:lower|small|caps|one)|lower ?case|one word|no spaces|alles (?:klein|zusammen)|klein ?geschrieben|zusammengeschrieben|ohne leer|todo (?:junto|en min)|en min|sin espacios|tout (?:attaché|en min)|sans espace|tutto (?:attaccato|min)|senza spazi|tudo (?:junto|min)|sem espaço)/iu
 const inWord = /(?:(?:the word|das wort|la palabra|la parola|a palavra) (?:is|ist|es|è|é) |输入?\s*)([!-~]{5,})/iu

@@ -1,5 +1,6 @@
 import { respeller } from '#rules/language/spelling'
 import { addressIn } from '#rules/pages/address-in-text'
+import { userBeside } from '#rules/pages/said-login'
 import { listed } from '#rules/phrases'
 import {
   bank,
@@ -46,7 +47,8 @@ function inPassage(written: string): string[] {
   // In Chinese no blank follows a comma.
   const passage = named(/\p{Script=Han}/u.test(written) ? written.replaceAll(',', '，') : written)
   const words = wordsIn(passage)
-  const ofSentences = passage.split(sentenceEnd).flatMap(besideNames)
+  const isLogin = namesSite(passage) && userBeside(passage) !== ''
+  const ofSentences = passage.split(sentenceEnd).flatMap((sentence) => besideNames(sentence, isLogin))
   return [...ofSentences, ...behindUser(passage, words), ...ofNetwork(passage, words), ...numbersIn(passage)]
 }
 
@@ -60,7 +62,7 @@ function passagesIn(text: string): string[] {
 }
 const longest = 400
 /** "Alarm code:" belongs to what stands below. */
-const sentenceEnd = /(?<![:：]\s*)\n|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
+const sentenceEnd = /\n(?<![:：]\s*\n)|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
 const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
   /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|[密口暗锁鎖パ비]/iu
@@ -77,20 +79,23 @@ export function confidedIn(text: string): string[] {
   return secrets.filter((secret) => !others.some((part) => part.includes(secret) && usesThem.test(part)))
 }
 
-/** "ann / sunflower" and "Brook#519", as an answer to a page that asks who comes */
+/** "ann / sunflower", "Brook#519" and "Sorry, it's Brook#519", as an answer to a page that asks who comes */
 export function loginAlone(text: string): string[] {
   const [, user, secret = ''] = /^\s*(?:([^\s/|:,]+)\s*(?:[/|:,]|\n)\s*)?(\S{4,})\s*$/u.exec(text) ?? []
-  return isStrong(secret) || (user && isPlain(secret)) ? [secret] : []
+  if (isStrong(secret) || (user && isPlain(secret))) return [secret]
+  const isOdd = (word: string) => isStrong(word) && /\d/.test(word) && /[!#$%&*+?^~]/.test(word)
+  return wordsIn(text).flatMap(({ word }) => (isOdd(word) ? word : []))
 }
 
 /**
  * Whether what was struck out may be for a page that waits for a sign-in: the code of a locker is none of its business. A word opens
  * no locker.
  */
-export const mayBeLogin = (text: string, secret = '4471'): boolean =>
-  text.includes(struck) &&
-  !has(network, text) &&
-  !opensThing(text.replaceAll(struck, secret), namesSite(text) || has(users, text))
+export function mayBeLogin(text: string, secret = '4471'): boolean {
+  if (!text.includes(struck) || has(network, text)) return false
+  const isSignIn = namesSite(text) || has(users, text)
+  return !passagesIn(text.replaceAll(struck, secret)).some((passage) => opensThing(passage, isSignIn))
+}
 
 /** "My locker code is ••••••", and nothing else: whoever only tells it wants it kept. */
 export function onlyTells(text: string): boolean {
