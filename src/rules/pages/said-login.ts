@@ -10,21 +10,25 @@ export function userBeside(text: string): string {
   // "As j.miller at club.example": where another word is the site, this one is a name.
   const isNamed = (label: string, name: string) =>
     !isSite(name) || (!/^login/i.test(label) && namesSite(text.replace(name, '')))
-  const named = Array.from(text.matchAll(label), ([all, name = '']) => (isNamed(all, name) ? name : ''))
+  const named = Array.from(
+    text.matchAll(label),
+    ([all, quoted, name = '']) => quoted ?? (isNamed(all, name) ? name : ''),
+  )
   const [, before = ''] = joined.exec(text) ?? []
   const beside = Array.from(text.matchAll(companion), ([, name = '']) => name)
-  const others = [before, ...beside].filter((name) => !isSite(name))
+  const others = [before, ...beside].filter((name) => isNamed('', name))
   return [mail, ...named, ...others].find((name) => name && !is(goesOn, name) && !isBetween.test(name)) ?? ''
 }
 
 const label = new RegExp(
-  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?["'“„«]?([\\w.@+-]+)`,
+  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?(?:["“„«]([^"”“»\\n]{2,40})["”“»]|["'“„«]?([\\w.@+-]+))`,
   'giu',
 )
-/** "Entro con rodrigo, la clave es ••••••" */
-const companion = /(?:(?<!\p{L})(?:with|using|mit|con|avec|com)\s+|用\s*)["'“„«]?([\w.@+-]+)/giu
+/** "Entro con rodrigo, la clave es ••••••", "sono lucia.bassi" */
+const companion =
+  /(?:(?<!\p{L})(?:(?:with|using|mit|con|avec|com)\s+|(?:i['’]m|i am|bin|soy|suis|sono|sou|ben)\s+(?=\w*[._\d]))|用\s*)["'“„«]?([\w.@+-]+)/giu
 const joined = new RegExp(
-  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*[/|:,(和\\n]\\s*|\\s+(?:and|und|y|et|e|with|mit|con|avec|com)\\s+)["'“„«]?${struck}`,
+  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*[/|:,(和\\n]\\s*|\\s+(?:and|und|y|et|e|with|mit|con|avec|com)\\s+|(?<=[\\d._][\\w.@+-]*)\\s+)["'“„«]?${struck}`,
   'iu',
 )
 const isSite = (word: string) => !word.includes('@') && addressIn(word) !== ''

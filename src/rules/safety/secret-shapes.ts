@@ -16,7 +16,9 @@ export interface Word {
 export const wordsIn = (sentence: string): Word[] => {
   const found = [...sentence.matchAll(pieces)].flatMap(({ 0: raw, index }) => {
     const lead = /^(?:[:'[<]|\*\*)+/.exec(raw)?.[0].length ?? 0
-    const word = raw.slice(lead).replace(/[,;:.?'\]>]+$|\*\*$/g, '')
+    // In quotes, all of it counts: “Gr33n!Shed?”
+    const isQuoted = /["“„«]/.test(sentence[index - 1] ?? '') && /["”“»]/.test(sentence[index + raw.length] ?? '')
+    const word = raw.slice(lead).replace(isQuoted ? /[,.]$/ : /[,;:.?'\]>]+$|\*\*$/g, '')
     return word && !is(idle, word) ? { word, start: index + lead, end: index + lead + word.length } : []
   })
   return found.map((one, place) => {

@@ -58,7 +58,9 @@ function besideName(
   // "Guest wifi, password lakeview", "remember my password hunter", "dass mein Kennwort Sommerregen lautet"
   const isAlone =
     (behind.length === 1 || /^(?:ist|lautet|war)$/.test(behind[1]?.word ?? '')) &&
-    (isBegun.test(before) || (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
+    (isBegun.test(before) ||
+      (isAlong.test(before) && namesSite(before)) ||
+      (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
   const found = behind.find((one) => {
     const { word, isTold, isLast } = one
     if (isStrong(word)) {
@@ -82,6 +84,9 @@ function besideName(
 const reach = 8
 const isBegun =
   /^\W*(?:(?:remember|note|merk dir|recuerda|retiens|ricorda|lembra)\s+)?(?:(?:that|dass)\s+)?(?:my|mein|mi|mon|la mia|minha)\s+(?:[\p{L}-]+\s+)?$/iu
+/** "At club.example with ann and the password sunflower" */
+const isAlong =
+  /(?<!\p{L})(?:and|with|und|mit|y|con|et|avec|e|com)\s+(?:(?:the|my|das|mein|dem|la|mi|le|mon|il|a|minha)\s+)?$/iu
 /** "Sail!2026" is no word of a sentence. */
 const isMade = /^(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
 const isSecond = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“»]?[.!]*$/u
@@ -104,6 +109,9 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
     if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
       if (isMail.test(user)) return word
+      // "Pilates at club.example ⏎ ann.k pane&olio!"
+      const isOwnLine = /(?:^|\n)\s*\S+ $/.test(before) && /^(?:\n|$)/.test(message.slice(start + word.length))
+      if (isOdd && isUser && isForSite && isOwnLine) return word
       // "Student portal ⏎ ann.k ⏎ Brook#519", "sign me in: ann.k Brook#519"
       if (!joint.trim())
         return isOdd && /\d/.test(word) && (isSignIn || hasMail || (joint.includes('\n') && (isUser || isForSite)))
@@ -133,7 +141,7 @@ const asUser = new RegExp(
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
 /** "User ann pass sunflower", "Benutzername: anna, Passwort: sonne": behind a name, any word is one that ends there. */
 const pair = new RegExp(
-  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|pass(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»(),;:，。]{3,}[^\\s"“”„«»(),;:，。.?])(?=["”“»]?(?:$|\\s*[),;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
+  `${users.source}(?:\\s+(?:for|at|für|bei|en|de|para|pour|per|no|na)\\s+\\S+)?${leads}(?!(?:must|may|will|has|${names.goesOn.source})\\s)[^\\s,;，]+[\\s,;，]+(?:(?:and|und|y|et|e)\\s+)?(?:(?:the|my|das|mein|la|mi|le|mon|il|la mia|a|minha)\\s+)?(?:${passwords.source}|${keys.source}|(?:pass|code|codice|código|pin)(?!\\p{L})|it(?=['’]?s| is))${leads}["“„«]?([^\\s"“”„«»(),;:，。]{3,}[^\\s"“”„«»(),;:，。.?])(?=["”“»]?(?:$|\\s*[),;:，。.!?\\n]|\\s+${names.goesOn.source}))`,
   'iu',
 )
 
