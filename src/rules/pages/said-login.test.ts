@@ -20,6 +20,7 @@ test.each([
   ['login for club.example: ann, pw: ••••••. With the new tariff, what do I pay?', 'ann'],
   ['log in at club.example as ann, password ••••••, and send the list to tom@lee.example', 'ann'],
   ['Open club.example, my password is ••••••', ''],
+  ['oops, ••••••', ''],
   ['melde dich bei club.example mit meinem Passwort •••••• an', ''],
   ['entra en club.example con mi clave ••••••', ''],
 ])('“%s” signs in “%s”', (text, name) => expect(userBeside(text)).toBe(name))

@@ -32,6 +32,6 @@ const joined = new RegExp(
   'iu',
 )
 const isSite = (word: string) => !word.includes('@') && addressIn(word) !== ''
-/** Words that only lead to the name, or to the password. */
+/** Words that only lead to the name, or to the password, also to the right one: "oops, ••••••". */
 const isBetween =
-  /^(?:the|an?|der|die|das|de[mnr]?|el|l[aeo]|il|o|mein\w*|m[aio]|mia|mon|minha|meu|this|diese\w*|est[ae]|questa|cette|pw|pass\w*)$/i
+  /^(?:the|an?|der|die|das|de[mnr]?|el|l[aeo]|il|o|mein\w*|m[aio]|mia|mon|minha|meu|this|diese\w*|est[ae]|questa|cette|pw|pass\w*|oops|oeps|ups|hoppla|huch|sorry|perd[oó]n|pardon|scusa|desculpa|no|nein|non|n[aã]o)$/i
