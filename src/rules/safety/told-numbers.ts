@@ -145,7 +145,8 @@ const isOther = (number: string, before: string, after: string) =>
   !isNumber(number) ||
   // "2-9-4" counts nothing.
   !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
-  labelled.test(before) ||
+  // "Changed it to 19-44-70" names no page.
+  (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number)) ||
   isOfPhone.test(number) ||
   // "The combination 4-4-2 or 3-5-2" is one of players.
   (/^\d(?:-\d){2,3}$/.test(number) &&
@@ -168,8 +169,8 @@ const labelled = new RegExp(
   `${
     words(
       `since, until, till, by, from, for, over, about, under, page, room, flight, level, line, bus, train, spot, row, seat, port, every, count, shows, weighs, wiegt, misst, pesa, pèse, street, seit, bis, ab, im, von, für, nr, zeile, linie, zug,
-  zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 号码, 路, 街`,
-      `\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
+  zimmer, platz, zeigt, desde, hasta, por, para, habitación, of, depuis, pour, chambre, dal, per, da, stanza, camera, quarto, kamer, 房间, 号, 路, 街`,
+      `(?<![锁鎖柜箱门]的?)号码|\\p{L}+(?<!geheim)nummer|(?<!(?:card|pin|security) )number|num[eé]ro|número|\\p{L}+(?:straße|strasse)|(?:via|viale|piazza|calle|avenida|plaza|rua|rue|road|avenue)(?: \\p{L}+){1,3}`,
     ).source
   }(?:\\s${tells.source})?[\\s:#.]*$`,
   'iu',

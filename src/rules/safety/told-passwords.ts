@@ -91,7 +91,7 @@ const isAlong =
 const isMade = /^(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
 const isSecond = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“»]?[.!]*$/u
 const beforeName =
-  /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come|de))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu
+  /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise|with|mit|con|avec|com)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come|de))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu
 /** "The password of my iPhone15", "the wifi is called Lakehouse22" */
 const ofOther =
   /(?:(?<!\p{L})(?:an?|for|of|the|my|to|on|at|für|von|auf|bei|eine?n?|mein\p{L}*|d[aeiu][mnrsl]?|del|l[ae]|el|mi|une?|um|uma|pour|mon|per|il|d[ao]|meu|called|named|hei(?:ß|ss)t(?: jetzt)?|llama|(?:s['’])?appelle|chiama|chama|ssid|rete|rede|red|netz|network)|[叫連连])[:\s"“„«]*$/iu
@@ -122,12 +122,15 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
       if (/\p{L}{4}/u.test(word) && isMade.test(word) && (/\s\/\s/.test(joint) || (isOdd && /\d{6}/.test(user))))
         return word
     }
+    // "Entro con paco.rivas y MiPerraLuna3"
+    if (isSignIn && isUser && joint.trim() && isCoined.test(word)) return word
     const isAsUser = (isSignIn && isUser && isSplit) || (isForSite && asUser.test(before))
     return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
   })
   const [, secret = ''] = pair.exec(message) ?? []
   return secret && !is(states, secret) ? [...found, secret] : found
 }
+const isCoined = /^\p{L}+(?:\p{Ll}\p{Lu}\p{L}*|\.\p{Lu}\p{L}+)\d*$/u
 const isMail = /^\S+@[\w-]+\.[\w.-]+$/
 const and = "and|und|y|e|et|en|i|then|dann|luego|después|puis|poi|depois|dan|it['’]s|c['’]est"
 const joined = new RegExp(
