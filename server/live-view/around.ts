@@ -107,7 +107,8 @@ export function around(control: Element): string {
     const row = cell?.closest('tr')
     const rows = Array.from(cell?.closest('table')?.rows ?? []).slice(0, 100)
     if (!cell || !row || !isSmall(row)) return ''
-    const own = rows.flatMap((one) => (one !== row && one.cells[cell.cellIndex]?.innerText.trim()) || [])
+    const beside = rows.map((one) => (one === row ? undefined : one.cells[cell.cellIndex]))
+    const own = beside.flatMap((one) => (one ? textOf(one) : []))
     const isTaken = Array.from(row.cells).some((one, place) => place > 0 && one !== cell && own.includes(textOf(one)))
     const names = [row.cells[0]!, rows[0]!.cells[cell.cellIndex]].map((one) => (one ? textOf(one) : ''))
     return isTaken && rows[0] !== row && names.every((name) => name && name !== label) ? names.join(' · ') : ''

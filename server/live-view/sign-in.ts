@@ -177,7 +177,9 @@ async function send(field: Field): Promise<void> {
     return fitting.find(isAfter) ?? fitting[0] ?? null
   }, words)
   const button = found.asElement() as Field | null
-  if (button) await button.click({ timeout: times.step, noWaitAfter: true }).catch(() => undefined)
+  // A newsletter may lie over it.
+  const pressAnyway = () => button?.evaluate((one) => one.click()).catch(() => undefined)
+  if (button) await button.click({ timeout: times.step, noWaitAfter: true }).catch(pressAnyway)
   else await field.press('Enter', { timeout: times.step, noWaitAfter: true }).catch(() => undefined)
 }
 

@@ -55,6 +55,13 @@ test.each([
   ['my points at club.example?\nann.lee Winter!2031', '', 'https://club.example/', 'ann.lee'],
   ['su club.example sono ann.lee e la password è Winter!2031', '', 'https://club.example/', 'ann.lee'],
   ['my points at club.example? login “Ann Lee” with “Winter!2031”', '', 'https://club.example/', 'Ann Lee'],
+  ['my points? club.example, login is ann.lee and the password Winter!2031', '', 'https://club.example/', 'ann.lee'],
+  [
+    'Os meus pontos em club.example. Utilizador: ann.lee Palavra-passe: Winter!2031',
+    '',
+    'https://club.example/',
+    'ann.lee',
+  ],
   ['my points at club.example (login ann, pw Winter!2031)', '', 'https://club.example/'],
   ['my points at club.example? Member 51360 (Winter!2031)', '', 'https://club.example/', '51360'],
   ['log in at club.example as j.miller with Winter!2031', '', 'https://club.example/', 'j.miller'],

@@ -52,6 +52,8 @@ export async function signInAsTold(job: Job, page: Snapshot): Promise<boolean> {
       waitForCode(message, hostname)
       return true
     }
+    // It has said nothing: nobody could fill in its form.
+    return false
   }
   lvLine5(message, 'The site did not let you in with that.')
   return false

@@ -9,7 +9,7 @@ export function userBeside(text: string): string {
   const mail = /(?<![\w.+-]|(?<!\p{L})(?:to|an|a|à|para)\s)[\w.+-]+@[\w-]+(?:\.[\w-]+)+/iu.exec(text)?.[0]
   // "As j.miller at club.example": where another word is the site, this one is a name.
   const isNamed = (label: string, name: string) =>
-    !isSite(name) || (!/^login/i.test(label) && namesSite(text.replace(name, '')))
+    !isSite(name) || (!/^login\s+\S+$/i.test(label) && namesSite(text.replace(name, '')))
   const named = Array.from(
     text.matchAll(label),
     ([all, quoted, name = '']) => quoted ?? (isNamed(all, name) ? name : ''),

@@ -28,7 +28,7 @@ export const phrases = words(
 /** "The key is patience": only that of a network, or one's own in Spanish, is a password. */
 export const keys = words('key, schlüssel, clave, clé, clef, chiave, chave', `[\\p{L}-]+schlüssel`)
 export const ownKey =
-  /(?<!\p{L})(?:mi|nuestra|con la|y la|usuario \S+,?(?: y)?) clave(?!\p{L})|(?<!\p{L})clave de mi(?!\p{L})/iu
+  /(?<!\p{L})(?:mi|nuestra|con la|y la|usuario \S+,?(?: y)?) clave(?!\p{L})|@\S+ la clave(?!\p{L})|(?<!\p{L})clave de mi(?!\p{L})/iu
 export const pins = words(
   `pin, puk, combo, combination, kombination, zahlenkombination, combinación, combinacion, combinaison, combinazione, combinação, 取件码, pin code, pincode, pin number, geheimzahl, geheimnummer, cvv, cvc, código pin, code pin, codice pin,
   recovery code, backup code, card number, kartennummer, kreditkartennummer, numéro de carte, numero di carta, número do cartão, número de tarjeta, social security number, codice del bancomat`,
@@ -93,7 +93,7 @@ export const onlyNamed =
 
 /** What stands before the name of a user. */
 export const users =
-  /(?:(?<!\p{L})(?:user(?:[ -]?(?:name|id))?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
+  /(?:(?<!\p{L})(?:user(?:[ -]?(?:name|id))?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilizador|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
   `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login,
   log me in, log me into, sign me in, sign me into, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, entro, accede, connecte, me connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,

@@ -60,7 +60,8 @@ function besideName(
     (behind.length === 1 || /^(?:ist|lautet|war)$/.test(behind[1]?.word ?? '')) &&
     (isBegun.test(before) ||
       (isAlong.test(before) && namesSite(before)) ||
-      (/[,(/]\s*$/.test(before) && (has(network, before) || namesSite(before))))
+      (/[,(/]\s*(?:(?:the|my|das|mein|la|mi|le|mon|il|a|minha)\s+)?$/i.test(before) &&
+        (has(network, before) || namesSite(before))))
   const found = behind.find((one) => {
     const { word, isTold, isLast } = one
     if (isStrong(word)) {
