@@ -31,20 +31,34 @@ const drawer = {
 
 let lists: Lists | null = null
 
+/**
+ * When each chat was last touched as the drawer was opened. Somebody reaches for its rows with a thumb: they stay where
+ * they are, whatever happens in their chats meanwhile.
+ */
+const held = new Map<string, number>()
+
+function touchedAt(chat: Chat): number {
+  const time = held.get(chat.id) ?? (chat.updated || 0)
+  held.set(chat.id, time)
+  return time
+}
+
 shows(renderChatList)
 shows(nameOpenChat)
 
 /** Follows every change of a chat, by itself. */
 export function renderChatList(changed: Changed = null): void {
   const places = [panel, drawer].filter(({ side }) => isInView(findId(side)?.closest('aside')))
+  // On a desk the lists always stand there, and follow.
+  if (places[0] !== drawer) held.clear()
   if (places.length === 0) {
     lists = null
     return
   }
   readChatPending164()
   const known = lists
-  const isSame = known && changed && Array.from(changed).every((chat) => isInPlace(chat, known, titleHolds))
-  lists = isSame ? known : listedChats(titleHolds)
+  const isSame = known && changed && Array.from(changed).every((chat) => isInPlace(chat, known, titleHolds, touchedAt))
+  lists = isSame ? known : listedChats(titleHolds, touchedAt)
   const { imagine, projects, normal, archived } = lists
   const isEmpty = normal.length + archived.length === 0
   const isAlone = imagine.length + projects.length === 0
@@ -76,7 +90,7 @@ function nameOpenChat(): void {
 function* underDays(chats: Chat[]): Generator<KeyedRow> {
   let last = ''
   for (const chat of chats) {
-    const age = chat.pinned || chatSearch() ? '' : ageGroup(chat.updated)
+    const age = chat.pinned || chatSearch() ? '' : ageGroup(touchedAt(chat))
     if (age && age !== last) yield [`age ${age}`, html`<p class="list-age">${age}</p>`]
     last = age
     yield toRow(chat)

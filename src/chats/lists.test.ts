@@ -198,6 +198,29 @@ test('a chat that somebody writes in rises in its list', () => {
   expect(titles('chatsPanelList175')).toEqual(['a', 'b'])
 })
 
+test('in the open drawer no row moves under the thumb, but for what is done to it there', () => {
+  document.querySelector('#chatsPanelList175')!.remove()
+  const drawer = document.querySelector('#drawerChatsList176')!
+  const setOpen = (isOpen: boolean) => {
+    drawer.id = isOpen ? 'drawerChatsList176' : 'closed'
+    renderChatList()
+  }
+  const change = (id: string, fields: Partial<Chat>) => {
+    save(Object.assign(state.chats[id]!, fields))
+    paintNow()
+    renderChatList()
+    return titles(drawer.id)
+  }
+  for (const [place, name] of ['a', 'b', 'c'].entries()) addChat(name, { updated: place + 1 })
+  setOpen(false)
+  setOpen(true)
+  expect(change('a', { updated: 9 })).toEqual(['c', 'b', 'a'])
+  expect(change('b', { pinned: true })).toEqual(['b', 'c', 'a'])
+  setOpen(false)
+  setOpen(true)
+  expect(titles(drawer.id)).toEqual(['b', 'a', 'c'])
+})
+
 test('a turn that begins changes one row, and the row that has the focus keeps it', () => {
   addChat('a', { updated: 2 })
   addChat('b', { updated: 1 })
