@@ -70,6 +70,11 @@ test.each<[what: string, markup: string, says: string]>([
     'Blue 39 €',
   ],
   [
+    'its whole row, also where some cells are empty',
+    '<table><tr><td>Course<td>Note<td>Price<td>Action<tr><td>Yoga<td><td>39 €<td><a id=it href=#1>Cancel</a><tr><td>Judo<td>full<td>20 €<td></table>',
+    'Yoga 39 €',
+  ],
+  [
     'a price in one piece, in whatever boxes it lies',
     '<div><div>Pilates</div><div>CHF</div><div>14.00 a time</div><div>38.00</div><div>CHF</div><button id=it>Join</button></div>',
     'Pilates · CHF 14.00 a time · 38.00 CHF',

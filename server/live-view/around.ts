@@ -106,12 +106,15 @@ export function around(control: Element): string {
     const cell = control.closest('td')
     const row = cell?.closest('tr')
     const rows = Array.from(cell?.closest('table')?.rows ?? []).slice(0, 100)
-    if (!cell || !row || !isSmall(row)) return ''
+    const [head] = rows
+    if (!cell || !row || !head || !isSmall(row)) return ''
     const beside = rows.map((one) => (one === row ? undefined : one.cells[cell.cellIndex]))
     const own = beside.flatMap((one) => (one ? textOf(one) : []))
-    const isTaken = Array.from(row.cells).some((one, place) => place > 0 && one !== cell && own.includes(textOf(one)))
-    const names = [row.cells[0]!, rows[0]!.cells[cell.cellIndex]].map((one) => (one ? textOf(one) : ''))
-    return isTaken && rows[0] !== row && names.every((name) => name && name !== label) ? names.join(' · ') : ''
+    const others = Array.from(row.cells).flatMap((one, place) => (place > 0 && one !== cell ? textOf(one) : []))
+    // A course may have no note, and nothing to press: that makes no timetable of its list.
+    const isTaken = others.some((text) => own.includes(text) && (text || !others.some(Boolean)))
+    const names = [row.cells[0]!, head.cells[cell.cellIndex]].map((one) => (one ? textOf(one) : ''))
+    return isTaken && head !== row && names.every((name) => name && name !== label) ? names.join(' · ') : ''
   }
 
   // A whole page with thousands of links is no row, and takes long to look through.
