@@ -52,6 +52,7 @@ test.each([
   ['Thursday, 12/31 at 10:00 AM', 1],
   ['Thursday 24/7, 2/3 full', 1],
   ['Mi 30.12., 9.00–12.00 Uhr', 1],
+  ['Mi, 30.12.2026, 9.00 Uhr', 1],
   ['Kapitel 3.2. und 4.1.', 0],
   ['18:30, table for 4', 0],
   ['You may take 2 of them', 0],

@@ -90,7 +90,8 @@ export function datesIn(line: string): number {
     return steps.length > 0 && (wordsOfDates().has(word) || isShort())
   }
   // "Quinta, 31/12", "Thursday, 12/31" and "Mi 30.12.": without its weekday that may be 31 of 12.
-  const dated = /(?<!\p{L})(?:(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})|(\p{L}{2,})\.?,? (\d{1,2})\. ?(\d{1,2})\.)(?!\d)/gu
+  const dated =
+    /(?<!\p{L})(?:(\p{L}{3,})\.?,? (\d{1,2})\/(\d{1,2})|(\p{L}{2,})\.?,? (\d{1,2})\. ?(\d{1,2})\.(?:20\d\d)?)(?!\d)/gu
   const short = Array.from(text.matchAll(dated), ([, ...parts]) => parts.filter((part) => part !== undefined)).filter(
     ([word = '', ...numbers]) => numbers.some((number) => Number(number) <= 12) && isOfWeek(word),
   )
