@@ -20,8 +20,9 @@ export function userBeside(text: string): string {
   return [mail, ...named, ...others].find((name) => name && !is(goesOn, name) && !isBetween.test(name)) ?? ''
 }
 
+/** "As user ann": only the word right before the name leads to it. */
 const label = new RegExp(
-  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?(?:["“„«]([^"”“»\\n]{2,40})["”“»]|["'“„«]?([\\w.@+-]+))`,
+  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}|\\s+${users.source}(?![\\w.@+-])))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?(?:["“„«]([^"”“»\\n]{2,40})["”“»]|["'“„«]?([\\w.@+-]+))`,
   'giu',
 )
 /** "Entro con rodrigo, la clave es ••••••", "sono lucia.bassi" */
