@@ -65,6 +65,7 @@ test.each([
   ['my points at club.example (login ann, pw Winter!2031)', '', 'https://club.example/'],
   ['my points at club.example? Member 51360 (Winter!2031)', '', 'https://club.example/', '51360'],
   ['log in at club.example as j.miller with Winter!2031', '', 'https://club.example/', 'j.miller'],
+  ['log in at club.example as lu with Winter!2031', '', 'https://club.example/', 'lu'],
   ['log in at club.example as ann', 'Winter!2031', 'https://club.example/'],
   ['log in at club.example as ann', 'Sorry, it’s Winter!2031 with a capital W', 'https://club.example/'],
   ['Look at shop.example. Then log in to club.example as ann with Winter!2031', '', 'https://club.example/'],

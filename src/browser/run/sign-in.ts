@@ -67,8 +67,7 @@ function toldFor({ messages }: Chat, card: Message, host: string): Message | und
   return messages.findLast((message, at) => {
     const secret = confidedTo(message.content).at(-1)
     if (message.role !== 'user' || tried.has(message) || !secret || !mayBeLogin(message.content, secret)) return false
-    // "j.miller" looks like one.
-    const [site, other] = sitesBeside(message.content.replace(userBeside(message.content), ''))
+    const [site, other] = sitesBeside(message.content)
     return site ? !other && isOneOf(host, [site]) : isOwnSite && (message === order || at > place)
   })
 }
@@ -84,7 +83,10 @@ function userOf({ messages }: Chat, said: Message, host: string): string {
 
 /** Where a message names several sites, the password is for the one in its own sentence. */
 function sitesBeside(text: string): string[] {
-  const sites = sitesIn(text)
+  // "j.miller" looks like one.
+  const [user] = sitesIn(userBeside(text))
+  const named = (part: string) => sitesIn(part).filter((site) => site !== user)
   const sentence = text.split(/[.!?;。！？；]\s|\n\n/).find((part) => part.includes(struck)) ?? ''
-  return sites.length > 1 && sitesIn(sentence).length > 0 ? sitesIn(sentence) : sites
+  const [sites, beside] = [named(text), named(sentence)]
+  return sites.length > 1 && beside.length > 0 ? beside : sites
 }
