@@ -164,8 +164,9 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
   const known = task.sent?.find(({ id }) => id === sending.id)
   if (known) return void Object.assign(known, sending)
   // Of what only seems to ask just the latest is kept. The page still tells of the others, and they are none of the latest press.
-  if (run.noted?.has(sending.id)) return
-  run.noted = new Set([...(run.noted ?? []), sending.id])
+  run.noted ??= new Set()
+  if (run.noted.has(sending.id)) return
+  run.noted.add(sending.id)
   // The user has said yes after all.
   if (sending.weight === 'deed') task.declined = task.declined?.filter((label) => label !== sending.label)
   const past = pastOf(run)
