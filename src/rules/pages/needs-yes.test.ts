@@ -386,13 +386,16 @@ test('two adults aren’t the second day of the calendar above them, and what th
   expect(asked.lines).toEqual(['2 adults 48 €', '18'])
 })
 
-test('a date below a heading is told without the hours that stand there to be pressed', () => {
-  const elements = ['8:40', '11:00', 'Book'].map((text) => ({ text }))
-  const text = 'Your visit\nTuesday 5 January 8:40 11:00\nName\nBook'
+test.each([
+  ['without the hours that stand there to be pressed', 'Tue 5', ['8:40', '11:00'], ' 8:40 11:00', 'Tue 5'],
+  ['whole, though its number is a button of the calendar', '5', ['4', '5', '6'], '', 'Tuesday 5 January'],
+])('a date below a heading is told %s', (_, chosen, buttons, behind, told) => {
+  const elements = [...buttons, 'Book'].map((text) => ({ text }))
+  const text = `Your visit\nTuesday 5 January${behind}\nName\nBook`
   const page = { url: 'https://a.example/', text, headings: ['Your visit'], elements }
-  const press = { kind: 'press', label: 'Book', around: '', filled: [['Name', 'Ann Lee']], chosen: ['Tue 5'] } as const
+  const press = { kind: 'press', label: 'Book', around: '', filled: [['Name', 'Ann Lee']], chosen: [chosen] } as const
   const it = unpack('request', 'POST', 'https://a.example/book', '{"name":"Ann Lee"}')
-  expect(tell(it, { ...press, page }).lines).toEqual(['Name: Ann Lee', 'Your visit', 'Tue 5'])
+  expect(tell(it, { ...press, page }).lines).toEqual(['Name: Ann Lee', 'Your visit', told])
 })
 
 test('what is to go is told without the row of another thing that only that one’s day is known of', () => {

@@ -237,8 +237,8 @@ function dateUnder(heading: string, page: Press['page']): string {
   const lines = linesOf(page)
   const line = lines[lines.lastIndexOf(heading) + 1] ?? ''
   const isDate = page.headings?.includes(heading) === true && lines.includes(heading) && datesIn(line) === 1
-  // What can still be pressed there isn't what was chosen.
-  const holdsControl = page.elements?.some(({ text }) => text !== '' && isIn(line, text)) === true
+  // What can still be pressed there isn't what was chosen. A mere "5" is a day of the calendar above.
+  const holdsControl = page.elements?.some(({ text }) => /\D/.test(text) && isIn(line, text)) === true
   return isDate && line.length <= most.row && !holdsControl ? line : ''
 }
 
