@@ -5,7 +5,7 @@ import { lvElByRef5, wordsOn } from '#browser/task/checklist'
 import { lineOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot } from '#browser/task/task-record'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { agreesToTracking } from '#rules/pages/cookie-walls'
+import { consentsOn } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { isIn, tell } from '#rules/pages/question-before-sending'
 import { unpack } from '#rules/pages/read-request'
@@ -39,7 +39,7 @@ export function consentFor(page: Snapshot, step: PlannedStep, task: BrowserTask)
   if (action === 'navigate') return elsewhere(page, url, task) ?? atOnce(page, url, task)
   if (action === 'click') {
     const meant = controlsMeant(page, step)
-    const consent = meant.find((control) => agreesToTracking(page, control))
+    const consent = consentsOn(page).find((control) => meant.includes(control))
     if (consent)
       return {
         question: words('question.tracking', { host: where, label: cut(oneLine(consent.text), 60) }),

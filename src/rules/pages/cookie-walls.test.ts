@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { controls, pageOf } from '#browser/task/judging.fixture'
-import { agreesToTracking, cookieWall } from '#rules/pages/cookie-walls'
+import { consentsOn, cookieWall } from '#rules/pages/cookie-walls'
 import { judge, type Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { openHabits } from '#rules/pages/sent-all-the-time'
@@ -120,9 +120,9 @@ test.each([
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(refusal)
   const yes = page.elements[refusal === page.elements[0]!.text ? page.elements.length - 1 : 0]!
-  expect(agreesToTracking(page, yes)).toBe(true)
+  expect(consentsOn(page)).toContain(yes)
   if (!refusal) return
-  expect(agreesToTracking(page, page.elements.find((one) => one.text === refusal)!)).toBe(false)
+  expect(consentsOn(page).map(({ text }) => text)).not.toContain(refusal)
   // Whatever is no deed asks neither the user nor a model.
   const press: Press = { kind: 'press', label: refusal, around: '', filled: [], page }
   const weights = ways.map(
@@ -177,7 +177,7 @@ test('a button of the page below a banner belongs to the page', () => {
     elements: controls('button Accept all', 'button Settings', 'button Join', 'button Decline', 'button Accept'),
   })
   expect(lvAutoGate5(page)).toBe(null)
-  expect(page.elements.map((element) => agreesToTracking(page, element))).toEqual([true, false, false, false, false])
+  expect(consentsOn(page)).toEqual([page.elements[0]])
 })
 
 test('takes no long time for any page', () => {

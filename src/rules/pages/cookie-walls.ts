@@ -166,12 +166,12 @@ export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own
 
 const fewButtons = 4
 
-/** Whoever presses it is watched from then on. */
-export function agreesToTracking<Own extends Button>(page: Page<Own>, element: Own): boolean {
+/** Whoever presses one of these is watched from then on. */
+export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
   const { answers = [] } = wallOn(page) ?? {}
-  const own = answers.find((control) => control.element === element)
-  if (!own || isRefusal(own) || isElse.test(own.label)) return false
-  return agrees.test(own.label) || answers.length <= fewButtons
+  const agreesTo = (control: Control<Own>) =>
+    !isRefusal(control) && !isElse.test(control.label) && (agrees.test(control.label) || answers.length <= fewButtons)
+  return answers.filter(agreesTo).map(({ element }) => element)
 }
 
 /** Somebody has said no to it by a button with this label. */
