@@ -5,12 +5,14 @@ export const struck = '••••••'
 
 /** A plain word or number is struck out where it stands alone, and not from the middle of others. `out` holds them in turn. */
 export function strikeOut(text: string, secrets: Iterable<string>): { rest: string; out: string[] } {
-  // The longest first, or a part of it would stay.
-  const sorted = [...secrets].sort((one, other) => other.length - one.length)
-  const forms = sorted.map((secret) => {
-    const isWord = /^[\p{L}\d]+$/u.test(secret)
-    return isWord ? `(?<!${besideIt})${secret}(?!${besideIt})` : escapePattern(secret)
-  })
+  // The longest first, or a part of it would stay. One with a sign in it is longer than any word that begins there.
+  const there = [...new Set(secrets)]
+    .filter((secret) => text.includes(secret))
+    .sort((one, other) => other.length - one.length)
+  const isWord = (secret: string) => /^[\p{L}\d]+$/u.test(secret)
+  const odd = there.filter((secret) => !isWord(secret)).map(escapePattern)
+  const words = there.filter(isWord).join('|')
+  const forms = words ? [...odd, `(?<!${besideIt})(?:${words})(?!${besideIt})`] : odd
   const out: string[] = []
   if (forms.length === 0) return { rest: text, out }
   const hide = (secret: string) => {

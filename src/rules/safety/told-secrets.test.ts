@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { expectLittleWork } from '../../../tests/support/hostile'
 import harmless from './no-secrets.txt?raw'
 import { strikeOut } from './struck'
 import { confidedIn } from './told-secrets'
@@ -21,4 +22,10 @@ test.each(rows(harmless))('%s holds none', (row) => {
 
 test('of a password that begins with another one nothing stays', () => {
   expect(strikeOut('moon#river99 and moon', ['moon', 'moon#river99']).out).toEqual(['moon#river99', 'moon'])
+})
+
+test('however many there are, and however often each was told, they are struck out', () => {
+  const list = Array.from({ length: 30_000 }, (_, place) => `moon${place % 3000}`)
+  expectLittleWork(() => expect(strikeOut('At night moon7 rose', list).out).toEqual(['moon7']))
+  expectLittleWork(() => expect(strikeOut(list.join(' '), list).out).toEqual(list))
 })
