@@ -7,7 +7,7 @@ import { confidedIn, loginAlone } from '#rules/safety/told-secrets'
 /** The text as everybody else may read it. Where a sign-in waits for the user, a login needs no words around it. */
 export function withoutConfided(text: string, isAtSignIn = false): string {
   if (spared.has(text)) return text
-  const told = [...confidedIn(text), ...confidedAgain(text), ...(isAtSignIn ? loginAlone(text) : [])]
+  const told = [...confidedIn(text, confidedAgain(text)), ...(isAtSignIn ? loginAlone(text) : [])]
   const { rest, out } = strikeOut(text, told)
   // It need not be read again with each question.
   noteRead(rest)
@@ -18,10 +18,12 @@ export function withoutConfided(text: string, isAtSignIn = false): string {
 
 /** "Still ann with sunflower": whoever signs in again names it in whatever way, and elsewhere it may be a flower. */
 function confidedAgain(text: string): string[] {
+  const isSpared = (secret: string) => [...spared].some((message) => message.includes(secret))
+  const again = [...confidedSoFar()].filter((secret) => text.includes(secret) && !isSpared(secret))
+  if (again.length === 0) return again
   const isAtSite = namesSite(text) || has(signsIn, text)
   const words = new Set(wordsIn(text).map(({ word }) => word))
-  const isSpared = (secret: string) => [...spared].some((message) => message.includes(secret))
-  return confidedSoFar().filter((secret) => words.has(secret) && (isAtSite || isStrong(secret)) && !isSpared(secret))
+  return again.filter((secret) => words.has(secret) && (isAtSite || isStrong(secret)))
 }
 
 /** What a model is told of a message, or of a part of it. One from before they were struck out may hold some still. */

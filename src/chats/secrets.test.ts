@@ -16,6 +16,12 @@ test('a password that was told before is known again where somebody signs in, an
   expect(withoutConfided('When do I plant a sunflower?')).toContain('sunflower')
 })
 
+test('a password that was told before still locks a file, and is told to guests', () => {
+  withoutConfided('My wifi password is Lark-7-ferries')
+  const orders = ['Make a QR code for the wifi, password Lark-7-ferries', 'Tell Tom that it is Lark-7-ferries']
+  expect(orders.map((order) => withoutConfided(order))).toEqual(orders)
+})
+
 test('a password of an earlier message is in nothing that a model reads, and that of a file is', () => {
   noteConfided('club.example login: ann pw: Moss_5519x, whats my balance')
   noteConfided('Zip my photos with the password Lark-7-ferries')

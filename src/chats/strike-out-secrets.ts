@@ -21,7 +21,7 @@ export function confidedTo(message: string, part: string = message): readonly st
   return (confided.get(message) ?? []).slice(first, first + count(part))
 }
 
-export const confidedSoFar = (): string[] => [...confided.values()].flat()
+export const confidedSoFar = (): Set<string> => new Set([...confided.values()].flat())
 
 /** What the user has said to be no secret: it goes to a model as it was written. */
 export const spared = new Set<string>()

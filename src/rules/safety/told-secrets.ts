@@ -67,9 +67,12 @@ const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
   /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|[密口暗锁鎖パ비]/iu
 
-/** Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work. */
-export function confidedIn(text: string): string[] {
-  const secrets = secretsIn(text)
+/**
+ * Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work.
+ * `known` are words of it that are secrets by what was said before.
+ */
+export function confidedIn(text: string, known: readonly string[] = []): string[] {
+  const secrets = [...secretsIn(text), ...known]
   if (secrets.length === 0) return secrets
   // "Create a reservation at club.example, user ann, pw …" is done there, and not with the password.
   const isSignIn = has(signsIn, text) && namesSite(text)
