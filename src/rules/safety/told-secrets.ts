@@ -34,9 +34,9 @@ export function secretsIn(text: string): string[] {
     .replaceAll('`', '"')
     // The end of an address: "?user=55&since=1766682"
     .replace(/(?<!\S)\S*[?&]\w+=\S*/g, ' ')
-    .split('\n')
-    .filter((line) => !isProgram.test(line))
-    .join('\n')
+    .split(/(\n\s*\n)/)
+    .map(withoutProgram)
+    .join('')
     .trim()
   const found = passagesIn(told).flatMap(inPassage)
   return [...new Set(found)].filter((secret) => secret.length >= 3 && !secret.includes('••'))
@@ -128,6 +128,14 @@ export const namesSecret = (text: string): boolean =>
 /** No note is a place for them. */
 export const isOfBank = (text: string): boolean => has(bank, text)
 
+/** What stands between two lines of a program belongs to it, too: "if (!user.password) return", comments, fields. */
+function withoutProgram(paragraph: string): string {
+  const lines = paragraph.split('\n')
+  const first = lines.findIndex((line) => isProgram.test(line))
+  if (first < 0) return paragraph
+  const last = lines.findLastIndex((line) => isProgram.test(line))
+  return [...lines.slice(0, first), ...lines.slice(last + 1)].join('\n')
+}
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =
-  /[{};]\s*$|[=!]=|^\s*[{<]|\w\(.*\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s.*[=(]|=\s*\w+\.\w+\./
+  /[{};]\s*$|[=!]=|^\s*[{<]|\w\([^)]{0,300}\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s[^=(]{0,300}[=(]|=\s*\w+\.\w+\./
