@@ -105,7 +105,8 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
   const found = words.flatMap(({ word, start, isLast }) => {
     const before = message.slice(Math.max(0, start - 100), start)
     const [, user = '', joint = ''] = joined.exec(before) ?? []
-    const isUser = /[\d._@]/.test(user)
+    // "Windows 11 (beta)" and "page 12 / Bern" name none.
+    const isUser = /[\d._@]/.test(user) && /\p{L}|\d{5}/u.test(user)
     const isSplit = /[/|(]|:$/.test(joint)
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
     if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
@@ -125,7 +126,11 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     }
     // "Entro con paco.rivas y MiPerraLuna3"
     if (isSignIn && isUser && joint.trim() && isCoined.test(word)) return word
-    const isAsUser = (isSignIn && isUser && isSplit) || (isForSite && asUser.test(before))
+    const [asOne, isListed] = (isForSite && asUser.exec(before)) || []
+    // Where nobody signs in, "trains.example: Bern, Basel" lists what is looked for, and "with Tom and Anna" names people.
+    const isOther =
+      !isSignIn && ((isListed && !joint.includes('/')) || [user, word].every((one) => /^\p{Lu}/u.test(one)))
+    const isAsUser = (isSignIn && isUser && isSplit) || (asOne && !isOther)
     return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
   })
   const [, secret = ''] = pair.exec(message) ?? []
@@ -139,7 +144,7 @@ const joined = new RegExp(
   'iu',
 )
 const asUser = new RegExp(
-  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:[:：(]|(?<!\\p{L})(?:with|using|mit|con|avec|com|are|sind|son|sont|sono|são)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
+  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:([:：(]|(?<!\\p{L})(?:are|sind|son|sont|sono|são)\\s)|(?<!\\p{L})(?:with|using|mit|con|avec|com)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
   'iu',
 )
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
