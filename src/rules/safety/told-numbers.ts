@@ -110,6 +110,8 @@ export const opensThing = (text: string, isSignIn: boolean): boolean =>
 
 const isNumber = (number: string) => isCode(number) || !/^\S+$/.test(number) || !/\d/.test(number)
 const digit = `(?:${[...numberWords].flatMap(([name, value]) => (value >= 1 && name.length > 1 ? name : [])).join('|')}|zero|null|eins|zwo|uno|cero|zéro|meia|nul|een|twee|drie|vijf|zes|zeven|negen)`
+/** "Nine one", with which a number in words begins */
+export const inWords = new RegExp(`${digit}[\\s,-]{1,2}(?:oh|${digit})|[零〇一二三四五六七八九]{3}`, 'iu')
 const turn = '\\d{1,2}\\s(?:right|left|rechts|links|derecha|izquierda|droite|gauche|destra|sinistra|direita|esquerda)'
 const letter = '(?!\\p{Script=Han})[\\p{L}\\d]'
 const numbers = new RegExp(

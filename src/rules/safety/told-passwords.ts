@@ -16,12 +16,13 @@ const { keys, network, passwords, pins, states, users } = names
 
 /** "PW: moonriver", "Laptop password Bluebird77", "it's sunflower, my email password" */
 export function besideNames(sentence: string, isLogin: boolean): string[] {
-  const words = wordsIn(sentence)
+  const [certain, perhaps] = [[...sentence.matchAll(passwords)], [...sentence.matchAll(others)]]
+  const words = certain.length + perhaps.length > 0 ? wordsIn(sentence) : []
   // "La clave del banco" is one, "la clave del éxito" is none: of others only its looks tell.
   const isOwn = has(network, sentence) || names.ownKey.test(sentence)
   return [
-    ...Array.from(sentence.matchAll(passwords), (name) => besideName(sentence, words, name, true, isLogin)),
-    ...Array.from(sentence.matchAll(others), (name) => besideName(sentence, words, name, isOwn, false)),
+    ...certain.map((name) => besideName(sentence, words, name, true, isLogin)),
+    ...perhaps.map((name) => besideName(sentence, words, name, isOwn, false)),
     ...Array.from(sentence.matchAll(phrase), ([, secret = '']) => secret.trim()),
     // "The password to Netflix" is that of a thing, and "a senha para entrar" says what for.
     ...Array.from(sentence.matchAll(changed), ([, secret = '']) =>

@@ -18,7 +18,7 @@ import {
 } from '#rules/safety/secret-names'
 import { has, isPlain, isStrong, namesSite, wordsIn } from '#rules/safety/secret-shapes'
 import { struck } from '#rules/safety/struck'
-import { numbersIn, opensThing } from '#rules/safety/told-numbers'
+import { inWords, numbersIn, opensThing } from '#rules/safety/told-numbers'
 import { behindUser, besideNames, ofNetwork } from '#rules/safety/told-passwords'
 
 /**
@@ -52,20 +52,23 @@ function inPassage(written: string): string[] {
   return [...ofSentences, ...behindUser(passage, words), ...ofNetwork(passage, words), ...numbersIn(passage)]
 }
 
-/** In a long text each paragraph or sentence is for itself, and most of them speak of nothing like it. */
+/**
+ * In a long text each paragraph or sentence is for itself. Most of what people write speaks of nothing like it, and a closer
+ * look takes a hundred times as long.
+ */
 function passagesIn(text: string): string[] {
-  if (text.length <= longest) return [text]
-  const parts = text.split(/\n\s*\n/).flatMap((part) => (part.length <= longest ? part : part.split(sentenceEnd)))
+  const parts = text.length <= longest ? [text] : text.split(/\n\s*\n/)
   return parts
+    .flatMap((part) => (part.length <= longest ? part : part.split(sentenceEnd)))
     .flatMap((part) => (part.length <= longest ? part : (part.match(pieces) ?? [])))
-    .filter((part) => part.length <= longest && mayTell.test(part))
+    .filter((part) => part.length <= longest && (mayTell.test(part) || inWords.test(part)))
 }
 const longest = 400
 /** "Alarm code:" belongs to what stands below. */
 const sentenceEnd = /\n(?<![:：]\s*\n)|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
 const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
-  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|[密口暗锁鎖パ비]/iu
+  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|parola|[密口暗锁鎖パ비]/iu
 
 /**
  * Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work.
