@@ -1,6 +1,6 @@
 import type { Note } from '#core/records'
 import { state } from '#core/state'
-import { isSecretNote, liveNotes } from '#memory/notes'
+import { isSecretNote, liveNotes, longestTitle } from '#memory/notes'
 import { tellingWords } from '#memory/records-for-question'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { passwords, pins, tells } from '#rules/safety/secret-names'
@@ -87,10 +87,19 @@ export function titleOfSecret(text: string): string {
   let [first, last] = [0, pieces.length - 1]
   while (first < last && isAround(first)) first += 1
   while (last > first && isAround(last)) last -= 1
-  const name = text.trim().slice(pieces[first]?.start, pieces[last]?.end)
+  let name = ''
+  let from = pieces[first]?.start
+  // "The wifi password is ••••••, the network is called Larch" names it on both sides.
+  for (let at = first; at < last; at += 1) {
+    if (!pieces[at]!.text.includes(struck)) continue
+    let left = at
+    while (left > first && isAround(left - 1)) left -= 1
+    name += text.trim().slice(from, pieces[left]!.start).trimEnd()
+    from = pieces[at]!.end
+  }
+  name += text.trim().slice(from, pieces[last]?.end)
   return begunLarge(cut(name.replaceAll(struck, '').replace(/\s+/g, ' ').trim(), longestTitle))
 }
-const longestTitle = 60
 
 /** Those that have every telling word of what is asked, the latest first. A "wifi code" may be kept as a password. */
 function notesMeant(text: string): Note[] {

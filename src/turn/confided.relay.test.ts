@@ -67,6 +67,12 @@ test.each([
     "qual è il codice dell'armadietto?",
   ],
   ['lembre que o código do armário é 4471', '4471', 'Código do armário', 'qual é o código do armário?'],
+  [
+    'Merk dir: das WLAN-Passwort der Ferienwohnung ist Seestern2024, das Netz heißt Haus-am-See',
+    'Seestern2024',
+    'WLAN-Passwort der Ferienwohnung, das Netz heißt Haus-am-See',
+    'Wie ist das WLAN-Passwort der Ferienwohnung?',
+  ],
   ['记住储物柜的密码是4471', '4471', '储物柜的密码', '储物柜的密码是什么？'],
 ])('“%s” lies in a note that no model is shown, and is found there again', async (text, secret, title, question) => {
   await around.say(text)
@@ -78,6 +84,20 @@ test.each([
   expect(askedToAnswer()).toEqual([])
   await around.say('How tall is the Matterhorn?', chatId)
   expect(isAnywhere(secret)).toBe(false)
+})
+
+test('who tells the codes of a card and a phone hears which one can be kept, and how', async () => {
+  await around.say('Merk dir den Code vom Schuppen: 4711')
+  const answer = await around.say('Die PIN von meiner Karte ist 5521 und die vom Handy 8822, merk dir beide')
+  expect(answer.content).toMatch(/Codes von Bank und Karten.*Andere Codes sag mir/)
+  expect(state.notes74).toHaveLength(1)
+})
+
+test('a password in a question brings no other code to mind', async () => {
+  await around.say('Merk dir den Code vom Schuppen: 4711')
+  await around.say('Mein Netflix-Passwort lautet Mondfluss und es geht nicht, was kann ich tun?')
+  expect(askedToAnswer()).toHaveLength(1)
+  expect(JSON.stringify(askedToAnswer())).not.toContain('A note that may answer this')
 })
 
 test('what was told before messages were struck out reaches no model either', async () => {

@@ -17,7 +17,7 @@ import type { Dispatch } from '#talk/turn-record'
 /** Puts what was struck out of the message into notes that no model is shown, one for each thing. */
 export async function keepSecret({ chat, text, said, generation }: Asked, name = ''): Promise<Dispatch> {
   const words = memorySays(said)
-  if (isOfBank(text)) return say(chat, words('secret'))
+  if (isOfBank(text)) return say(chat, words('secretOfBank'))
   const message = findMessage(chat, generation.messageId20)?.content ?? text
   const parts = name ? [text] : text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
   const told = parts.map((part) => ({
