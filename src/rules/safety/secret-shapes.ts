@@ -62,8 +62,9 @@ export const isAddress = /^(?:https?:\/\/\S+|(?:[\w-]+\.)+\p{L}{2,}(?:[/:?]\S*)?
 const isNumbered =
   /^(?:\p{Lu}{1,5}[-_]?\d+|\p{L}+-\p{Lu}{1,3}\d+\p{L}*|\d+[-_]?\p{L}+|0x[\da-f]+|\d[\d.:/-]*\p{L}{0,3}|\p{L}+\d{1,2}|\d[\d-]*T[\d:.]+Z?)$/u
 
-/** "#ffee00", "#Sommer2031", "user_id2", "node@20", "C++17" */
-export const isName = /^#[\p{L}\d_]+$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
+/** "#ffee00", "#Sommer2031", "#A4471-X", "user_id2", "node@20", "C++17", "1.20.1-2+deb12", "*never*" */
+export const isName =
+  /^#[\p{L}\d_-]+$|^(?:\d+:)?v?\d+\.\d+[\w.:~+-]*$|^([*_])\p{L}+\1$|^[a-z\d]+(?:_[a-z]*\d*)+$|^[\w/-]+@[\d.^~]+$|^[A-Z]{1,5}(?:\+\+|_)\d+$/u
 
 /** "8842", "2580#", "0-7-3-9", "C4482", "45B78", and no year */
 export const isCode = (word: string) =>
