@@ -83,6 +83,8 @@ function proofOf(
   const { names, isElse, isSure } = thing
   const isWith = withIt.test(before)
   if (isTyped.test(before) || (isWith && (isSure || isOpened))) return 2
+  // "Forged in 1642"
+  if (/^1\d{3}$/.test(number) && inYear.test(before)) return 0
   const isTold =
     isWith ||
     told.test(before) ||
@@ -191,6 +193,7 @@ const isGerman =
 const isHour = /^(?:[01]\d|2[0-3])[0-5]\d$/
 const atHour =
   /(?<!\p{L})(?:at|um|à|alle|las|às|om|opens|closes|öffnet|schließt|abre|cierra|ouvre|ferme|apre|chiude|fecha)\s$/iu
+const inYear = /(?<!\p{L})(?:in|en|em|nel|anno|jahr)\s$/iu
 const sizes = words(
   'wide, width, height, breit, breite, höhe, ancho, ancha, anchura, de large, de haut, largeur, hauteur, largo, larga, larghezza, altezza, largura, altura, 宽, 高',
 )
