@@ -86,5 +86,7 @@ export function respeller(
       name[0] === word[0] && dlDist100(word, name, maxTypoDist100(name.length)) <= maxTypoDist100(name.length)
     return listedWords.find(isMeant) ?? ''
   }, 5000)
-  return (text) => text.replace(/\p{L}{3,16}/gu, (written) => right(written.toLowerCase()) || written)
+  return (text) => text.replace(alone, (written) => right(written.toLowerCase()) || written)
 }
+/** In "Pasword123" and "Pasword!1" nothing was missed: they are names or passwords. */
+const alone = /(?<![\p{L}\d!#$%&*+@^_~])\p{L}{3,16}(?![\p{L}\d]|[!#$%&*+@^_~?]+[\p{L}\d]|[.-]\d)/gu
