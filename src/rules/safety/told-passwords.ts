@@ -108,7 +108,8 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     const [, user = '', joint = ''] = joined.exec(before) ?? []
     // "Windows 11 (beta)" and "page 12 / Bern" name none.
     const isUser = /[\d._@]/.test(user) && /\p{L}|\d{5}/u.test(user)
-    const isSplit = /[/|(]|:$/.test(joint)
+    // "Log in to club.example (ann, …)"
+    const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !namesSite(user))
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
     if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
       if (isMail.test(user)) return word
@@ -145,7 +146,7 @@ const joined = new RegExp(
   'iu',
 )
 const asUser = new RegExp(
-  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@).*(?:([:：(]|(?<!\\p{L})(?:are|sind|son|sont|sono|são)\\s)|(?<!\\p{L})(?:with|using|mit|con|avec|com)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
+  `(?:^|\\s)[\\w-]+\\.\\p{L}{2,}(?!\\S*@)(?:(\\S*?(?:\\s+(?!(?:${and})\\s)[^\\s:：(]+){0,3}\\s*[:：(]|.*(?<!\\p{L})(?:are|sind|son|sont|sono|são)\\s)|.*(?<!\\p{L})(?:with|using|mit|con|avec|com)\\s)\\s*[\\w.@-]+(?:\\s*[,/]\\s*|\\s+(?:${and})\\s+)["“„«]?$|用\\s*[\\w.@-]+\\s*[和跟]\\s*$`,
   'iu',
 )
 const leads = '(?:\\s*[:=：]\\s*|\\s+(?:is |ist |es |est |è |é )?|(?=\\w))'
