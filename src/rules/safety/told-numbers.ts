@@ -152,6 +152,7 @@ const isOther = (number: string, before: string, after: string) =>
   // "Changed it to 19-44-70" names no page.
   (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number)) ||
   isOfPhone.test(number) ||
+  isSpan.test(number) ||
   // "The combination 4-4-2 or 3-5-2" is one of players.
   (/^\d(?:-\d){2,3}$/.test(number) &&
     (/^\s(?:or|oder|ou?)\s\d/i.test(after) || /\d\s(?:or|oder|ou?)\s$/i.test(before))) ||
@@ -162,6 +163,8 @@ const isOther = (number: string, before: string, after: string) =>
   (isNamed.test(before) && !isGerman.test(before))
 
 const isOfPhone = /^\d{3}(?: \d{3}){2}$/
+/** "Open 7-22" */
+const isSpan = /^\d{1,2}-\d{1,2}$/
 
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
