@@ -95,8 +95,8 @@ function proofOf(
     (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
   if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
   if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
-  // "The gate is 3520 wide, the car 1845"
-  if (!isTold && has(sizes, before + after)) return 0
+  // "The gate is 3520 wide, the car 1845", "fixes the lock (#3171)"
+  if (!isTold && (/^#\d+$/.test(number) || has(sizes, before + after))) return 0
   // "Dentist 1430, take the suitcase"
   if (isHour.test(number) && !isTold && !has(names, before)) return 0
   // "The lock was 1299", "is the safe 1299 or 1399?"

@@ -141,4 +141,4 @@ function withoutProgram(paragraph: string): string {
 }
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =
-  /[{};]\s*$|[=!]=|\$\w+\s=\s|\(\?[=!:<]|^\s*[{<]|\w\([^)]{0,300}\)|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s[^=(]{0,300}[=(]|=\s*\w+\.\w+\.|^\s*(?:try|else|elif\s.+|except\s.+):\s*$|(?<!\w)self\.\w|^\s*self,/
+  /[{};]\s*$|[=!]=|\$\w+\s=\s|\(\?[=!:<]|^\s*[{<]|\w\([^)]{0,300}\)(?!:\s*\S|\s+\p{L}{2})|=>|(?<!\w)(?:SELECT|UPDATE|INSERT|CREATE|WHERE|const|let|var|import|export)\s[^=(]{0,300}[=(]|=\s*\w+\.\w+\.|^\s*(?:try|else|elif\s.+|except\s.+):\s*$|(?<!\w)self\.\w|^\s*self,/u
