@@ -110,14 +110,16 @@ export const opensThing = (text: string, isSignIn: boolean): boolean =>
   things.some(({ names, isSure }) => (isSure || !(isSignIn || names === pins)) && has(names, text)) &&
   numbersIn(text).length > 0
 
-const isNumber = (number: string) => isCode(number) || !/^\S+$/.test(number) || !/\d/.test(number)
+/** "Nine one one", and no "one" alone. Asked for in the pattern below, three of them would take it a sixth of a second. */
+const isNumber = (number: string) =>
+  /\d/.test(number) ? isCode(number) || /\s/.test(number) : number.split(/[\s,-]+|(?<=\p{Script=Han})/u).length > 2
 const digit = `(?:${[...numberWords].flatMap(([name, value]) => (value >= 1 && name.length > 1 ? name : [])).join('|')}|zero|null|eins|zwo|uno|cero|zéro|meia|nul|een|twee|drie|vijf|zes|zeven|negen)`
 /** "Nine one", with which a number in words begins */
 export const inWords = new RegExp(`${digit}[\\s,-]{1,2}(?:oh|${digit})|[零〇一二三四五六七八九]{3}`, 'iu')
 const turn = '\\d{1,2}\\s(?:right|left|rechts|links|derecha|izquierda|droite|gauche|destra|sinistra|direita|esquerda)'
 const letter = '(?!\\p{Script=Han})[\\p{L}\\d]'
 const numbers = new RegExp(
-  `(?<!${letter}|\\p{L}[!#$%&*+^~_]|\\d[.,:/ -]|[€$£+/-]|[/?&]\\S{1,80})(?:${turn}(?:,?\\s${turn})+|\\d{4}(?:[ -]\\d{4}){3}|3[47]\\d{2}[ -]\\d{6}[ -]\\d{5}|\\d(?:\\s\\d){2,7}|\\d\\d\\d?(?: \\d\\d\\d?){1,2}|${digit}(?:[\\s,-]{1,2}(?:oh|${digit})){2,}|[*#]?[a-z]{0,2}\\d[a-z\\d-]*[#*]?)(?!${letter}|[.,:/ -]\\d)|[零〇一二三四五六七八九]{3,}`,
+  `(?<!${letter}|\\p{L}[!#$%&*+^~_]|\\d[.,:/ -]|[€$£+/-]|[/?&]\\S{1,80})(?:${turn}(?:,?\\s${turn})+|\\d{4}(?:[ -]\\d{4}){3}|3[47]\\d{2}[ -]\\d{6}[ -]\\d{5}|\\d(?:\\s\\d){2,7}|\\d\\d\\d?(?: \\d\\d\\d?){1,2}|${digit}(?:[\\s,-]{1,2}(?:oh|${digit}))*|[*#]?[a-z]{0,2}\\d[a-z\\d-]*[#*]?)(?!${letter}|[.,:/ -]\\d)|[零〇一二三四五六七八九]{3,}`,
   'giu',
 )
 

@@ -135,7 +135,7 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     const isAsUser = (isSignIn && isUser && isSplit) || (asOne && !isOther)
     return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
   })
-  const [, secret = ''] = pair.exec(message) ?? []
+  const [, secret = ''] = (isSignIn && pair.exec(message)) || []
   return secret && !is(states, secret) ? [...found, secret] : found
 }
 const isCoined = /^\p{L}+(?:\p{Ll}\p{Lu}\p{L}*|\.\p{Lu}\p{L}+)\d*$/u
