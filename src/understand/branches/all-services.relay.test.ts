@@ -10,9 +10,11 @@ import { type Accounts, openAccounts, signIn, withKey } from '#understand/branch
 const around = wholeTurns()
 let accounts: Accounts
 
-const noon = new Date().setHours(0, 1, 0, 0)
+/** Of the day on which the test runs: another one may have begun since the last. */
+let early = 0
 
 beforeEach(async () => {
+  early = new Date().setHours(0, 1, 0, 0)
   await around.connect({ TEST_SIGN_IN: 'on', MODEL_KEY: 'key' })
   accounts = openAccounts(around.world)
   await signIn('gmail')
@@ -20,16 +22,16 @@ beforeEach(async () => {
   await withKey('facebook')
   await withKey('github')
   accounts.mails.push(
-    { id: '1', from: 'Anna Lee <anna@lake.example>', subject: 'The boat', text: 'It *leaks* again.', at: noon },
-    { id: '2', from: 'Shop <news@shop.example>', subject: 'Sale', text: '-20 %', at: noon, isPrimary: false },
-    { id: '3', from: 'Ben <ben@lake.example>', subject: 'Old', text: 'Last week', at: noon - 7 * 86_400_000 },
+    { id: '1', from: 'Anna Lee <anna@lake.example>', subject: 'The boat', text: 'It *leaks* again.', at: early },
+    { id: '2', from: 'Shop <news@shop.example>', subject: 'Sale', text: '-20 %', at: early, isPrimary: false },
+    { id: '3', from: 'Ben <ben@lake.example>', subject: 'Old', text: 'Last week', at: early - 7 * 86_400_000 },
   )
   accounts.talks.push({
     id: 't_1',
     with: { id: '77', name: 'Carla' },
     said: [
-      { id: 'b', by: '500', text: 'We are open.', at: noon },
-      { id: 'a', by: '77', text: 'Are you open?', at: noon },
+      { id: 'b', by: '500', text: 'We are open.', at: early },
+      { id: 'a', by: '77', text: 'Are you open?', at: early },
     ],
   })
 })
@@ -62,7 +64,7 @@ test('a token that may search for one kind at a time tells of both all the same'
   const issue = { title: 'Payment page is down', html_url: 'https://github.com/a/b/issues/7', comments: 0 }
   around.world.says('api.github.com', ({ query }) =>
     /is:(?:issue|pull-request)$/.test(query.q ?? '')
-      ? { items: query.q!.endsWith('is:issue') ? [{ ...issue, updated_at: new Date(noon).toISOString() }] : [] }
+      ? { items: query.q!.endsWith('is:issue') ? [{ ...issue, updated_at: new Date(early).toISOString() }] : [] }
       : { status: 422, text: '{}' },
   )
   expect((await around.say('Who wrote to me today?')).content).toContain('Payment page is down')
@@ -78,13 +80,13 @@ test('who asks in German hears it in German', async () => {
 })
 
 test('a watch is no plan', async () => {
-  accounts.mails.push({ id: '8', from: 'Anna Lee <anna@lake.example>', subject: 'Hi', text: 'Hi', at: noon })
+  accounts.mails.push({ id: '8', from: 'Anna Lee <anna@lake.example>', subject: 'Hi', text: 'Hi', at: early })
   await around.say('Tell me when there is mail from Anna')
   expect((await around.say('What do I have tomorrow?')).content).toMatch(/^Nothing is planned tomorrow/)
 })
 
 test('plans of a day stand in their order, from calendars and reminders alike', async () => {
-  const tomorrow = new Date(noon + 86_400_000)
+  const tomorrow = new Date(early + 86_400_000)
   const at = (hour: number) => new Date(tomorrow.setHours(hour, 30, 0, 0)).toISOString()
   accounts.events.push(
     { summary: 'Dentist', start: { dateTime: at(15) } },
@@ -121,13 +123,14 @@ test('what was read lately is told from the server’s own record', async () => 
   await around.say('Who wrote to me today?')
   await around.say('Who wrote to me today?')
   const answer = await around.say('What have you read in my accounts lately?')
-  expect(answer.content).toMatchInlineSnapshot(`
-    "What has been read lately:
-
-    - just now — Gmail: Search and read your mail — read, 2 times in all
-    - just now — Facebook: View your Page's messages — read, 2 times in all
-    - just now — GitHub: View issues and pull requests — read, 2 times in all"
-  `)
+  // All of them were asked at once, and the quickest stands last.
+  expect(answer.content.split('\n').sort()).toEqual([
+    '',
+    "- just now — Facebook: View your Page's messages — read, 2 times in all",
+    '- just now — GitHub: View issues and pull requests — read, 2 times in all',
+    '- just now — Gmail: Search and read your mail — read, 2 times in all',
+    'What has been read lately:',
+  ])
 })
 
 test('a service that is away tells what it said before, and how old that is', async () => {
@@ -149,7 +152,7 @@ test('a service that is away tells what it said before, and how old that is', as
 })
 
 test('of what was read for a temporary chat nothing stays, here or on the server', async () => {
-  accounts.mails.push({ id: '9', from: 'Eve <eve@lake.example>', subject: 'Secret', text: 'Nobody knows.', at: noon })
+  accounts.mails.push({ id: '9', from: 'Eve <eve@lake.example>', subject: 'Secret', text: 'Nobody knows.', at: early })
   session.isTemporary = true
   await around.say('Who wrote to me today?')
   const shown = around.say('Show my latest mail', openChat()!.id)
