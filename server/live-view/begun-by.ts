@@ -26,6 +26,8 @@ import { type Refused, wayOf } from './what-was-refused'
  */
 export interface Presses {
   begin(now: Press): void
+  /** The control is reached only now: a busy page, or one in which it still moved, has let it wait. */
+  touch(): void
   /** Here, or else in the page before. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -147,6 +149,9 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (now.kind === 'press') idle = [...idle.filter((one) => one.at !== press?.at), press].slice(-most.idle)
       if (now.isGuide) guides = [...guides, press].slice(-most.idle)
       isParting = false
+    },
+    touch() {
+      if (press && idle.includes(press)) press.at = Date.now()
     },
     latest: () => press ?? left?.press,
     comeOf(cause) {

@@ -84,7 +84,7 @@ export const acts: Readonly<Record<string, Act>> = {
       const seen = task ? { around: await control.evaluate(around), isGuide: await control.evaluate(isGuide) } : {}
       const deed = pressOf(task, { label, form: known?.form, ...seen })
       await tab.drive(deed, () => centreOf(control))
-      await tab.touch((page) => press(page, control))
+      await tab.touch((page) => press(page, control, tab.isReached))
       return {}
     }
     const point = pointOf(x, y)
@@ -130,7 +130,7 @@ export const acts: Readonly<Record<string, Act>> = {
     if (!field && !point) await tab.during((page) => insert(page, words))
     else
       await tab.touch(async (page) => {
-        if (field) await press(page, field)
+        if (field) await press(page, field, tab.isReached)
         else await page.mouse.click(...point!)
         if (clearFirst === true) await page.keyboard.press('ControlOrMeta+A')
         await insert(page, words)

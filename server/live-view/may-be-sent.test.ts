@@ -48,6 +48,20 @@ test('what has left is told with its press and the answer of the site, and goes 
   expect([out.length, scales.held()]).toMatchObject([1, [{ before: 'taken' }]])
 })
 
+test('a press counts from the moment in which it reaches its control, however long that was busy', () => {
+  const send = (address: string) =>
+    scales.weigh(unpack('beacon', 'GET', `https://a.example${address}`, ''), {
+      letOut: async () => out.push(address) > 0,
+      drop: () => undefined,
+    })
+  begin('Coming')
+  now += 5000
+  scales.touch()
+  now += 1000
+  send('/evening/reply?member=551&n=1')
+  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Coming' }]])
+})
+
 test('a step that leads on is asked about once it goes out a second time', () => {
   for (const _ of ['first', 'second']) {
     begin('Next')

@@ -20,6 +20,8 @@ import { isThatControl, openRefusals, type Refusals, type Refused, wayOf } from 
 export interface Scales {
   /** Before each thing that the assistant does: what the page sends from then on comes of it. */
   begin(press: Press): void
+  /** Right before it reaches its control, which may be seconds later. */
+  touch(): void
   /** What was pressed there last. */
   latest(): Cause | undefined
   /** The page is a window that this has opened. */
@@ -330,6 +332,7 @@ export function openScales({
       isUsers = false
       gone.begin()
     },
+    touch: presses.touch,
     latest: presses.latest,
     comeOf: presses.comeOf,
     leave,

@@ -20,9 +20,9 @@ const refusals = {
 
 /**
  * Clicks a control where a user could. It waits for one that is still moving or appearing, but not for the page to draw
- * itself: a tab that nobody looks at hardly does, and each click there would take seconds.
+ * itself: a tab that nobody looks at hardly does, and each click there would take seconds. `isReached` is called right before.
  */
-export async function press(page: Page, control: ElementHandle<HTMLElement>): Promise<void> {
+export async function press(page: Page, control: ElementHandle<HTMLElement>, isReached: () => void): Promise<void> {
   const end = Date.now() + patience.all
   let before = ''
   for (;;) {
@@ -30,7 +30,10 @@ export async function press(page: Page, control: ElementHandle<HTMLElement>): Pr
     const box = place && (await control.boundingBox())
     const now = box ? [box.x, box.y, box.width, box.height].join(' ') : ''
     const isLate = Date.now() > end
-    if (box && !place.trouble && (now === before || isLate)) return page.mouse.click(box.x + place.x, box.y + place.y)
+    if (box && !place.trouble && (now === before || isLate)) {
+      isReached()
+      return page.mouse.click(box.x + place.x, box.y + place.y)
+    }
     if (isLate || !place) throw new Refusal('ELEMENT', refusals[place?.trouble || 'gone'])
     before = now
     await rest(before && !place.trouble ? 16 : patience.between)

@@ -49,6 +49,8 @@ export interface Tab {
   rested(milliseconds: number): Promise<void>
   /** Who does something there now: the assistant, or the user, whose pages never wait, and where they press or go. */
   drive(press: Omit<Press, 'page'> | null, where?: Where): Promise<void>
+  /** What was to be pressed is pressed just now. */
+  isReached(): void
   /** The page believes that it is left for a moment. */
   lookAway(): Promise<unknown>
   /** Something that the page wants to send waits for an answer. */
@@ -455,6 +457,9 @@ export async function openTab(
       const seen = { url: address ?? addressOf(page), text, headings, elements, ...(isQuestion && { isQuestion }) }
       if (press) await Promise.all([...gates.values()].map((gate) => gate.begin({ ...press, page: seen })))
       else await Promise.all([...gates].map(([one, gate]) => gate.leave(one === page ? where : null)))
+    },
+    isReached() {
+      for (const gate of gates.values()) gate.touch()
     },
     lookAway: () => Promise.all([...gates.values()].map((gate) => gate.lookAway())),
     isHeld,

@@ -282,7 +282,8 @@ function openGate(): PageGate {
   let resting: ReturnType<typeof setTimeout> | undefined
   const rest = () => shutPage(refusals.all().length > 0 || scales.kept().length > 0)
   const noteUser = (event: Event) => {
-    if (!event.isTrusted) return
+    // It was told of in another message, and a busy browser takes seconds between the two.
+    if (!event.isTrusted) return scales.touch()
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
