@@ -34,7 +34,7 @@ afterAll(async () => {
   rmSync(folder, { recursive: true, force: true })
 })
 
-export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50, timeout: 10_000 })
+export const until = <Found>(look: () => Promise<Found>) => vi.waitUntil(look, { interval: 50 })
 export const pause = (ms: number) => new Promise((goOn) => setTimeout(goOn, ms))
 
 export type Files = Record<string, string>

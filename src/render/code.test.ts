@@ -90,7 +90,7 @@ test('a long block keeps every line, and is coloured in pieces', async () => {
   const highlight = vi.spyOn(libraries.highlighter!, 'highlight')
   const row = rowOf(`\`\`\`js\n${text}\n\`\`\``)
   const code = row.querySelector('code')!
-  await vi.waitFor(() => expect(code.innerHTML).toContain('hljs-string'), 10_000)
+  await vi.waitFor(() => expect(code.innerHTML).toContain('hljs-string'))
   expect(code.textContent).toBe(`${text}\n`)
   expect(highlight.mock.calls.every(([piece]) => piece.length <= 8000)).toBe(true)
 

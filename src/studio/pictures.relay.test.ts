@@ -65,7 +65,7 @@ test('what goes on from a picture keeps its shape, and what goes on from a video
   const [first, second, third] = server.asked.map(({ body }) => JSON.parse(body).size)
   expect([second === first, third]).toEqual([true, '1024x1024'])
   await orderInChat(chat, 'video', 'waves', [])
-  await vi.waitFor(() => expect(answer().videoUrl).toBeTruthy(), 10_000)
+  await vi.waitFor(() => expect(answer().videoUrl).toBeTruthy())
   await around.say('The same at night', chat.id)
   expect(state.genRuns136.list[0]).toMatchObject({ kind: 'video', prompt: 'waves, at night' })
 })

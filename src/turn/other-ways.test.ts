@@ -189,7 +189,7 @@ test('an interrupted turn is taken up three times at most, and then says so once
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' }, resumeCount81: { m2: 2 } })
   chat.messages[1]!.sendState20 = 'sending'
   resumePending57()
-  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']), 10_000)
+  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']))
   await idle()
   expect([chat.pendingGen57, chat.messages[1]!.sendState20]).toEqual([undefined, undefined])
   chat.messages.pop()
@@ -205,7 +205,7 @@ test('a reminder that came in between is no answer to a turn that was cut off', 
   chat.messages.push({ ...says('r1', { origin107: 'scheduled' }), role: 'assistant' })
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
   resumePending57()
-  await vi.waitFor(() => expect(said()).toEqual(['Why r1?', 'Because it scatters.']), 10_000)
+  await vi.waitFor(() => expect(said()).toEqual(['Why r1?', 'Because it scatters.']))
 })
 
 test('the side panel sends a message of its own and gets the reply', async () => {

@@ -173,7 +173,7 @@ test('Stop ends the tools too', async () => {
   world.says('tavily', { behaves: 'silent' })
   models.reply({ calls: [search('frozen lakes')] })
   const turn = ask()
-  await vi.waitFor(() => expect(world.asked).toHaveLength(1), 10_000)
+  await vi.waitFor(() => expect(world.asked).toHaveLength(1))
   genStop(state.currentChatId!)
   await turn
   expect(asked()).toHaveLength(1)

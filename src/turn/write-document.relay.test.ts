@@ -235,7 +235,7 @@ test('an app beside a file of what is there is planned right after that', async 
   await around.say('How do I make soup?')
   around.models.when(isAnswering, '```app\nchores app\n```\n```document\npdf | this\n```')
   await around.say('Make a PDF of this and build me a chores app', openChat()!.id)
-  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined(), 8000)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined())
   expect(nameOf(openChat()!.messages.at(-2)!)).toBe('Soup.pdf')
 })
 
@@ -249,7 +249,7 @@ test('an app and a paper in one sentence both come, and the app is planned once 
     '```app\nchores app\n```\n```document\nword | house rules\n```',
   )
   await around.say(text)
-  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined(), 8000)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)?.stageAction32).toBeDefined())
   const [, paper, plan] = openChat()!.messages
   expect([nameOf(paper!), plan!.content]).toEqual([
     'House rules.docx',

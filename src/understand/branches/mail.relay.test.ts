@@ -45,7 +45,7 @@ test('a mail is read and answered through the server, in its thread', async () =
   around.models.when(isUnderstanding, { json: { intent: 'gmail', what_user_wants: 'answer', requirements: [], mail } })
   const turn = start({ text: 'Antworte ihr, dass ich gerne mitkomme', files: [], fresh: true, chatId: openChat()!.id })
   const card = () => openChat()!.messages.at(-1)?.confirm74
-  await vi.waitFor(() => expect(card()?.resolved).toBe(''), 20_000)
+  await vi.waitFor(() => expect(card()?.resolved).toBe(''))
   resolveAsk74(card()!.id, 'send')
   await turn
   expect(openChat()!.messages.at(-1)?.content).toBe('Gesendet an Anna Lee.')

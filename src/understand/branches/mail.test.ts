@@ -89,7 +89,7 @@ async function say(text: string, mail?: Understanding['mail'], ...press: (string
   })
   for (const answer of press) {
     const card = () => chat.messages.at(-1)?.confirm74
-    await vi.waitFor(() => expect(card()?.resolved).toBe(''), 10_000)
+    await vi.waitFor(() => expect(card()?.resolved).toBe(''))
     const [choice, fields] = typeof answer === 'string' ? [answer] : answer
     resolveAsk74(card()!.id, choice, fields)
   }
