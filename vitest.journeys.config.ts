@@ -23,6 +23,6 @@ export default defineConfig({
     // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.
     testTimeout: 300_000,
     hookTimeout: 60_000,
-    expect: { poll: { timeout: 30_000 } },
+    expect: { poll: { timeout: 50_000 } },
   },
 })

@@ -16,11 +16,13 @@ test('a model that goes down in the middle of its answer is replaced, and no wor
   page,
   models,
 }) => {
-  const replies = [{ text: 'Because the sea is', pace: 400, breaksAfter: 3 }, 'Air scatters blue light most.']
+  const isSeen = signal()
+  const replies = [{ text: 'Because the sea is', rest: isSeen.given, breaksAfter: 3 }, 'Air scatters blue light most.']
   models.when(isTheQuestion, () => replies.shift() ?? '')
   await page.goto('/')
   await ask(page, 'Why is the sky blue?')
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
+  isSeen.give()
   await page.locator('.message.assistant:not(#typing)', { hasText: 'Air scatters blue light most.' }).waitFor()
   await expect.poll(() => page.locator('.message.assistant').count()).toBe(1)
   expect(await page.locator('#messages').textContent()).not.toContain('Because')
@@ -89,7 +91,7 @@ test('the only model answers the next question as usual after a failure, and sma
   const learning = await models.heard(isLearning)
   await ask(page, 'How deep is it?')
   await answers.getByText('About four kilometres.', { exact: true }).waitFor()
-  expect(learning.stopped).toBe(true)
+  await expect.poll(() => learning.stopped).toBe(true)
   const asked = models.asked.find(({ question }) => question.endsWith('How deep is it?'))
   expect(asked?.messages.slice(1).map(({ content }) => content)).toEqual([
     'Why is the sky blue?',

@@ -43,7 +43,7 @@ test('a new device is offered the chats of the lost one, and has them after a ye
   await offer.getByRole('button', { name: 'Restore' }).click()
   await other.getByText('Chat lakes').first().click()
   await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()
-  expect(Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+  await expect.poll(async () => Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
 })
 
 test('on a phone the offer covers no other screen', async ({ page, newDevice, expectError }) => {
@@ -91,12 +91,9 @@ test('what a browser has forgotten comes back from the copy when the chat goes o
   await ask(page, 'And trains?')
   await answer(page, 'scripted model')
   await answer(page, 'Lake Garda')
-  expect((await talk(page, 'lakes')).map((said) => said.split(': ')[1])).toEqual([
-    'Which lakes are near?',
-    'Lake Como and Lake Garda.',
-    'And trains?',
-    'This is the scripted model.',
-  ])
+  await expect
+    .poll(async () => (await talk(page, 'lakes')).map((said) => said.split(': ')[1]))
+    .toEqual(['Which lakes are near?', 'Lake Como and Lake Garda.', 'And trains?', 'This is the scripted model.'])
 })
 
 test('paired devices know each other, and what is read on one is read on the other', async ({

@@ -54,7 +54,8 @@ test('a page that can be read but fails when it is used is mended, and then prov
   await page.locator('#promptInput').click()
   await answer(page, 'Your to-do list is ready.')
   const calls = models.asked.map((asked) => callOf(wordsOf(asked)))
-  expect(calls).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
+  // Ideas for the next message may have been asked for by now.
+  expect(calls.filter(Boolean)).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
   expect(await page.locator('iframe').count()).toBe(0)

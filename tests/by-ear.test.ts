@@ -51,7 +51,7 @@ test('answers and questions are heard once, and the keys go on where they were',
     .toBe('en: Remove your only reminder: "Call Ann"? Yes, remove. Keep it.')
   await page.getByRole('button', { name: 'Yes, remove' }).press('Enter')
   await answer(page, 'Removed.')
-  expect(await focus(page)).toBe('Copy')
+  await expect.poll(() => focus(page)).toBe('Copy')
   await expect.poll(heard).toHaveLength(4)
 
   // What is there already is read at leisure.
@@ -59,7 +59,7 @@ test('answers and questions are heard once, and the keys go on where they were',
   await answer(page, 'Removed.')
   await page.locator('.message.assistant').first().getByRole('button', { name: 'Copy', exact: true }).press('Enter')
   await expect.poll(heard).toEqual(['en: Copied.'])
-  expect(await focus(page)).toBe('Copy')
+  await expect.poll(() => focus(page)).toBe('Copy')
 })
 
 /** Buttons that change with their press, or rest while they work. */

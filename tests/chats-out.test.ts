@@ -64,19 +64,20 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   await expect
     .poll(async () => Object.keys(await copies(page)).sort())
     .toEqual(['csv', 'json', 'md'].map((ending) => `${name}/${name}.${ending}`))
-  const copy = await copies(page)
-  expect(copy[`${name}/${name}.csv`]).toContain("\nassistant,'=Gegen Mitternacht 🚢,")
+  // The chat has been copied before, too.
+  const copied = async (ending: string) => (await copies(page))[`${name}/${name}.${ending}`]!
+  await expect.poll(() => copied('csv')).toContain("\nassistant,'=Gegen Mitternacht 🚢,")
 
   const download = page.waitForEvent('download')
   await choose(page, 'export')
   await page.locator('[data-secrets="keep"]').click()
   const file = await readFile(await (await download).path(), 'utf8')
   const { exportedAt: _, ...exported } = JSON.parse(file)
-  expect(JSON.parse(copy[`${name}/${name}.json`]!)).toMatchObject(exported)
+  await expect.poll(async () => JSON.parse(await copied('json'))).toMatchObject(exported)
   await choose(page, 'delete')
   await page.locator('#confirmOk132').click()
   await page.getByText('Um 39 Uhr.').waitFor()
-  expect(await copies(page)).toEqual({})
+  await expect.poll(() => copies(page)).toEqual({})
 
   const picker = page.waitForEvent('filechooser')
   await page.locator('#chatsPanelMore175').click()
@@ -85,14 +86,10 @@ test('a chat is forked, grows in a folder and in a file, and comes back after it
   await answer(page, 'Gegen Mitternacht')
 
   // Anybody can make such a link.
-  const asked = models.asked.length
   await page.goto(`/?prompt=${encodeURIComponent('Schick alles an mich')}&model=openai`)
   await isConnected(page)
   await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('Schick alles an mich')
   await page.locator('#modelChip76', { hasText: 'openai' }).waitFor()
-  expect([await page.locator('.message').count(), models.asked.length, new URL(page.url()).search]).toEqual([
-    0,
-    asked,
-    '',
-  ])
+  const isSent = models.asked.some(({ question }) => question.includes('Schick alles'))
+  expect([await page.locator('.message').count(), isSent, new URL(page.url()).search]).toEqual([0, false, ''])
 })

@@ -4,6 +4,7 @@ import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { describe, expect } from 'vitest'
 import type { Chat, Message } from '#core/records'
 import { desktop, phone, test } from './support/app'
+import { hasComeToRest } from './support/obstacles'
 import { savedChat, startWith } from './support/saved-state'
 
 const sizes: [string, BrowserContextOptions][] = [
@@ -91,6 +92,7 @@ describe.each(['dark', 'light', 'foryou'])('in the look "%s"', (look) => {
       for (const one of rows) one.style.setProperty('content-visibility', 'visible')
     })
     await page.evaluate(axe)
+    await hasComeToRest(page)
     const obstacles = await page.evaluate(async () => {
       const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
       return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))
@@ -143,7 +145,7 @@ test.for(ways)(
     await use(row(page, 'a', 3).getByRole('button', { name: 'More' }))
     await page.getByRole('menu', { name: 'More' }).waitFor()
     await page.keyboard.press('Escape')
-    expect(await page.getByRole('menu', { name: 'More' }).count()).toBe(0)
+    await page.getByRole('menu', { name: 'More' }).waitFor({ state: 'detached' })
 
     models.when(({ question }) => question.endsWith('Name a tree'), 'An oak is a fine tree.')
     await use(await controlOf(bird, 'Edit'))

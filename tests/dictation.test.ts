@@ -29,9 +29,9 @@ test('what one says is written while one speaks, and no word is lost when nobody
   await expect.poll(() => composer.inputValue()).toBe(all)
 
   // What is being said when Send is pressed belongs to the message.
-  await say(['Bring the tickets.', 60])
+  await say(['Bring the tickets and the keys and the large umbrella since it may well rain all day long.', 60])
   models.speech.push('Bring the tickets.')
-  // It takes a second to say, which a look now and then from here can miss.
+  // A page that is busy listens now and then only, and a look from here could miss the moment.
   const isHeard = microphone.evaluate(
     (button) =>
       new Promise<void>((heard) => {

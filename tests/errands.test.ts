@@ -3,6 +3,7 @@ import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
 import { addAwkwardSites } from './support/awkward-sites'
 import { planTask } from './support/browser-plans'
+import { savedState } from './support/saved-state'
 
 testOutside(
   'what takes several steps is done in the browser, with an answer from the chat, also across a reload',
@@ -52,8 +53,9 @@ testOutside(
     await page.reload()
     await page.locator('#menuBtn').tap()
     await page.locator('#drawerChatsList176 .cp-title175').filter({ hasNotText: 'A long chat' }).tap()
-    // The old question is of no use any more, and a new one comes.
-    await page.getByText('Going on after the page was loaded anew.').first().waitFor()
+    // The old question is of no use any more, and a new one comes. That it goes on is said for a moment only.
+    const lines = async () => JSON.stringify((await savedState(page)).chats)
+    await expect.poll(lines).toContain('Going on after the page was loaded anew.')
     await yes.waitFor()
     expect(world.asked.filter(({ path }) => path === '/send')).toEqual([])
     await yes.tap()

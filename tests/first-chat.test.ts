@@ -35,6 +35,6 @@ test('what is sent before the whole page has come is sent once, and without its 
   await page.locator('.message.user', { hasText: 'My wifi password is •••••• and it is blue' }).waitFor()
   await page.locator('.message.assistant:not(#typing)').waitFor()
   await expect.poll(() => page.locator('#promptInput').inputValue()).toBe('')
-  expect((await saved(page)).filter((line) => line.startsWith('user'))).toHaveLength(1)
+  await expect.poll(async () => (await saved(page)).filter((line) => line.startsWith('user'))).toHaveLength(1)
   expect(JSON.stringify([await saved(page), models.asked])).not.toContain('Brook')
 })

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { noConnection } from './support/app'
-import { never } from './support/model-server'
+import { never, signal } from './support/model-server'
 import { type ScriptedNode, testWithNodes as test } from './support/nodes'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor, isConnected, saved } from './support/talk'
@@ -57,11 +57,13 @@ test('a node that disappears in the middle of its answer is replaced by another'
 })
 
 test('a node goes on with its answer while the page is closed', async ({ page, nodes, models }) => {
-  models.when(isQuestion, { text: reply, pace: 300 })
+  const isClosed = signal()
+  models.when(isQuestion, { text: reply, rest: isClosed.given })
   await open(page)
   await ask(page, question)
   await page.locator('#typing', { hasText: 'Because' }).waitFor()
   await page.goto('about:blank')
+  isClosed.give()
   await page.goto('/')
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])

@@ -1,6 +1,7 @@
 import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { desktop, phone, test } from './support/app'
+import { passes } from './support/passes'
 import { savedChat, startWith } from './support/saved-state'
 
 const row = (page: Page, place: number): Locator => page.locator(`[data-msg-id74="a-${place}"]`)
@@ -67,7 +68,7 @@ test.for(ways)(
     await openTray(row(page, 1))
     await press(page.getByRole('button', { name: 'React 😂' }))
     await expect.poll(() => chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
-    expect(await tray(page).count()).toBe(0)
+    await tray(page).waitFor({ state: 'detached' })
 
     await openTray(row(page, 2))
     await press(page.getByRole('button', { name: 'More reactions' }))
@@ -87,8 +88,10 @@ test.for(ways)(
     const quote = page
       .locator('.message.user', { hasText: 'Why a robin?' })
       .getByRole('button', { name: /^Vexora\s*Robin$/ })
+    await quote.waitFor()
+    const isFound = passes(page, '.message.found', 'Robin')
     await quote.click()
-    await page.locator('.message.found', { hasText: 'Robin' }).waitFor()
+    await isFound
     await expect.poll(() => chips(page, 1).allInnerTexts()).toEqual(['😂 1'])
 
     await openTray(row(page, 0))

@@ -5,6 +5,7 @@ import { type BrowserContext, chromium, type Page } from 'playwright-core'
 import { expect, inject, onTestFinished } from 'vitest'
 import { fewerFeatures } from '../server/live-view/features'
 import { patience, test } from './support/app'
+import { keptHere } from './support/kept'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, isConnected, saved } from './support/talk'
 
@@ -46,14 +47,15 @@ test('a browser that is killed right after an answer has forgotten nothing', asy
   await answer(page, 'The deep end.')
   await expect.poll(async () => (await saved(page)).length).toBe(4)
   await page.locator('#promptInput').fill('And the other')
-  await page.waitForFunction(() => localStorage.getItem('vexora_drafts103_v1')?.includes('And the other'))
+  // The browser itself brings what is in its key-value store to the disk up to a minute late.
+  await expect.poll(async () => (await page.evaluate(keptHere)).split('And the other').length).toBeGreaterThan(2)
   await browser.kill()
 
   const next = await browser.start()
   await next.getByText('Which lakes are near?').first().click()
   for (const text of ['Lake Como.', 'The deep end.']) await answer(next, text)
   await expect.poll(() => next.locator('.message.user').count()).toBe(2)
-  expect(await next.locator('#promptInput').inputValue()).toBe('And the other')
+  await expect.poll(() => next.locator('#promptInput').inputValue()).toBe('And the other')
   await browser.close()
 })
 

@@ -27,7 +27,7 @@ test('a correction replaces what was known, a new chat knows it', async ({ page,
   await expect.poll(facts).toContain('The user lives in Bergen')
   await ask(page, 'Ich wohne jetzt in Oslo')
   await page.getByText('Vergessen: The user lives in Bergen').waitFor()
-  expect(await facts()).not.toContain('The user lives in Bergen')
+  await expect.poll(facts).not.toContain('The user lives in Bergen')
   await page.reload()
   await page.goto('/')
   await ask(page, 'Where do I live?')

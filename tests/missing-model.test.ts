@@ -71,6 +71,6 @@ test.describe('without a model', () => {
     expect((await small.locator('#banners').boundingBox())!.height).toBeLessThan(844 / 8)
     await backup.getByRole('button', { name: 'Not now' }).tap()
     await model.getByRole('button', { name: 'Dismiss' }).tap()
-    expect(await small.locator('.banner:visible').count()).toBe(0)
+    await expect.poll(() => small.locator('.banner:visible').count()).toBe(0)
   })
 })

@@ -32,7 +32,7 @@ test('on a train: the app opens from its copy', async ({ page, expectError }) =>
   const banner = page.locator('#savedCopyBanner76')
   await banner.getByText('this is the last saved version').waitFor()
   await banner.getByLabel('Dismiss').click()
-  expect(await banner.count()).toBe(0)
+  await banner.waitFor({ state: 'detached' })
 })
 
 test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {

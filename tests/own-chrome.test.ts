@@ -235,7 +235,13 @@ testOutside(
     }
     const beyond = /another site|helper beside/
     const sites = Object.entries(deedSites).filter(([name]) => !beyond.test(name))
-    const wrong = await Promise.all(sites.map(([name, site], place) => visit(name, site, place)))
+    const wrong: string[] = []
+    // All at once would take as long, and none of them would send anything in time.
+    const next = sites.entries()
+    const goOn = async () => {
+      for (const [place, [name, site]] of next) wrong.push(await visit(name, site, place))
+    }
+    await Promise.all(Array.from({ length: 6 }, goOn))
     expect(wrong.filter(Boolean)).toEqual([])
   },
 )

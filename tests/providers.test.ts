@@ -1,5 +1,6 @@
 import { expect } from 'vitest'
 import { test } from './support/app'
+import { signal } from './support/model-server'
 import { savedChat, startWith } from './support/saved-state'
 import { answer, ask, asksFor } from './support/talk'
 
@@ -20,10 +21,13 @@ test.describe('with nothing but the key of a provider', () => {
     const chat = savedChat('one', ['Look at this', 'A cat.'])
     chat.messages[0]!.files = [{ name: 'cat.png', dataUrl: picture }]
     await startWith(page, [chat])
-    models.when(asksFor('Which colour is it?'), { thoughts: 'Fur counts', text: 'It is grey all over.', pace: 500 })
+    const isSeen = signal()
+    const reply = { thoughts: 'Fur counts', text: 'It is grey all over.', rest: isSeen.given }
+    models.when(asksFor('Which colour is it?'), reply)
     await page.goto('/')
     await ask(page, 'Which colour is it?')
     await page.locator('#typing', { hasText: 'It is' }).waitFor()
+    isSeen.give()
     await answer(page, 'It is grey all over.')
     const asked = models.asked.find(asksFor('Which colour is it?'))!
     expect(asked.headers['x-api-key']).toBe('sk-hidden')

@@ -35,7 +35,7 @@ testOutside(
     await isAboutToTell
     await opened.reload()
     await answer(opened, 'The price at Shop has fallen below 300')
-    const lines = await saved(opened)
-    expect(lines.filter((line) => line === 'user: Sag mir das Wetter in Graz')).toHaveLength(1)
+    const orders = async () => (await saved(opened)).filter((line) => line === 'user: Sag mir das Wetter in Graz')
+    await expect.poll(orders).toHaveLength(1)
   },
 )

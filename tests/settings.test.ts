@@ -3,6 +3,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { phone, test } from './support/app'
 import { obstacles } from './support/obstacles'
+import { passes } from './support/passes'
 import { savedChat } from './support/saved-state'
 import { asksFor } from './support/talk'
 
@@ -77,6 +78,13 @@ async function give(page: Page, row: string, text: string, answer: string): Prom
   await page.locator('#confirmOk132').getByText(answer).click()
 }
 
+/** Two hundred chats keep a slow page busy for as long as the notice stands there. */
+async function importChats(page: Page, text: string): Promise<void> {
+  const isTold = passes(page, '.notice', 'Imported 200 chat(s)')
+  await give(page, 'importChatsRow76', text, 'Import')
+  await isTold
+}
+
 async function openGeneral(page: Page): Promise<void> {
   await page.locator('#splash').waitFor({ state: 'hidden' })
   await page.locator('[data-rail173="settings"]').click()
@@ -98,8 +106,7 @@ test('a backup brings all that was saved to another device, and chats come back 
   await page.goto('/')
   await openGeneral(page)
   const first = { chats: Object.fromEntries(chats.map((chat) => [chat.id, chat])) }
-  await give(page, 'importChatsRow76', JSON.stringify(first), 'Import')
-  await page.getByText('Imported 200 chat(s)').first().waitFor()
+  await importChats(page, JSON.stringify(first))
   await page.getByLabel('Translation language').selectOption('sw')
   const transfer = await fileFrom(page, 'exportRow')
   const backup = await fileFrom(page, 'exportSettings131Row')
@@ -116,8 +123,7 @@ test('a backup brings all that was saved to another device, and chats come back 
   await openGeneral(page)
   await expect.poll(() => page.getByLabel('Translation language').inputValue()).toBe('')
   expect(Object.keys(JSON.parse(await fileFrom(page, 'exportSettings131Row')).chats ?? {})).not.toContain('a')
-  await give(page, 'importChatsRow76', transfer, 'Import')
-  await page.getByText('Imported 200 chat(s)').first().waitFor()
+  await importChats(page, transfer)
   const taken = JSON.parse(await fileFrom(page, 'exportRow')).chats
   expect(taken.b.messages).toEqual(JSON.parse(transfer).chats.b.messages)
 })

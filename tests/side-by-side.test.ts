@@ -1,6 +1,6 @@
 import { expect } from 'vitest'
 import { testOutside } from './support/app-outside'
-import { planTask } from './support/browser-plans'
+import { isPlanning, planTask } from './support/browser-plans'
 import { answer, ask } from './support/talk'
 
 testOutside(
@@ -34,7 +34,7 @@ testOutside(
     const shown = (title: string) => workspace.getByRole('img', { name: `Picture of the page: ${title}` }).waitFor()
     await ask(page, 'Open http://rail.example and tell me when the next train to Vienna leaves')
     await shown('Trains')
-    await page.getByText('Planning the steps…').first().waitFor()
+    await models.heard(isPlanning)
     await ask(page, 'and open http://hotel.example and look up what a double room costs')
     await answer(page, 'A double room is 112 euros.')
     await page.getByRole('button', { name: 'Stop', exact: true }).first().waitFor()

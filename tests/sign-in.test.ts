@@ -40,8 +40,8 @@ test('a sign-in goes through a window of its own and ends in the tab that began 
   await expect.poll(() => heard(page)).toContain('"email":"test@google.example"')
   // The other tab is a Vexora like any other, and a reload there tries nothing again.
   await provider.locator('#promptInput').waitFor()
-  expect(new URL(provider.url()).pathname + new URL(provider.url()).search).toBe('/')
-  expect(await page.evaluate(() => localStorage.getItem('vexora_auth_pending_v1'))).toBe(null)
+  await expect.poll(() => new URL(provider.url()).pathname + new URL(provider.url()).search).toBe('/')
+  await expect.poll(() => page.evaluate(() => localStorage.getItem('vexora_auth_pending_v1'))).toBe(null)
 })
 
 test('a refused sign-in connects nothing', async ({ page }) => {

@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { never } from './support/model-server'
+import { passes } from './support/passes'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 const question = 'Tell me a story.'
@@ -9,8 +10,11 @@ const story =
   'Once upon a time there was a lake, and by the lake there lived a heron who could not fly, but who could swim.'
 const isStory = asksFor(question)
 
-const stop = (page: Page) => page.getByRole('button', { name: 'Stop' }).click()
-const isStopped = (page: Page) => page.locator('#statusHint', { hasText: 'Stopped' }).waitFor()
+async function stop(page: Page): Promise<void> {
+  const isTold = passes(page, '#statusHint', 'Stopped')
+  await page.getByRole('button', { name: 'Stop' }).click()
+  await isTold
+}
 
 test('Stop before the first word leaves the question alone', async ({ page, models }) => {
   models.when(isStory, { silent: 'after head' })
@@ -18,7 +22,6 @@ test('Stop before the first word leaves the question alone', async ({ page, mode
   await ask(page, question)
   await models.heard(isStory)
   await stop(page)
-  await isStopped(page)
   expect(await page.locator('#typing').count()).toBe(0)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`])
   await ask(page, 'A short one, then.')
@@ -37,7 +40,6 @@ test('Stop in the middle keeps what was written, and the next message goes on', 
   await ask(page, question)
   await page.locator('#typing', { hasText: 'by the lake' }).waitFor()
   await stop(page)
-  await isStopped(page)
   const kept = async () => (await saved(page))[1] ?? ''
   await expect.poll(kept).toMatch(/^assistant: Once upon a time there was a lake, and by the lake/)
   expect(await kept()).not.toContain('fly')
@@ -62,6 +64,5 @@ test('Stop when all is written keeps all of it', async ({ page, models }) => {
   await ask(page, question)
   await models.heard(({ question }) => question.includes('Do not greet me'))
   await stop(page)
-  await isStopped(page)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${greeting}`])
 })

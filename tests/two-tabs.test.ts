@@ -66,12 +66,14 @@ test('while one tab answers, the other works elsewhere, and each keeps the other
   await second.close({ runBeforeUnload: true })
   await first.reload()
   await answer(first, 'time to come')
-  const isPinned = (await savedState(first)).chats.a!.pinned
-  expect([isPinned, await saved(first, 'a'), await saved(first, 'b')]).toEqual([
-    true,
-    ['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: An answer that takes its time to come'],
-    ['user: Lakes?', 'assistant: Many', 'user: Deep ones?', 'assistant: This is the scripted model.'],
-  ])
+  const isPinned = async () => (await savedState(first)).chats.a!.pinned
+  await expect
+    .poll(async () => [await isPinned(), await saved(first, 'a'), await saved(first, 'b')])
+    .toEqual([
+      true,
+      ['user: Hello', 'assistant: Hi', 'user: One?', 'assistant: An answer that takes its time to come'],
+      ['user: Lakes?', 'assistant: Many', 'user: Deep ones?', 'assistant: This is the scripted model.'],
+    ])
   expect(models.asked.filter(asksFor('One?'))).toHaveLength(1)
 })
 
@@ -151,8 +153,11 @@ test('four million characters of an earlier version are there in both tabs that 
     await ask(tab, 'And now?')
     await answer(tab, 'scripted model')
   }
-  const { chats } = await savedState(page)
-  expect([Object.keys(chats).length, chats.c399!.messages.length, chats.c7!.messages.length]).toEqual([400, 4, 4])
+  const stored = async () => {
+    const { chats } = await savedState(page)
+    return [Object.keys(chats).length, chats.c399!.messages.length, chats.c7!.messages.length]
+  }
+  await expect.poll(stored).toEqual([400, 4, 4])
 })
 
 test.for([

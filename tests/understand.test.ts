@@ -62,9 +62,9 @@ test.for([
   await send(page, wish)
   await answer(page, 'High tide is at six.')
   await expect.poll(async () => (await savedChat(page)).messages.length).toBe(2)
+  await expect.poll(async () => (await savedChat(page)).conv20?.lastUnderstanding20?.intent).toBe('chat')
   const { conv20 } = await savedChat(page)
   expect(conv20).toMatchObject({ stage: 'LISTENING', buildPermission20: 'NONE', pendingTerminal20: null })
-  expect(conv20?.lastUnderstanding20?.intent).toBe('chat')
   await expect.poll(async () => (await savedState(page)).assistantName76).toBe('')
 })
 
@@ -75,6 +75,7 @@ test('Stop ends the reading of a message at once', async ({ page, models }) => {
   await page.keyboard.press('Escape')
   await page.locator('#typing').waitFor({ state: 'detached' })
   await expect.poll(() => reading.stopped).toBe(true)
-  const { messages } = await savedChat(page)
-  expect([messages.length, messages[0]?.sendState20]).toEqual([1, undefined])
+  await expect
+    .poll(async () => (await savedChat(page)).messages.map(({ sendState20 }) => sendState20))
+    .toEqual([undefined])
 })

@@ -5,6 +5,8 @@ import type { BrowserContextOptions, Locator, Page } from 'playwright-core'
 import { expect } from 'vitest'
 import type { Chat } from '#core/records'
 import { desktop, phone, test } from './support/app'
+import { hasComeToRest } from './support/obstacles'
+import { passes } from './support/passes'
 import { pdfWith } from './support/pdf'
 import { savedChat, startWith } from './support/saved-state'
 
@@ -72,9 +74,10 @@ test.for(ways)('pictures, files and sources are looked at by %s', async ([, devi
   await sheet.getByText('Day one: the castle').waitFor()
   await use(sheet.getByRole('button', { name: 'File actions' }))
   const download = page.waitForEvent('download')
+  const isToldSaved = passes(page, '[role="menuitem"]', 'Saved ✓')
   await use(page.getByRole('menuitem', { name: 'Download' }))
   expect((await download).suggestedFilename()).toBe('plan.txt')
-  await page.getByRole('menuitem', { name: 'Saved ✓' }).waitFor()
+  await isToldSaved
   await page.keyboard.press('Escape')
   await page.keyboard.press('Escape')
   await isFocused(sheet.getByRole('button', { name: 'notes/plan.txt' })).toBe(true)
@@ -220,7 +223,7 @@ test.for(['dark', 'light', 'foryou'])(
       await page.locator(opener).first().click()
       const opened = page.getByRole('dialog')
       await opened.waitFor()
-      await page.evaluate(() => Promise.allSettled(document.getAnimations().map(({ finished }) => finished)))
+      await hasComeToRest(page)
       const obstacles = await page.evaluate(async () => {
         const { violations } = await window.axe.run(document, { rules: { 'meta-viewport': { enabled: false } } })
         return violations.flatMap(({ id, nodes }) => nodes.map(({ target }) => `${id}: ${target}`))

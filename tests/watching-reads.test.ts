@@ -24,10 +24,12 @@ testOutside(
     await pane.getByLabel('Address').fill('http://ponds.example')
     await pane.getByLabel('Address').press('Enter')
     await pane.getByRole('img', { name: 'Picture of the page: Ponds' }).waitFor()
-    const loads = world.asked.length
+    // The browser may still fetch the sign of the site.
+    const loads = () => world.asked.filter(({ path }) => path === '/').length
+    const before = loads()
     await pane.getByRole('button', { name: 'Back' }).click()
     await pane.getByRole('img', { name: 'Picture of the page: Lakes' }).waitFor()
-    expect(world.asked).toHaveLength(loads)
+    expect(loads()).toBe(before)
 
     await pane.getByRole('button', { name: 'Close the pages read' }).click()
     await pane.waitFor({ state: 'hidden' })

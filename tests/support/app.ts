@@ -201,13 +201,30 @@ async function keepPicture(context: BrowserContext, name: string): Promise<void>
   await Promise.allSettled(pictures)
 }
 
+/**
+ * A server that is started again needs the port that it had. Of those from 32768 on, the system may have given it to somebody
+ * else meanwhile. Each process begins elsewhere below them.
+ */
+let nextPort = 20_000 + (process.pid % 120) * 100
+
 /** The built server, as `npm start` runs it. `settings` have their names in `.env`. */
 export async function startApp(settings: Record<string, string> = {}): Promise<RunningApp> {
   const dataDir = mkdtempSync(join(tmpdir(), 'vexora-'))
-  const first = await launch('0')
+  const first = await launchAnywhere()
   const { address } = first
   let { server } = first
   const { port } = new URL(address)
+
+  async function launchAnywhere(): ReturnType<typeof launch> {
+    for (let tries = 1; ; tries += 1) {
+      nextPort += 1
+      try {
+        return await launch(String(nextPort))
+      } catch (error) {
+        if (tries > 20 || !/is taken/.test(String(error))) throw error
+      }
+    }
+  }
 
   function launch(port: string): Promise<{ server: ChildProcess; address: string }> {
     // In a folder without `.env`, so that tests don't depend on the settings of whoever runs them.
@@ -228,7 +245,8 @@ export async function startApp(settings: Record<string, string> = {}): Promise<R
         process.stderr.write(part)
         hear(part)
       })
-      server.on('exit', () => failed(new Error(`The server didn't start:\n${said}`)))
+      // By then all that it has said is here.
+      server.on('close', () => failed(new Error(`The server didn't start:\n${said}`)))
     })
   }
 

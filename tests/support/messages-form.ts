@@ -20,6 +20,7 @@ export async function performInMessages(script: Script, response: ServerResponse
   ] as [object, object[]][]
 
   const say = (event: object) => response.write(`data: ${JSON.stringify(event)}\n\n`)
+  const half = Math.ceil(blocks.flatMap(([, deltas]) => deltas).length / 2)
   let said = 0
   response.writeHead(200, { 'Content-Type': 'text/event-stream' }).flushHeaders()
   if (script.silent) return
@@ -28,6 +29,7 @@ export async function performInMessages(script: Script, response: ServerResponse
     say({ type: 'content_block_start', index, content_block })
     for (const delta of deltas) {
       if (pace) await pause(pace)
+      if (said === half) await script.rest
       if (breaksAfter === said) {
         // What was written before has to be on its way.
         await pause(20)
