@@ -58,7 +58,7 @@ test('a page that can be read but fails when it is used is mended, and then prov
   expect(calls.filter(Boolean)).toEqual(['plan', 'write', 'write', 'write', 'mend', 'review'])
   // The page has asked for the keys, and the user has kept them.
   expect(await page.evaluate(() => document.activeElement?.id)).toBe('promptInput')
-  expect(await page.locator('iframe').count()).toBe(0)
+  await page.locator('iframe').waitFor({ state: 'detached' })
 })
 
 /** On a phone, Enter begins a new line. */

@@ -3,7 +3,6 @@ import { createServer } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { tmpdir } from 'node:os'
 import { join } from 'node:path'
-import { expect } from 'vitest'
 import { test } from './support/app'
 import { answer, ask } from './support/talk'
 
@@ -76,7 +75,7 @@ test('where no model can see, a small one in the browser is offered, and then lo
   await answer(page, 'I cannot see that picture.')
   await page.getByRole('button', { name: 'Download offline vision model & answer' }).click()
   await answer(page, /Blue sky, \d+ wide: What is this\?/)
-  expect(await page.getByRole('button', { name: /offline vision/ }).count()).toBe(0)
+  await page.getByRole('button', { name: /offline vision/ }).waitFor({ state: 'detached' })
   await attach()
   await ask(page, 'And this?')
   await answer(page, /Blue sky, \d+ wide: And this\?/)

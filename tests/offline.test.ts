@@ -160,7 +160,8 @@ test('what is written without a connection is sent once, in its order, when it i
   expect(models.asked.flatMap(({ question }) => questions.find((one) => question.endsWith(one)) ?? [])).toEqual(
     questions,
   )
-  expect(await page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('queue')))).toEqual([])
+  const waiting = () => page.evaluate(() => Object.keys(localStorage).filter((key) => key.includes('queue')))
+  await expect.poll(waiting).toEqual([])
 })
 
 test('a server that is killed and started again gets what was written meanwhile', async ({

@@ -70,9 +70,9 @@ test('pictures come upright to whoever looks at them, and what can’t be read s
   await preview.getByText('needs a password').waitFor()
   await preview.getByText('Attached, not read').waitFor()
   const picture = preview.getByRole('img', { name: 'turned.jpg' })
-  expect(await picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight])).toEqual([
-    400, 300,
-  ])
+  await expect
+    .poll(() => picture.evaluate((image: HTMLImageElement) => [image.naturalWidth, image.naturalHeight]))
+    .toEqual([400, 300])
 })
 
 test('a locked PDF is read with its password, which no model hears', async ({ page, models }) => {

@@ -22,7 +22,7 @@ test('Stop before the first word leaves the question alone', async ({ page, mode
   await ask(page, question)
   await models.heard(isStory)
   await stop(page)
-  expect(await page.locator('#typing').count()).toBe(0)
+  await page.locator('#typing').waitFor({ state: 'detached' })
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`])
   await ask(page, 'A short one, then.')
   await answer(page, 'This is the scripted model.')

@@ -16,7 +16,7 @@ test('what is written is spoken into a file, which can be heard before it is sen
   const length = () => player.evaluate((audio: HTMLAudioElement) => audio.duration)
   await expect.poll(length).toBeGreaterThan(1)
   await page.keyboard.press('Escape')
-  expect(await box.inputValue()).toMatch(/\n\nLinks: https:\/\/boats\.example$/)
+  await expect.poll(() => box.inputValue()).toMatch(/\n\nLinks: https:\/\/boats\.example$/)
   await page.getByRole('button', { name: 'Send' }).click()
   await answer(page, 'I have heard it.')
 
