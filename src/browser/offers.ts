@@ -1,7 +1,7 @@
 import { myChromeContextLine143, ownTabOf } from '#browser/chrome/held'
 import { myChromeHistoryContext143 } from '#browser/chrome/memory'
 import { lvVaultId5, vaultAuth76 } from '#browser/logins/identity'
-import { hasTaskLeft, lvTaskReopenable32 } from '#browser/task/latest'
+import { hasTaskLeft, lvTaskReopenable32, taskAtWork } from '#browser/task/latest'
 import { type BrowserTask, taskOf } from '#chats/browser-cards'
 import { addPresses } from '#chats/row-parts'
 import { HOSTED_BROWSER } from '#core/config'
@@ -101,6 +101,7 @@ const browser = {
   lvVaultId5,
   vaultAuth76,
   lvTaskReopenable32,
+  taskAtWork,
   /** Most people have none, and then nothing is loaded. */
   async resumeChatTasks76(chats: readonly Chat[] = Object.values(state.chats)): Promise<void> {
     if (hasTaskLeft(chats)) (await import('#browser/run/end-task')).goOnAfterReload(chats)

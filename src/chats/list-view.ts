@@ -1,7 +1,8 @@
 import { messageKey, placeOfAnswer } from '#chats/message'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { newestGeneration } from '#core/running'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { wantsLessMotion } from '#kit/media'
 import { findId } from '#kit/page'
 
@@ -24,7 +25,7 @@ export function keepInView(message: Message | undefined): void {
 
 function endOf(view: HTMLElement): number {
   const row = unread && view.querySelector<HTMLElement>(`[data-msg-id74="${CSS.escape(unread)}"]`)
-  return row ? Math.min(view.scrollHeight, view.scrollTop + wayFromTop(row, view) - gapAbove) : view.scrollHeight
+  return row ? Math.min(view.scrollHeight, view.scrollTop + wayFromTop(row, view) - gapAbove()) : view.scrollHeight
 }
 
 let pinSeq = 0
@@ -114,7 +115,8 @@ function wayToMiddle(place: Element | Range, view: HTMLElement): number {
 
 /** In milliseconds: in this time, the view makes two thirds of its way to a new question. */
 const glide = 70
-const gapAbove = 12
+/** In pixels. The bar of a task at work lies over the chat once the card of the task is out of sight. */
+const gapAbove = () => (late.taskAtWork?.(state.currentChatId ?? '') ? 72 : 12)
 
 /**
  * Brings the question that was asked just now near the top, where it stands still while the answer grows beneath it, so
@@ -170,7 +172,7 @@ function keepRoom(list: HTMLElement): void {
   for (const former of list.querySelectorAll(':scope > .asked')) if (former !== row) former.classList.remove('asked')
   if (!row) return
   row.classList.add('asked')
-  row.style.setProperty('--above', `${above ?? gapAbove}px`)
+  row.style.setProperty('--above', `${above ?? gapAbove()}px`)
   row.style.setProperty('--view-height', `${viewHeight}px`)
 }
 
@@ -179,7 +181,7 @@ function placeRoom(list: HTMLElement, view: HTMLElement): void {
   viewHeight = view.clientHeight
   const row = newestQuestion(list)
   const isFirst = row && !row.previousElementSibling?.matches('.message')
-  above ??= isFirst ? wayFromTop(row, view) + view.scrollTop : gapAbove
+  above ??= isFirst ? wayFromTop(row, view) + view.scrollTop : gapAbove()
   keepRoom(list)
 }
 
@@ -202,7 +204,7 @@ function wayToTop(view: HTMLElement, list: HTMLElement): number {
   if (!question) return 0
   return (
     wayFromTop(question, view) -
-    Math.min(above ?? gapAbove, view.clientHeight * 0.4 - question.getBoundingClientRect().height)
+    Math.min(above ?? gapAbove(), view.clientHeight * 0.4 - question.getBoundingClientRect().height)
   )
 }
 

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { openMessageById103 } from '#chats/go-to-message'
+import { showQuestion } from '#chats/list-view'
 import { messageKey } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { shownIn } from '#chats/message-row'
@@ -266,4 +267,16 @@ test('a message that was looked for is in view at once, however often its chat w
     openMessageById103(chat.id, messageKey(messages[place]!))
     expect(wordsOf(list(), '.found .text strong')).toEqual([`${place}`])
   }
+})
+
+test('a new question stands below the bar of a task that is at work', async () => {
+  const chat = showChat(talk(3))
+  const gap = async (taskAtWork: typeof late.taskAtWork) => {
+    Object.assign(late, { taskAtWork })
+    showQuestion(chat.messages.at(-1)!)
+    await vi.runAllTimersAsync()
+    return Number.parseInt(list().querySelector<HTMLElement>('.asked')!.style.getPropertyValue('--above'), 10)
+  }
+  const usual = await gap(() => null)
+  expect((await gap(() => says('assistant', 'At work'))) - usual).toBeGreaterThan(56)
 })

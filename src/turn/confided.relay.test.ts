@@ -86,6 +86,16 @@ test.each([
   expect(isAnywhere(secret)).toBe(false)
 })
 
+test.each([
+  ['Merk dir den Türcode 2580 und den Code vom Tor 1122', 'Wie ist der Code vom Tor?', '1122'],
+  ['Remember the door code 2580 and the code of the gate 1122', 'What is the door code?', '2580'],
+])('of two codes in “%s”, each is found by its own name', async (text, question, secret) => {
+  await around.say(text)
+  const answer = await around.say(question, openChat()!.id)
+  expect(String(rowPieces['secret-note']!(answer, openChat()!))).toContain(`>${secret}<`)
+  expect([isAnywhere('2580'), isAnywhere('1122')]).toEqual([false, false])
+})
+
 test('who tells the codes of a card and a phone hears which one can be kept, and how', async () => {
   await around.say('Merk dir den Code vom Schuppen: 4711')
   const answer = await around.say('Die PIN von meiner Karte ist 5521 und die vom Handy 8822, merk dir beide')

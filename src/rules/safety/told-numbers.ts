@@ -61,16 +61,22 @@ export function numbersIn(message: string): string[] {
   const thing = things.find(({ names }) => has(names, message))
   if (!thing) return []
   const isOpened = has(opening, message)
+  let end = 0
   const found = Array.from(message.matchAll(numbers), ({ 0: number, index }) => {
     const before = message.slice(Math.max(0, index - reach), index)
     const after = message.slice(index + number.length, index + number.length + reach)
-    return { number, proof: isOther(number, before, after) ? 0 : proofOf(number, before, after, thing, isOpened) }
+    const proof = isOther(number, before, after) ? 0 : proofOf(number, before, after, thing, isOpened)
+    // "Door code 2580 and the code of the gate 1122"
+    const isNext = end > 0 && proof > 0 && has(codeOrPin, message.slice(end, index))
+    end = index + number.length
+    return { number, proof: isNext ? 2 : proof }
   })
   // "Locker 212, code 0639"
   const most = Math.max(1, ...found.map(({ proof }) => proof))
   return found.filter(({ proof }) => proof === most).map(({ number }) => number)
 }
 const reach = 70
+const codeOrPin = new RegExp(`${codes.source}|${pins.source}`, 'iu')
 
 /** 2 where it is told as what opens the thing, 1 where nothing speaks against it. */
 function proofOf(

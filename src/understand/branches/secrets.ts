@@ -19,7 +19,8 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   const words = memorySays(said)
   if (isOfBank(text)) return say(chat, words('secretOfBank'))
   const message = findMessage(chat, generation.messageId20)?.content ?? text
-  const parts = name ? [text] : text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
+  const sentences = text.split(/(?<=[.!。！])\s*|\n/).filter((part) => part.includes(struck))
+  const parts = name ? [text] : sentences.flatMap(eachNamed)
   const told = parts.map((part) => ({
     title: name || titleOfSecret(part) || struck,
     text: confidedTo(message, message.includes(part.trim()) ? part.trim() : message).join('\n'),
@@ -40,6 +41,13 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   const opens = locked && filesSays(said)('opensWhenAsked', { name: locked })
   return say(chat, [words('secretKept', { title: titles }), opens].filter(Boolean).join(' '))
 }
+
+/** "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. */
+function eachNamed(sentence: string): string[] {
+  const parts = sentence.split(behindSecret)
+  return parts.every(titleOfSecret) ? parts : [sentence]
+}
+const behindSecret = new RegExp(`(?<=${struck})(?=.*${struck})`, 'u')
 
 /** The file that was sent last, if nobody could open it: its password was meant for that, and helps nowhere but in the dialog. */
 const lockedIn = (chat: Chat): string | undefined => newestFiles(chat).find(({ reason }) => reason === 'locked')?.name
