@@ -9,5 +9,6 @@ import { tellingOf } from '#rules/language/languages'
 export function reckoned(text: string, chat: Chat): string | null {
   const { content = '' } = lastSaid(chat) ?? {}
   const mayAnswer = /[?？]\s*$/.test(content)
-  return exactSum(text, mayAnswer) ?? conversionIn(text, listener(tellingOf(text, chat.messages)).locale)
+  const { locale } = listener(tellingOf(text, chat.messages))
+  return exactSum(text, mayAnswer, locale) ?? conversionIn(text, locale)
 }

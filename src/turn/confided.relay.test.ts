@@ -59,6 +59,12 @@ test.each([
     'Código de la taquilla',
     '¿Cuál es el código de la taquilla?',
   ],
+  [
+    'Mi contraseña del portátil es Pez-Azul-9, guárdala',
+    'Pez-Azul-9',
+    'Contraseña del portátil',
+    '¿Cuál es mi contraseña del portátil?',
+  ],
   ['retiens que le code du casier est 4471', '4471', 'Code du casier', 'quel est le code du casier ?'],
   [
     "ricorda che il codice dell'armadietto è 4471",

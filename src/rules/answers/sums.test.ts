@@ -53,6 +53,17 @@ test.each([
   expect(exactSum(text)).toBeNull()
 })
 
+test.each([
+  ['Wie viel ist 1.250 geteilt durch 5?', 'de', '1250 ÷ 5 = **250**'],
+  ['Wie viel ist 1,250 mal 2?', 'de', '1,250 × 2 = **2,5**'],
+  ['¿Cuánto es 1.250,50 más 300,25?', 'es', '1250,50 + 300,25 = **1550,75**'],
+  ['Wie viel sind 18 Prozent von 245?', 'de', '18% × 245 = **44,1**'],
+  ['Was ist 0.125 * 8.5?', 'de', '0,125 × 8,5 = **1,0625**'],
+  ['¿Cuánto es 1.250 por 2?', 'es-MX', '1.250 × 2 = **2.5**'],
+])('“%s” is read as it is written in %s', (text, locale, expected) => {
+  expect(exactSum(text, false, locale)).toBe(expected)
+})
+
 test('what may answer a question is no sum', () => {
   expect([exactSum('2 + 1', true), exactSum('what is 2 + 1', true)]).toEqual([null, '2 + 1 = **3**'])
 })

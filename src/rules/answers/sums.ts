@@ -54,16 +54,19 @@ const mostDigits = 200
  * What comes out of a message that is a sum and nothing else. Null for everything else, also for "9-5", "24/7" and a date,
  * which only look like one. "2 + 1" may be an answer to "For how many?": then only what asks for the result is one.
  */
-export function exactSum(text: string, mayAnswer = false): string | null {
+export function exactSum(text: string, mayAnswer = false, locale = 'en'): string | null {
   const message = oneLine(textOf(text))
   if (message.length > longest || !/\d/.test(message)) return null
   const said = message.replace(asks, ' ').replace(asksElsewhere, ' ').trim()
   const isAsked = said !== message.replace(/[=?？.!\s]+$/, '').trim()
   let sum = said
   for (const [word, sign] of words) sum = sum.replace(word, ` ${sign} `)
-  const plain = sum.replace(/\s+/g, '')
+  const writesCommas = new Intl.NumberFormat(locale).format(0.5).includes(',')
+  // "1.250" is more than a thousand there, and "0.125" nowhere.
+  const thousands = writesCommas ? /(?<![\d.,])[1-9]\d{0,2}(?:\.\d{3})+(?![\d.])/g : /$^/g
+  const plain = sum.replace(/\s+/g, '').replace(thousands, (number) => number.replaceAll('.', ''))
   // "1,234" has a thousand, and "0,125" less than one. Both kinds in one sum may mean anything.
-  sum = plain.replace(/(?<=\d)(?<!(?<!\d)0),(?=\d{3}(?!\d))/g, '')
+  sum = writesCommas ? plain : plain.replace(/(?<=\d)(?<!(?<!\d)0),(?=\d{3}(?!\d))/g, '')
   const hasCommas = sum === plain && /\d,\d/.test(sum) && !sum.includes('.')
   if (hasCommas) sum = sum.replaceAll(',', '.')
   if (!/^[\d.()+\-*/^‰√]+$/.test(sum) || !/\d\)*[+\-*/^‰]|√/.test(sum)) return null
@@ -72,7 +75,7 @@ export function exactSum(text: string, mayAnswer = false): string | null {
   const isHard = /\d{4}|[\^‰√]|\d\.\d+\)*[*/]|[*/]\(*\d+\.\d/.test(sum)
   const result = isAsked || isHard || !mayAnswer ? resultOf(sum) : null
   const told = result && `${spaced(sum)} ${result.isWhole ? '=' : '≈'} **${result.text}**`
-  return told && hasCommas ? told.replaceAll('.', ',') : told
+  return told && (hasCommas || writesCommas) ? told.replaceAll('.', ',') : told
 }
 
 const spaced = (sum: string) =>

@@ -76,8 +76,9 @@ function besideName(
     if ((one === told || isAlone || isNext) && isPlain(word)) return true
     return /^(?:\p{L}{5,}\d+|\d{8,})$/u.test(word) && !ofOther.test(sentence.slice(0, one.start))
   })
-  // "My password for shop.example: ann, hunter2"
-  const [, inPair = ''] = (found && found !== behind[0] && isSecond.exec(sentence.slice(found.end))) || []
+  // "My password for shop.example: ann, hunter2", but not "… is hunter2, thanks"
+  const isPair = found && found !== behind[0] && !isSaid.test(sentence.slice(0, found.start))
+  const [, inPair = ''] = (isPair && isSecond.exec(sentence.slice(found.end))) || []
   if (found) return isAny && isPlain(inPair) ? inPair : found.word
   // "7391 ist meine PIN", "it's sunflower, my email password"
   const [, lead = '', value = ''] = beforeName.exec(before) ?? []
@@ -91,6 +92,7 @@ const isAlong =
   /(?<!\p{L})(?:and|with|und|mit|y|con|et|avec|e|com)\s+(?:(?:the|my|das|mein|dem|la|mi|le|mon|il|a|minha)\s+)?$/iu
 /** "Sail!2026" is no word of a sentence. */
 const isMade = /^(?=.*\p{L})(?=.*(?:\d|\p{L}[!$%+?][\p{L}\d])).*[_!#$%&*+=@^~?]/u
+const isSaid = new RegExp(`${names.tells.source}\\s+["'“„«]*$`, 'iu')
 const isSecond = /^\s*[,/]\s*["'“„«]?([^\s"'“”„«»,]{4,})["'”“»]?[.!]*$/u
 const beforeName =
   /(?:(?<!\p{L})(it's|it is|es ist|c'est|è|é|use|nimm|usa|utilise|with|mit|con|avec|com)\s+)?["'“„«]?([^\s"'“”„«»,]{3,})["'”“»]?(?:,|\s+(?:is|ist|es|est|è|é|as|als|como|comme|come|de))\s+(?:(?:the|my|mein|meine|das|die|la|mi|le|mon|il|la mia|a|minha)\s+)?(?:[\p{L}-]+\s+)?$/iu

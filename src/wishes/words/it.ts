@@ -195,7 +195,7 @@ export const it = {
   bell: `sveglia, sveglie, timer, promemoria, conto alla rovescia`,
   tells: `io, lui, lei, loro, è, sono, era, ha, hanno, aveva, c'è, se, forse, magari`,
   quotes: `dice, ha detto, detto, diceva, gridava, urlava`,
-  store: `tenerlo a mente, tenerla a mente, tenertelo a mente, segnarti, appuntarti, annotarti, tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare`,
+  store: `tenerlo a mente, tenerla a mente, tenertelo a mente, segnarti, appuntarti, annotarti, tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare, salvalo, salvala, annotalo, annotala, segnalo, segnala`,
   secret: `privata, riservata, segreta, tra noi, privato, riservato, confidenziale, segreto, un segreto`,
   where: `dove, dov'è`,
   venue: `orari di apertura, aperto ora, foto di, ristorante, ristoranti, museo, hotel, recensioni`,

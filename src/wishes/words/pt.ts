@@ -194,7 +194,7 @@ export const pt = {
   bell: `alarme, alarmes, despertador, timer, temporizador, lembrete, lembretes, contagem regressiva`,
   tells: `eu, ele, ela, eles, é, são, era, foi, está, estava, tem, há, se, talvez`,
   quotes: `diz, disse, dizia, gritou, gritava, falou, fala, falava`,
-  store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota`,
+  store: `tua memória, sua memória, memória, guardes, guarde, guardar, guarda, lembres, memorizes, memorize, memorizar, anotes, anote, anotar, anota, registes, registres, registre, registrar, registar, escrevas, escreva, escrever, salve, salvar, salva, grave, gravar, tomes nota, tome nota, guarde-a, guarde-o, anote-a, anote-o`,
   secret: `entre nós, privado, particular, confidencial, segredo, um segredo, sigilo`,
   where: `onde`,
   venue: `horário de abertura, aberto agora, foto de, fotos de, restaurante, restaurantes, museu, hotel, avaliações`,
