@@ -3,7 +3,7 @@ import { lvPaintStatus13 } from '#browser/live/panel'
 import { lv102 } from '#browser/live/record'
 import { lvUnlockLiveSession40 } from '#browser/run/input'
 import { goOnWith } from '#browser/run/stages'
-import { isAtWork } from '#browser/task/latest'
+import { enterLatest, isAtWork } from '#browser/task/latest'
 import { lvLine5 } from '#browser/task/narration'
 import { leftBy } from '#browser/task/reply'
 import { lvReportResult14 } from '#browser/task/report'
@@ -112,8 +112,11 @@ export function goOnAfterReload(chats: readonly Chat[] = Object.values(state.cha
     // Nobody hears the answers to their questions any more: they ask again.
     for (const { confirm74: card } of chat.messages) if (card?.kind?.startsWith('browser-')) card.resolved ||= 'expired'
     for (const message of left) {
+      const { status, sessionId } = message.lvTask!
+      // Its question still stands there: were it asked anew, an answer that is written meanwhile would be lost.
+      if (status === 'needs-you' && message.ask76?.done === false && sessionId) enterLatest(message, chat.id)
       // One that had no page yet has nothing to go on with.
-      if (message.lvTask!.sessionId) {
+      else if (sessionId) {
         lvLine5(message, 'Going on after the page was loaded anew.')
         runTask(message)
       } else void guard('Ending a task in the browser', () => endAfterReload(message), undefined)

@@ -6,6 +6,7 @@ import { goOnAfterReload, lvEndTask13, switchToCloud } from '#browser/run/end-ta
 import { goOnInCloud } from '#browser/run/to-cloud'
 import { listLiveSessions } from '#browser/sessions'
 import { lvFeedInstruction145 } from '#browser/task/further-wishes'
+import { lvActive32 } from '#browser/task/latest'
 import { lvRt5 } from '#browser/task/runs'
 import { lvStartTask5 } from '#browser/task/start'
 import { type PlannedStep, stopRun } from '#browser/task/task-record'
@@ -495,6 +496,21 @@ test('a question with a few answers offers them, and the plan hears the one that
   expect(message.ask76!.choices.map(({ label }) => label)).toEqual(['Red', 'Blue'])
   steps[0] = { action: 'stuck', why: 'That is all' }
   expect(await lvFeedAnswer76(state.currentChatId!, '', message.ask76!.choices[1]!.id)).toBe(true)
+  expect((await ending).instructions145).toMatchObject([{ text: 'Which colour? — Blue' }])
+})
+
+test('a question can be answered as soon as the page was loaded anew', async () => {
+  looks = ['Lamps']
+  const steps: PlannedStep[] = [{ action: 'ask', why: 'Which colour?' }]
+  const ending = run(steps)
+  const chatId = state.currentChatId!
+  await vi.waitUntil(() => state.chats[chatId]!.messages.some(({ ask76 }) => ask76))
+  for (const left of lvRt5.values()) stopRun(left)
+  lvRt5.clear()
+  lvActive32.clear()
+  goOnAfterReload()
+  steps[0] = { action: 'stuck', why: 'That is all' }
+  expect(await lvFeedAnswer76(chatId, 'Blue', null)).toBe(true)
   expect((await ending).instructions145).toMatchObject([{ text: 'Which colour? — Blue' }])
 })
 
