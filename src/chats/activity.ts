@@ -53,7 +53,9 @@ export function chatActivity164(chat: Chat | null | undefined): Activity | null 
   if (chat.attentionSeen172) return null
   const cause = buildTroubles[chat.buildJob?.status ?? '']
   if (cause) return attention(cause, `The ${cause} — open the chat to see what happened and retry it.`)
-  const trouble = tasks.map(({ status }) => taskTroubles[status ?? '']).find(Boolean)
+  // What the user has said no to has ended as they wanted.
+  const unrefused = tasks.filter(({ declined = [] }) => declined.length === 0)
+  const trouble = unrefused.map(({ status }) => taskTroubles[status ?? '']).find(Boolean)
   return trouble ? attention(...trouble) : null
 }
 

@@ -50,6 +50,7 @@ describe('what a chat tells of itself', () => {
       { messages: [task({ status: 'failed', ended: true }), task({ status: 'completed', ended: true })] },
       'Needs attention: browser task failed',
     ],
+    ['a task that ended with the user’s no', { messages: [task({ status: 'failed', declined: ['Send'] })] }, undefined],
   ])('%s', (_, fields, text) => {
     expect(chatActivity164(addChat('a', fields))?.text).toBe(text)
   })
