@@ -42,6 +42,8 @@ test.each([
     '<table><tr><th>about <span class="amount">12.50 €</span></th><th><code>3 km</code></th></tr><tr><td><strong><span class="amount">CHF 80</span></strong></td><td>in 2 hours</td></tr></table>',
   ],
   ['> | a |\n> |---|\n> | 1 |', '<blockquote><table><tr><th>a</th></tr><tr><td>1</td></tr></table></blockquote>'],
+  // In French, the mark would stand alone in the next line.
+  ['« Oui » **ou** ? `a ? b`', '<p>«&nbsp;Oui&nbsp;» <strong>ou</strong>&nbsp;? <code>a ? b</code></p>'],
   // Comma lines
   [
     'name,score\nAnn,12\nSo.',

@@ -66,6 +66,7 @@ export function parseLine(text: string, options: ParseOptions): string {
   return markdown.parseInline(text, { renderer: new SafeRenderer(options) }) as string
 }
 
+const besideMark = / (?=[?!:;»](?![\p{L}\d]))|(?<=«) /gu
 const shortCell = 24
 const ownLink = /^vexora:\/\/(?:models|connect\?service=[a-z\d-]+)$/i
 const allowed = /^(?:https?:|mailto:|#|\/)/i
@@ -82,6 +83,12 @@ class SafeRenderer extends Renderer {
     if (/^<br\s*\/?>$/i.test(token.text)) return '<br>'
     const text = escapeText(token.text)
     return token.block ? `<p>${text.trim().replaceAll('\n', '<br>')}</p>\n` : text
+  }
+
+  /** French has a blank before "?", which would otherwise stand alone in the next line. */
+  override text(token: Tokens.Text | Tokens.Escape): string {
+    const text = super.text(token)
+    return 'tokens' in token && token.tokens ? text : text.replace(besideMark, '\u00a0')
   }
 
   override checkbox({ checked }: Tokens.Checkbox): string {
