@@ -106,7 +106,12 @@ export function showQuestion(message: Message, first: string = ''): void {
   const question = task && taskLine(task, task.lines?.at(-1) ?? '')
   if (chat && question && last && messageKey(last) !== messageKey(message))
     void postAssistant20(chat, `${first}${question}`)
-  if (chat?.id === state.currentChatId) pinBottomSettled()
+  showButtons(message)
+}
+
+/** They stand at the end of its card, which has grown since the user's message went to the top. */
+export function showButtons(message: Message): void {
+  if (chatOf(message)?.id === state.currentChatId) pinBottomSettled()
 }
 
 /** The last question of each chat's tasks. The next one waits for its answer, or a "yes" could be for either. */
@@ -145,7 +150,7 @@ async function askNow<Answer>(
   bringForward(message)
   showChat(message)
   const answering = ask()
-  if (chat?.id === state.currentChatId) pinBottomSettled()
+  showButtons(message)
   const answer = await answering
   run.question = ''
   if (hasEndedElsewhere(task, run)) return answer

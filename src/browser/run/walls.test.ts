@@ -1,9 +1,15 @@
 import { expect, test } from 'vitest'
 import type { Job } from '#browser/run/one-run'
-import { wallIn, yieldTo } from '#browser/run/walls'
+import { waitForUser, wallIn, yieldTo } from '#browser/run/walls'
 import { handTo, newRun, type Snapshot } from '#browser/task/task-record'
 import type { BrowserTask } from '#chats/browser-cards'
+import { createChat } from '#chats/chat'
+import { appendChatMessage20 } from '#chats/message'
 import type { Message } from '#core/records'
+import { state } from '#core/state'
+import { byId } from '#kit/page'
+import { freshState } from '../../../tests/support/fresh-state'
+import { openPage } from '../../../tests/support/page'
 
 test.each([
   ['Use your passkey to confirm it’s really you', '', 'passkey'],
@@ -28,4 +34,16 @@ test('whoever clicks in the tab that a task has in their Chrome, has it until th
   expect([task.status, task.wallKind77, run.owner]).toEqual(['needs-you', 'paused', 'user'])
   handTo(run, 'ai')
   expect(yieldTo(job, page(run.since))).toBe(false)
+})
+
+test('what the user has to do is brought into view together with its button', async () => {
+  freshState()
+  openPage()
+  const chat = state.chats[createChat()]!
+  const task: BrowserTask = { status: 'working', instruction: 'Show my invoice' }
+  const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: task })
+  const view = byId('chatContainer')
+  Object.defineProperty(view, 'scrollHeight', { value: 900 })
+  waitForUser({ message, task, run: newRun() } as Job, 'captcha', 'This page wants to see a person.')
+  await expect.poll(() => view.scrollTop).toBe(900)
 })

@@ -2,7 +2,7 @@ import { offerSavedLogin } from '#browser/logins/known'
 import { lvDoAction76 } from '#browser/run/actions'
 import { consentFor } from '#browser/run/never-by-itself'
 import type { Job } from '#browser/run/one-run'
-import { showQuestion } from '#browser/run/questions'
+import { showButtons, showQuestion } from '#browser/run/questions'
 import { lvAutoGate5 } from '#browser/task/autopilot'
 import { codeAsked } from '#browser/task/code-fields'
 import { endCodeWait, waitForCode } from '#browser/task/codes'
@@ -104,6 +104,7 @@ export function waitForUser({ message, task, run }: Job, wall: TaskWall, line: s
   lvWallLine107(message, wall, line)
   if (wall === 'sign-in') void offerSavedLogin(message)
   bringForward(message)
+  showButtons(message)
   handTo(run, 'user')
   bwPublish27()
 }
