@@ -117,6 +117,13 @@ test.each([
   expect(logQuestion(text)).toBeNull()
 })
 
+test.each(['Combien ai-je dépensé aujourd’hui ?', 'Combien ai-je dépensé hier ?', 'Quanto ho speso oggi?'])(
+  'the day in "%s" is nothing that money was spent on',
+  (text) => {
+    expect(logQuestion(text)).toMatchObject({ metric: 'budget', about: '' })
+  },
+)
+
 test('what has no measure is asked for by its own name, once it is there', () => {
   lifeLog98Add({ kind: 'health', metric: 'push-ups', value: 30 })
   expect(logQuestion('How many push-ups did I do this week?')).toMatchObject({ metric: '', about: 'push ups' })

@@ -37,6 +37,7 @@ interface Named {
 }
 
 let names: Named[] | undefined
+let days: { text: string }[] | undefined
 let months: { text: string; mo: number }[] | undefined
 
 function allNames(): Named[] {
@@ -232,10 +233,17 @@ export function withoutDates(text: string): string {
   return text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
 }
 
-/** In lower case, without the words that name a stretch of time. */
+/** Today and yesterday: "aujourd'hui" is no single word here. */
+function allDays(): { text: string }[] {
+  const forms = languages.map((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }))
+  return forms.flatMap((form) => [0, -1].map((step) => ({ text: plain(form.format(step, 'day')) })))
+}
+
+/** In lower case, without the words that name a day or a stretch of time. */
 export function withoutPeriods(text: string): string {
   names ??= allNames()
-  return [...names.filter(({ back }) => back >= 0), ...monthNames()].reduce(
+  days ??= allDays()
+  return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,
     plain(text),
