@@ -142,7 +142,6 @@ async function askNow<Answer>(
   ask: () => Promise<Answer>,
 ): Promise<Answer> {
   const task = message.lvTask!
-  const chat = chatOf(message)
   run.question = question
   Object.assign(task, { status: 'needs-you', wallKind77: 'question' })
   handTo(run, 'paused')
