@@ -44,6 +44,6 @@ test('what the user has to do is brought into view together with its button', as
   const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask: task })
   const view = byId('chatContainer')
   Object.defineProperty(view, 'scrollHeight', { value: 900 })
-  waitForUser({ message, task, run: newRun() } as Job, 'captcha', 'This page wants to see a person.')
+  waitForUser({ message, task, run: newRun() } as Job, 'human verification', 'This page wants to see a person.')
   await expect.poll(() => view.scrollTop).toBe(900)
 })
