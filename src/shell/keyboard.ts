@@ -64,7 +64,8 @@ function onEnter(event: KeyboardEvent): void {
   const sends = !event.shiftKey && isDesktop19() && !matches('(pointer: coarse) and (not (any-pointer: fine))')
   if (!withModifier && !sends) return
   event.preventDefault()
-  void send()
+  // Held down, it sends once.
+  if (!event.repeat) void send()
 }
 
 /** Whoever begins to type where nothing takes letters means the composer. The letter itself arrives there too. */
