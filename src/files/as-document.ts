@@ -48,8 +48,11 @@ function tableOf(rows: readonly string[][]): string {
 
 /** Signs that mean something in Markdown mean nothing here. */
 export function literal(text: string): string {
-  return text
-    .replace(/[\\`*_{}[\]<>#|~]/g, '\\$&')
-    .replace(/^(\s*(?:\d+))([.)])/, '$1\\$2')
-    .replace(/^(\s*)([-+=])/, '$1\\$2')
+  return (
+    text
+      // With a stroke before both brackets they would hold a formula.
+      .replace(/[\\`*_{}[<>#|~]/g, '\\$&')
+      .replace(/^(\s*(?:\d+))([.)])/, '$1\\$2')
+      .replace(/^(\s*)([-+=])/, '$1\\$2')
+  )
 }

@@ -1,5 +1,6 @@
 import katex from 'katex'
 import { expect, test } from 'vitest'
+import { asDocument } from '#files/as-document'
 import { libraries } from '#files/libraries'
 import { fmt, fmtBig } from '#render/markdown'
 
@@ -133,6 +134,11 @@ test('only pictures that reach nobody new load by themselves', () => {
   const cat = `<img src="${known}" alt="cat" loading="lazy">`
   expect(shown(text, { pictures: [{ url: known }] })).toBe(`<p>${cat} ${waits('dog', strange, 'evil.example')}</p>`)
   expect(shown('![](/icon.png)')).toBe('<p><img src="/icon.png" alt="" loading="lazy"></p>')
+})
+
+test('brackets in a document hold no formula', () => {
+  const { text } = asDocument('talk.pptx', 'Dear [your name]\n[Notes]')
+  expect(shown(text)).toBe('<p>Dear [your name]</p><p>[Notes]</p>')
 })
 
 test('links and pictures in a text by strangers are plain addresses', () => {
