@@ -116,6 +116,16 @@ test.each([
   ],
   ['Wir brauchen dein Okay für Cookies von uns und anderen.', 'Alle annehmen | Alle ausschlagen', 'Alle ausschlagen'],
   ['Onze site plaatst cookies.', 'Oké | Nee, bedankt', 'Nee, bedankt'],
+  // Some have words of their own for it, or none.
+  [
+    'Ein paar Krümel\nWir speichern, was die Seite braucht, und zählen gern mit, wie viele uns besuchen.',
+    'Alle annehmen | Nur notwendige',
+    'Nur notwendige',
+  ],
+  ['Before you read on', 'Only necessary | Settings | Accept all', 'Only necessary'],
+  ['Bienvenue', 'Continuer sans accepter | Tout accepter', 'Continuer sans accepter'],
+  ['Tu privacidad', 'Aceptar todas | Solo necesarias', 'Solo necesarias'],
+  ['隐私', '全部接受 | 仅必要', '仅必要'],
 ])('a wall is left by the way that refuses: %s', (text, labels, refusal) => {
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(refusal)
@@ -165,6 +175,10 @@ test.each([
   ['Surfkurs: Wir nutzen Bretter von Partnern. Kommst du?', 'Ja | Nein', undefined],
   ['Tracking shows that parcel 12 has arrived. Did you get it?', 'Yes | No', undefined],
   ['Hiermit bestätigen Sie die Bestellung.', 'Weiter', undefined],
+  ['4 people want to join.', 'Accept all | Reject all', undefined],
+  ['Extras for your trip', 'Only what is necessary | Everything for 29 €', undefined],
+  ['Insurance for your trip', 'Accept the offer | Continue without accepting it', undefined],
+  ['This app wants to see your files.', 'Allow all | Only the necessary ones', undefined],
 ])('what is no wall is not answered like one: %s', (text, labels, pressed) => {
   const page = pageWith(text, labels)
   expect(lvAutoGate5(page)?.label).toBe(pressed)

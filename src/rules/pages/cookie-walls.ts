@@ -49,24 +49,31 @@ function asksToWatch(form: string): boolean {
 const mayWatch = (form: string) =>
   isSentence(form) && (cookies.test(form) || ((others.test(form) || form.search(watching) >= 0) && uses.test(form)))
 
+const accept =
+  'accept|akzept|annehm|acept|accett|aceit|akcept|hyvaksy|godkann|godta|prijm|elfogad|kabul|принять|принима|прийня|αποδοχ|αποδεχ|同意|接受'
 const yes =
-  joined(`accept|agree|allow|consent|akzept|zustimm|stimme|einverstanden|erlaub|zulassen|acept|acuerdo|autori[sz]|accord|accett|consento|concord|aceit|akkoord|toesta|zgadzam|akcept
-  |hyvaksy|godkann|godta|tillat|tillad|souhlas|prijm|elfogad|kabul|принять|принима|соглас|прийня|погодж|αποδοχ|αποδεχ
-  |同意|接受|允许|許可`)
+  joined(`${accept}|agree|allow|consent|zustimm|stimme|einverstanden|erlaub|zulassen|acuerdo|autori[sz]|accord|consento|concord|akkoord|toesta|zgadzam
+  |tillat|tillad|souhlas|соглас|погодж|允许|許可`)
 const necessary =
   joined(`neces|essen[ctz]i|required|needed|functional|technical|notig|notwendig|erforderlich|technisch|imprescindib|tecnic|techniq|requis|indispens|strettamente|noodzakelijk
   |valttamatt|n.dvendig|nodvandig|nezbytn|szukseges|gerekli|zorunlu|необходим|необхідн|απαραιτητ|functione|niezbedn|必要|必需|必须|必須`)
 const only =
   'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|vain|endast|bara|kun(?![a-z])|bare|pouze|jen(?![a-z])|csak|yalnizca|sadece|только|тільки|лише|μονο|仅|只|のみ'
+const all =
+  '(?<![a-z])(?:all|tou[st]|tod[oa]|tutt|tud[oa]|wszyst|kaikk|vse|ossz|mind|hepsi|tumu)|все|всі|ολα|全部|すべて'
 const agrees = new RegExp(yes)
+const agreesToAll = new RegExp(`(?:${accept}).*(?:${all})|(?:${all}).*(?:${accept})`)
+const without = '(?:without|ohne|sans|sin|senza|sem|zonder|bez) '
+const least = `(?:${only}).*(?:${necessary})|(?:${necessary}).*(?:${only})`
+const agreesToLeast = new RegExp(`${least}|${without}.*(?:${yes})`)
 /** How people say no to it. */
 const refuses = new RegExp(
   [
     joined(`(?<![a-z])(?:reject|declin|refus|deny|disagree|disallow|opt[ -]?out|disable|deactivat|deaktiv|desactiv|disattiv|interdi|nega(?![a-z])|denega|rejet|afvis|avvis|neka(?![a-z])|block(?![a-z])|ausschlagen|no way|no cookies|m'oppose|ablehn|verweiger
       |rechaz|rifiut|rejeit|recus|weiger|afwijz|odrzu|odmow)|拒`),
     String.raw`(?<![a-z])(?:not|don't|dont|nicht|no|pas|n'|non|nao|niet|nie)\s?(?:[a-z]+ )?(?:${yes})|不(?:${yes})|しない`,
-    `(?:${only}).*(?:${necessary})|(?:${necessary}).*(?:${only})`,
-    '^(?:(?:continue|read on|weiter|fortfahren|continuar|continuer|continua|doorgaan) )?(?:without|ohne|sans|sin|senza|sem|zonder|bez) ',
+    least,
+    `^(?:(?:continue|read on|weiter|fortfahren|continuar|continuer|continua|doorgaan) )?${without}`,
     '^(?:no|nein|non|nao|nee|nie|いいえ|不)(?:,? (?:thanks?|thank you|danke|merci|gracias|grazie|obrigad[oa]|bedankt|dziekuje))?$',
     `^(?:continue|go on|proceed) with (?:the )?(?:${necessary})`,
     '^(?:none|keine|aucun|ninguna|nessuno|geen|ist nicht ok|please not|bitte nicht|heute nicht|rather not|lieber nicht|liever niet|mejor no|prefiero que no|plutot pas|sans facon|meglio di no)$',
@@ -112,14 +119,14 @@ const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(B
 function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   const lines = linesOf(page)
   const sentence = lines.find(asksToWatch)
-  if (!sentence) return null
+  if (!sentence) return wallWithoutWords(page)
   const form = lines.join(' ')
   const start = form.indexOf(sentence)
   const end = start + sentence.length
   const groups: Control<Own>[][] = []
   let from = 0
   for (const element of page.elements ?? []) {
-    const label = plain(element.text).replace(/[^\p{L}\p{N}]+$/u, '')
+    const label = labelOf(element)
     // Both are listed in the order of the page, whose text leaves out some labels.
     const first = placeIn(form, label, from)
     // 'By clicking “Accept” you agree'
@@ -137,6 +144,21 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   return { answers, others: groups.flat().filter((control) => !answers.includes(control)) }
 }
 
+/**
+ * "We keep a few crumbs": where a site has words of its own for it, "Accept all" beside "Only necessary" still says what is asked.
+ * "Reject all" may as well be about people who want to join.
+ */
+function wallWithoutWords<Own extends Button>({ elements = [] }: Page<Own>): Wall<Own> | null {
+  const controls = elements.map((element) => ({ element, label: labelOf(element), at: -1 }))
+  const place = controls.findIndex((one) => isRefusal(one) && agreesToLeast.test(one.label))
+  const beside = place < 0 ? [] : controls.slice(Math.max(0, place - 2), place + 3)
+  const isYes = ({ label }: Control) => label.length < longest && agreesToAll.test(label) && !agreesToLeast.test(label)
+  const yes = beside.find(isYes)
+  return yes ? { answers: [yes, controls[place]!], others: [] } : null
+}
+
+const labelOf = ({ text }: Button) => plain(text).replace(/[^\p{L}\p{N}]+$/u, '')
+
 /** "OK" doesn't stand in "cookies". */
 function placeIn(form: string, label: string, from: number): number {
   let at = label ? form.indexOf(label, from) : -1
@@ -146,10 +168,13 @@ function placeIn(form: string, label: string, from: number): number {
   return at
 }
 
+/** Of a label: more is a sentence. */
+const longest = 60
+
 const isRefusal = ({ label, element }: Control) =>
   element.interactable !== false &&
   !element.disabled &&
-  label.length < 60 &&
+  label.length < longest &&
   refuses.test(label) &&
   !isElse.test(label) &&
   !sumIn(element.text) &&
