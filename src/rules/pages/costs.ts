@@ -63,8 +63,10 @@ export function pricesShown(all: readonly string[], press: Press, isKnown: boole
   // "2" is a day of a calendar, and "2 adults 48 €" is none.
   const isAlone = (line: string, name: string) => /\D/.test(name) || line.replace(sumIn(line), '').trim() === name
   const isLeft = (line: string) => others.some((name) => beginsWith(line, name) && isAlone(line, name))
-  const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line))
-  const own = withoutOffers(lines, press)
+  const uncounted = countsLeft(all, press)
+  const isOrdered = (line: string) => !uncounted.some((name) => beginsWith(line, name))
+  const lines = all.filter((line) => !line.startsWith(notTaken) && !isLeft(line) && isOrdered(line))
+  const own = withoutNews(withoutOffers(lines, press), press)
   // In a cart the things themselves are links, and what is added to them isn't all.
   const isEnough = isKnown || own.some(isWhole)
   const shown = isEnough ? own : lines
@@ -85,6 +87,32 @@ function slotsLeft({ label, chosen = [], page }: Press): string[] {
   if (forms.size === 0) return []
   const names = page.elements?.filter((one) => !isBox(one)).map((one) => oneLine(one.text)) ?? []
   return names.filter((name) => forms.has(formOf(name)) && !taken.includes(name) && isSlot(name))
+}
+
+/** Of a list of things, each with a field for how many of it are wanted, those that have none. */
+function countsLeft(lines: readonly string[], { page }: Press): string[] {
+  const counts = (page.elements ?? []).filter(
+    (one) => !isBox(one) && !one.href && one.text && lines.some((line) => beginsWith(line, oneLine(one.text))),
+  )
+  const isTaken = counts.some(({ value = '' }) => /^[1-9]\d?$/.test(value))
+  return isTaken ? counts.flatMap(({ text, value }) => (!value || value === '0' ? [oneLine(text)] : [])) : []
+}
+
+/** What stands under a heading below the button is about something else, unless nothing else says what this costs. */
+function withoutNews(prices: readonly string[], press: Press): readonly string[] {
+  const lines = press.page.text.split('\n').map(oneLine)
+  const place = placeOfPress(lines, press)
+  const end = place < 0 ? -1 : lines.findIndex((line, at) => at > place && press.page.headings?.includes(line))
+  const isNews = (line: string) => isWhole(line) && !isSum(line) && lines.lastIndexOf(line) > end
+  const own = end < 0 ? prices : prices.filter((line) => !isNews(line))
+  return own.some(isWhole) ? own : prices
+}
+
+/** In which line of a page something was pressed. What is written on many a button stands in none, but what is beside it does. */
+export function placeOfPress(lines: readonly string[], { label, around }: Press): number {
+  const placeOf = (part: string) => (part ? lines.findLastIndex((line) => ` ${line} `.includes(` ${part} `)) : -1)
+  const own = placeOf(oneLine(label))
+  return own < 0 ? Math.max(...around.split(' · ').map(placeOf)) : own
 }
 
 /** What comes on top is no price of its own: that stood on the page before. */

@@ -346,7 +346,7 @@ test.each<[what: string, chosen: string[], lines: string[]]>([
   [
     'the hour that is chosen',
     ['Wed 30', '19:00–21:00 · 45 €'],
-    ['Wednesday 30 December, 19:00–21:00', '19:00–21:00 · 45 €', 'To pay 50 €', 'Wed 30'],
+    ['Wednesday 30 December, 19:00–21:00', '19:00–21:00 · 45 €', 'To pay 50 €'],
   ],
   [
     'each of them where nobody has chosen any',
@@ -585,13 +585,73 @@ test.each<[what: string, text: string, lines: string[], more?: Partial<Press['pa
   ],
 ])('a question tells what stands by the button: %s', (_, shown, lines, more) => {
   const elements = Array.from(shown.matchAll(/\[(.+?)\]/g), ([, text = '']) => ({
-    ...{ text, type: text === 'Name' ? 'text' : 'submit' },
+    ...(text === 'Name' ? { text, type: 'text', value: 'Ann Lee' } : { text, type: 'submit' }),
   }))
   const [around = '', foot = ''] = shown.replace(/[[\]]/g, '').split('||')
   const page = { url: 'https://a.example/', text: `${around}|${foot}`.replaceAll('|', '\n'), elements, ...more }
   const it = unpack('request', 'POST', 'https://a.example/x', 'n=Ann+Lee')
   const row = around.replace('|Get it', '').replaceAll('|', ' · ')
   expect(tell(it, { kind: 'press', label: 'Get it', around: row, filled, page }).lines).toEqual(lines)
+})
+
+/** Buttons stand in brackets, headings behind "#", and fields in braces with what is in them. */
+test.each<[what: string, text: string, label: string, lines: string[], more: Partial<Press>]>([
+  [
+    'and of what stood there before nothing that is said again',
+    '#When?|5 people look at this day.|[Lane 2, 19:00] [Lane 3, 19:00]|Lane 2 on Wed 30 Dec at 19:00|17.50 €|[Fix it]',
+    'Fix it',
+    ['Lane 2 on Wed 30 Dec at 19:00 · 17.50 €'],
+    {
+      around: 'Lane 2 on Wed 30 Dec at 19:00 · 17.50 €',
+      before: '5 people look at this day.',
+      after: 'Lane 2, 19:00',
+      chosen: ['Wed 30', 'Lane 2, 19:00'],
+    },
+  ],
+  [
+    'but the row that was pressed, where the site only asks whether one is sure',
+    '#a.example asks|Shall we come on Wed 30?|[Cancel]|[OK]',
+    'OK',
+    ['Hut 42, clearing 45 €', 'Shall we come on Wed 30?', 'Send'],
+    { around: 'Shall we come on Wed 30?', before: 'Hut 42, clearing 45 €', after: 'Send', chosen: ['Wed 30'] },
+  ],
+  [
+    'and no hour that somebody else has',
+    '#Oven|7:00|Ann|[9:00 free]|11:00|Tom|Each time 4.50 €',
+    '9:00 free',
+    ['Each time 4.50 €', 'Oven'],
+    { around: '7:00 · Ann · 11:00 · Tom' },
+  ],
+  [
+    'of a list of things those that are wanted, and no news',
+    '#Coal?|{Coal, a bag=2} £17.50|{Logs, a net=} £7.50|{Soap=0} £2.40|{Boat=Heron}|#News|Ice cream today £3',
+    'Next',
+    ['Coal, a bag: 2', 'Boat: Heron', 'Coal, a bag £17.50'],
+    {
+      around: 'Boat',
+      filled: [
+        ['Coal, a bag', '2'],
+        ['Boat', 'Heron'],
+      ],
+    },
+  ],
+  [
+    'what the page sums up, also below a search',
+    '{Search=}|#Slip|Felt soles|Boat Heron|To pay 45 €|[Change] [Right]',
+    'Right',
+    ['Slip', 'Felt soles', 'Boat Heron', 'To pay 45 €'],
+    { around: 'Slip · Felt soles · Boat Heron · To pay 45 € · Change', filled: [['Boat', 'Heron']] },
+  ],
+])('a question tells what is ordered, %s', (_, shown, label, lines, more) => {
+  const elements = Array.from(shown.matchAll(/\[(.+?)\]|\{(.+?)=(.*?)\}/g), ([, button, text = '', value = '']) =>
+    button ? { text: button, type: 'submit' } : { text, type: 'text', value },
+  )
+  const isQuestion = shown.includes(' asks|') && { isQuestion: true as const }
+  const headings = Array.from(shown.matchAll(/#([^|]+)/g), ([, heading = '']) => heading)
+  const text = shown.replace(/=[^}]*\}|[#[\]{]/g, '').replaceAll('|', '\n')
+  const page = { url: 'https://a.example/', text, elements, headings, ...isQuestion }
+  const it = unpack('page', 'POST', 'https://a.example/x', more.filled ? 'n=2&boat=Heron' : 'id=5')
+  expect(tell(it, { kind: 'press', label, around: '', filled: [], page, ...more }).lines).toEqual(lines)
 })
 
 test.each([

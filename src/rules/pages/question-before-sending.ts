@@ -1,17 +1,18 @@
 import { sumIn } from '#rules/money'
-import { datesIn, namesDay } from '#rules/pages/calendar-days'
+import { datesIn, isHour, namesDay } from '#rules/pages/calendar-days'
 import {
   asPaid,
   costly,
   isMoney,
   isWhole,
+  placeOfPress,
   pricesIn,
   pricesShown,
   tickedIn,
   withBefore,
   withoutExtras,
 } from '#rules/pages/costs'
-import { isChoice, root } from '#rules/pages/deed-facts'
+import { formOf, isChoice, root } from '#rules/pages/deed-facts'
 import type { Press } from '#rules/pages/needs-yes'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, wants, wordsIn } from '#rules/pages/site-words'
@@ -30,9 +31,10 @@ export function tell(it: Sending, press: Press): Asked {
     .filter(([, text]) => holds(it, text, isTyping))
     .map(([name, text]) => [isTag.test(name) ? fieldOf(it, text) : name, text] as const)
   const priced = pricesIn(page, label)
-  const around = withoutExtras(press.around, priced)
+  const row = withoutTaken(press)
+  const around = withoutExtras(row, priced)
   // What isn't ticked is told in the words of the page, then.
-  const isSwitch = around === press.around ? onOrOff : /^true$/
+  const isSwitch = around === row ? onOrOff : /^true$/
   const switches = it.values.filter(([name, value]) => isSwitch.test(value) && isWord.test(name))
   const besidePrices = new Set(priced.flatMap(wordsIn))
   // "plan=gold", "giftwrap=1", or anything else that the page names beside a price.
@@ -53,11 +55,13 @@ export function tell(it: Sending, press: Press): Asked {
   const typed = inside.length > 0 || isDeletion ? inside : typedBefore
   // "Yes" is about what was pressed before, and “10:40 to the island” about itself.
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
-  const rowBefore = inside.length > 0 || (isClear && !sumIn(before)) ? '' : before
   const asked = page.isQuestion ? askedBy(page) : ''
-  // Where nothing can be filled in any more, the page sums up what it will send.
-  const hasFields = page.elements?.some((one) => isField(one) && isInForm(one, press)) === true
-  const beside = inside.length === 0 ? [around] : hasFields ? [] : around.split(' · ')
+  const isAllSaid = saysAgain(page.isQuestion ? asked : around, press)
+  const rowBefore = inside.length > 0 || isAllSaid || (isClear && !sumIn(before)) ? '' : before
+  // Where no field holds anything any more, the page sums up what it will send.
+  const isFilledIn = page.elements?.some((one) => isField(one) && isInForm(one, press) && one.value)
+  const summedUp = around.split(' · ').filter((part) => !isControl(page, part))
+  const beside = inside.length === 0 ? [around] : isFilledIn ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
   const isOrder = !isDeletion && (priced.length > 0 || costBefore.length > 0 || costs.length > 0)
@@ -72,13 +76,15 @@ export function tell(it: Sending, press: Press): Asked {
     ...(press.chosen ?? []).filter((one) => !isCounter.test(one)),
     ...picked.slice(0, most.picked),
     ...dateOn(press, [...told, ...picked]),
-    ...(inside.length > 0 || isClear ? [] : completedBy(press)),
+    ...(inside.length > 0 || isClear || isAllSaid ? [] : completedBy(press)),
   ]
   const rowOf = (line: string) => (line === asked ? shorten(line, most.whole) : shortRow(oneLine(line)))
   const toldRows = told.map(rowOf)
   const rows = [
     ...toldRows,
-    ...onWay.filter((one) => !toldRows.some((row) => isToldBy(row, one))).map(rowOf),
+    ...onWay
+      .filter((one) => !`${label} `.startsWith(`${one} `) && !toldRows.some((line) => isToldBy(line, one)))
+      .map(rowOf),
     // Whatever is written there is agreed to as well.
     ...besides(press).map((line) => shorten(line, most.whole)),
   ]
@@ -158,12 +164,29 @@ const spaced = (text: string) =>
     .replace(/(?<=\d)(?=\p{Lo})|(?<=\p{Lo})(?=\d)/gu, ' ')
     .replace(/[^\p{L}\p{N}\p{Sc}]+/gu, ' ')
     .trim()} `
-/** "18 木" is told by "2月18日(木)". */
-const isToldBy = (text: string, one: string) =>
-  spaced(one)
-    .trim()
-    .split(' ')
-    .every((word) => isIn(text, word))
+/** "18 木" is told by "2月18日(木)", and "Wed 30" by "Wednesday 30 December", but no 30th by "19:30". */
+function isToldBy(text: string, one: string): boolean {
+  const said = spaced(text)
+  const isSaid = (word: string) =>
+    said.includes(` ${word} `) ||
+    (/^\p{Lo}/u.test(word) ? said.includes(word) : /^\p{L}{2}/u.test(word) && said.includes(` ${word}`))
+  const isAlone = () => new RegExp(`(?<!\\p{Nd}|\\p{Nd}\\P{Nd})${one}(?!\\p{Nd}|\\P{Nd}\\p{Nd})`, 'u').test(text)
+  return spaced(one).trim().split(' ').every(isSaid) && (!/^\p{Nd}+$/u.test(one) || isAlone())
+}
+
+/** All that was chosen on the way there, and what it costs: then nothing that stood there before has to tell it. */
+const saysAgain = (row: string, { chosen = [] }: Press) =>
+  chosen.length > 0 && sumIn(row) !== '' && chosen.every((one) => isToldBy(row, one))
+
+/** Between the hours that can be had stand those that others have: "7:00 · Ann · 11:00 · Tom". */
+function withoutTaken({ label, around }: Press): string {
+  const [own = ''] = label.split(' ')
+  const parts = around.split(' · ')
+  const first = isHour(own)
+    ? parts.findIndex((part) => part !== own && isHour(part) && formOf(part) === formOf(own))
+    : -1
+  return first < 0 ? around : parts.slice(0, first).join(' · ')
+}
 
 /** However long a row is, what it is about is in it, and all that has a price, a day or another number. */
 function shortRow(line: string): string {
@@ -247,11 +270,12 @@ export const headingOf = (press: Press): string => {
   const { page } = press
   return headingsOver(press).find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
 }
-function headingsOver({ label, page }: Press): readonly string[] {
+function headingsOver(press: Press): readonly string[] {
+  const { page } = press
   // That of a window of the browser only says who asks.
   if (page.isQuestion) return []
   const lines = linesOf(page)
-  const place = lines.findLastIndex((line) => isIn(line, label))
+  const place = placeOfPress(lines, press)
   return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
 }
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
