@@ -76,7 +76,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
         sentTo('hut.example', { id: 4, isLink: true, shows: ['Bed 4 is yours'] }),
       ].map((one) => ({ ...one, label: `Bed ${one.id}` })),
     },
-    'Sent to hut.example. The price, as the question had it: “Total: 64 €”\n\nhut.example says: “Bed 2 is yours”\n\nhut.example says: “Bed 4 is yours”',
+    'Sent to hut.example. The amount, as the question had it: “Total: 64 €”\n\nhut.example says: “Bed 2 is yours”\n\nhut.example says: “Bed 4 is yours”',
   ],
   [
     'an order that was fetched without a word has left all the same',
@@ -223,7 +223,7 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
       ...{ status: 'completed', goals: deed, isConfirmed: true },
       sent: [sentTo('hut.example', { shows: ['See you!'], question: 'Shall I?\n- 2 nights: 60 €\n- Total: 64 €' })],
     },
-    'Sent to hut.example. It says: “See you!” The price, as the question had it: “Total: 64 €”',
+    'Sent to hut.example. It says: “See you!” The amount, as the question had it: “Total: 64 €”',
   ],
   [
     'and not where it does',

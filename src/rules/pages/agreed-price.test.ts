@@ -12,16 +12,31 @@ test.each<[string, string, string]>([
   // Whatever it is called, it is what those before it come to.
   ['Tilaa', 'Klapit 184,00 € | Kuljetus 35,00 € | Yhteensä 219,00 €', 'Yhteensä 219,00 €'],
   ['Ajouter', 'Entrée 45,00 $ · TPS 2,25 $ · TVQ 4,49 $ · À votre compte 51,74 $', 'À votre compte 51,74 $'],
+  ['Riempi', 'Bonarda, 10 l 29,00 · Consegna 3,50 · Al portone € 32,50 | 2,90 € al litro', 'Al portone € 32,50'],
   ['Pagar R$ 62,00', 'F7 e F8 | Qua 30/12', 'Pagar R$ 62,00'],
+  // All that the question had.
+  [
+    'Fertig',
+    'Tag: 31.12 | Bahn 2 · Eine Stunde. Sie kostet 17,50 € am Tresen. Schuhe gibt es dort.',
+    'Sie kostet 17,50 € am Tresen.',
+  ],
+  ['잡아 주세요', '기본 세신 · 현장 결제 25,000원 | 20분 · 25,000원', '현장 결제 25,000원'],
+  ['Listo', '$ 8.400 con el reparto ($ 1.200) · mié 30', '$ 8.400 con el reparto ($ 1.200)'],
+  // That may be the price of one, or what somebody earns: the report calls it the amount that the question had.
+  ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL', 'Ev halısı, tanesi 390 TL'],
+  ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim', 'Grundlön 172 kr/tim'],
+  [
+    'Avboka fre 8 jan',
+    'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.',
+    'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.',
+  ],
 ])('“%s” after “%s” costs “%s”', (label, rows, price) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe(price)
 })
 
 test.each<[string, string]>([
   ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
-  ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
-  ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL'],
-  ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
+  ['Cancel booking', 'Room 5 · from February it costs 25 € a night'],
   ['Borrar aviso', 'Bicicleta · $ 95.000 · Extender 30 días ($ 1.800)'],
   ['Hold it', 'Hire £7 for the day | Deposit, refunded on return £40'],
   ['OK', 'Rata Hut, paid $56.00 | We keep a fee of $15.00 and refund the rest.'],

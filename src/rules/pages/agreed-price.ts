@@ -1,28 +1,39 @@
 import { sumIn } from '#rules/money'
+import { bindingOf } from '#rules/pages/binding-labels'
 import { isSum } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
-import { partsOf } from '#rules/pages/question-before-sending'
+import { partsOf, sentenceEnd } from '#rules/pages/question-before-sending'
 
 /**
- * What an order costs as a whole, in the words of the question about it. A price that merely stands there may be that of one
- * night, of another thing, or of what a message is about: certain is only a sum that is called so, one that those before it come
- * to, or that of the button itself.
+ * What an order costs, in the words of the question about it. Of several sums certain is only one that is called so, one that those
+ * before it come to, or that of the button itself. Where all stand in one line, that line says it, unless it is about a thing that
+ * somebody only asks for, or that is to go.
  */
 export function agreedPrice(question: string, label: string): string {
-  const sums = partsOf(question).flatMap((row) => sumsIn(row).map((sum) => ({ row, worth: amountOf(sum) ?? 0 })))
-  const isReckoned = ({ worth }: { worth: number }, place: number) => {
-    let rest = worth
+  const parts = partsOf(question).flatMap((part) => part.split(sentenceEnd))
+  const sums = parts.flatMap((part) => sumsIn(part).map((sum) => ({ part, sum, worth: amountOf(sum) ?? 0 })))
+  const isReckoned = ({ sum, worth }: (typeof sums)[number], place: number) => {
+    let rest = sumIn(sum) ? worth : 0
     for (let before = place - 1; before >= 0 && rest > 0.005; before -= 1) {
       rest -= sums[before]!.worth
       if (Math.abs(rest) < 0.005 && before < place - 1) return true
     }
     return false
   }
-  const total = sums.findLast(({ row }) => isSum(row)) ?? sums.findLast(isReckoned)
-  return total?.row ?? (sumIn(label) && label)
+  const total = sums.findLast(({ part }) => isSum(part)) ?? sums.findLast(isReckoned)
+  if (total || sumIn(label)) return total?.part ?? label
+  const isAbout = bindingOf(label) === 'delete' || parts.some((part) => /^[^:]+: .+[?？]$/.test(part))
+  const priced = sums.filter(({ sum }) => sumIn(sum))
+  const isOne =
+    new Set(priced.map(({ part }) => part)).size === 1 || new Set(priced.map(({ worth }) => worth)).size === 1
+  // "25 €" says less than "To pay on the spot 25 €".
+  const [longest] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
+  return isOne && !isAbout ? longest! : ''
 }
 
+/** Where one line has the currency, others may have mere amounts. */
 function sumsIn(text: string): string[] {
   const sum = sumIn(text)
-  return sum ? [sum, ...sumsIn(text.slice(text.indexOf(sum) + sum.length))] : []
+  if (!sum) return /(?<![\d.,:])\d[\d.,'’]*[.,]\d\d$/.exec(text)?.slice(0, 1) ?? []
+  return [sum, ...sumsIn(text.slice(text.indexOf(sum) + sum.length))]
 }

@@ -208,7 +208,7 @@ function shortPart(part: string): string {
   return short.includes(sum) ? short : `${shorten(said, most.row - 30)} ${sum}`
 }
 /** And no "9. Januar" or "Fr. 60.–". */
-const sentenceEnd = /(?<=[.!?])(?<!(?:\d|(?<!\p{L})\p{L}{1,2})\.)\s+(?=[\p{Lu}¿¡“„«"])|(?<=[。！？])/u
+export const sentenceEnd = /(?<=[.!?])(?<!(?:\d|(?<!\p{L})\p{L}{1,2})\.)\s+(?=[\p{Lu}¿¡“„«"])|(?<=[。！？])/u
 
 const isField = ({ type = '', role = '' }) =>
   !/^(?:|submit|button|reset|image|checkbox|radio)$/.test(type) || /^(?:text|search|combo)box$/.test(role)
