@@ -594,7 +594,7 @@ test.each<[what: string, text: string, lines: string[], more?: Partial<Press['pa
   expect(tell(it, { kind: 'press', label: 'Get it', around: row, filled, page }).lines).toEqual(lines)
 })
 
-/** Buttons stand in brackets, headings behind "#", and fields in braces with what is in them. */
+/** Buttons stand in brackets, headings behind "#", and links in angles, and fields in braces with what is in them. */
 test.each<[what: string, text: string, label: string, lines: string[], more: Partial<Press>]>([
   [
     'and of what stood there before nothing that is said again',
@@ -636,6 +636,13 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
     },
   ],
   [
+    'and not by the name of the site above its menu',
+    '#Felt & Sons|<Work> <Place>|#Felt soles|A pair 45 €|{Size=27}|[Write it down]',
+    'Write it down',
+    ['Size: 27', 'Felt soles', 'A pair 45 €'],
+    { filled: [['Size', '27']] },
+  ],
+  [
     'what the page sums up, also below a search',
     '{Search=}|#Slip|Felt soles|Boat Heron|To pay 45 €|[Change] [Right]',
     'Right',
@@ -643,14 +650,15 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
     { around: 'Slip · Felt soles · Boat Heron · To pay 45 € · Change', filled: [['Boat', 'Heron']] },
   ],
 ])('a question tells what is ordered, %s', (_, shown, label, lines, more) => {
-  const elements = Array.from(shown.matchAll(/\[(.+?)\]|\{(.+?)=(.*?)\}/g), ([, button, text = '', value = '']) =>
-    button ? { text: button, type: 'submit' } : { text, type: 'text', value },
+  const controls = /\[(.+?)\]|<(.+?)>|\{(.+?)=(.*?)\}/g
+  const elements = Array.from(shown.matchAll(controls), ([, button, link, text = '', value = '']) =>
+    button ? { text: button } : link ? { text: link, href: 'https://a.example/x' } : { text, type: 'text', value },
   )
   const isQuestion = shown.includes(' asks|') && { isQuestion: true as const }
   const headings = Array.from(shown.matchAll(/#([^|]+)/g), ([, heading = '']) => heading)
-  const text = shown.replace(/=[^}]*\}|[#[\]{]/g, '').replaceAll('|', '\n')
+  const text = shown.replace(/=[^}]*\}|[#[\]{<>]/g, '').replaceAll('|', '\n')
   const page = { url: 'https://a.example/', text, elements, headings, ...isQuestion }
-  const it = unpack('page', 'POST', 'https://a.example/x', more.filled ? 'n=2&boat=Heron' : 'id=5')
+  const it = unpack('page', 'POST', 'https://a.example/x', more.filled ? 'n=2&boat=Heron&size=27' : 'id=5')
   expect(tell(it, { kind: 'press', label, around: '', filled: [], page, ...more }).lines).toEqual(lines)
 })
 

@@ -171,6 +171,9 @@ function isToldBy(text: string, one: string): boolean {
     said.includes(` ${word} `) ||
     (/^\p{Lo}/u.test(word) ? said.includes(word) : /^\p{L}{2}/u.test(word) && said.includes(` ${word}`))
   const isAlone = () => new RegExp(`(?<!\\p{Nd}|\\p{Nd}\\P{Nd})${one}(?!\\p{Nd}|\\P{Nd}\\p{Nd})`, 'u').test(text)
+  // "See the bench 18.30" is told by "Wednesday at 18.30".
+  const moment = /\p{Nd}+\P{L}\p{Nd}+/u.exec(one)?.[0] ?? ''
+  if (isHour(moment) && isIn(text, moment)) return true
   return spaced(one).trim().split(' ').every(isSaid) && (!/^\p{Nd}+$/u.test(one) || isAlone())
 }
 
@@ -268,7 +271,9 @@ function dateUnder(heading: string, page: Press['page']): string {
 /** What a form is about stands above it. */
 export const headingOf = (press: Press): string => {
   const { page } = press
-  return headingsOver(press).find((one) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)) ?? ''
+  const isThing = (one: string) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)
+  const [first = '', second = first] = headingsOver(press).filter(isThing)
+  return first && first === nameOf(page) ? second : first
 }
 function headingsOver(press: Press): readonly string[] {
   const { page } = press
@@ -277,6 +282,15 @@ function headingsOver(press: Press): readonly string[] {
   const lines = linesOf(page)
   const place = placeOfPress(lines, press)
   return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
+}
+/** Above its menu a site has its name, and not that of the thing. */
+function nameOf(page: Press['page']): string {
+  const { elements = [], headings = [] } = page
+  const lines = linesOf(page)
+  const links = elements.flatMap(({ href, text }) => (href && text ? [text] : []))
+  const isMenu = (line: string) => links.filter((link) => line.includes(link)).length > 1
+  const next = lines.findIndex((line, place) => place > 0 && headings.includes(line))
+  return lines.slice(1, next < 0 ? undefined : next).some(isMenu) ? lines[0]! : ''
 }
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
   elements.some(({ text }) => text === label)
