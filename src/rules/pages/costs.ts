@@ -10,7 +10,7 @@ import { inPlainDigits, oneLine } from '#rules/text'
 
 /** What something costs that is pressed in a page: as the page tells it, and as it is sent. */
 
-const most = { lines: 5, ticked: 5, controls: 50 }
+const most = { lines: 5, ticked: 5, controls: 50, row: 120 }
 
 /** What is ticked is marked: extras often are from the start, and some that have a price are not. */
 export function pricesIn(page: Press['page'], label: string): string[] {
@@ -98,13 +98,13 @@ function countsLeft(lines: readonly string[], { page }: Press): string[] {
   return isTaken ? counts.flatMap(({ text, value }) => (!value || value === '0' ? [oneLine(text)] : [])) : []
 }
 
-/** What stands under a heading below the button is about something else, unless nothing else says what this costs. */
+/** A long text under a heading below the button speaks of other things. A short line may be the order, summed up beside its form. */
 function withoutNews(prices: readonly string[], press: Press): readonly string[] {
   const lines = press.page.text.split('\n').map(oneLine)
   const place = placeOfPress(lines, press)
   const end = place < 0 ? -1 : lines.findIndex((line, at) => at > place && press.page.headings?.includes(line))
-  const isNews = (line: string) => isWhole(line) && !isSum(line) && lines.lastIndexOf(line) > end
-  const own = end < 0 ? prices : prices.filter((line) => !isNews(line))
+  const isNews = (line: string) => line.length > most.row && end >= 0 && lines.lastIndexOf(line) > end
+  const own = prices.filter((line) => !isNews(line))
   return own.some(isWhole) ? own : prices
 }
 

@@ -616,6 +616,18 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
     { around: 'Shall we come on Wed 30?', before: 'Hut 42, clearing 45 €', after: 'Send', chosen: ['Wed 30'] },
   ],
   [
+    'without what is only said above the days',
+    'Ice today: 14 cm, open. Days:|[Wed 30] [Thu 31]|19–20|[free] [free]',
+    'free',
+    ['Curling', '19–20 · Lane 2', 'Wed 30'],
+    {
+      around: '19–20 · Lane 2',
+      before: 'Curling · Ice today: 14 cm, open. Days:',
+      after: 'Wed 30',
+      chosen: ['Wed 30'],
+    },
+  ],
+  [
     'and no hour that somebody else has',
     '#Oven|7:00|Ann|[9:00 free]|11:00|Tom|Each time 4.50 €',
     '9:00 free',
@@ -624,7 +636,7 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
   ],
   [
     'of a list of things those that are wanted, and no news',
-    '#Coal?|{Coal, a bag=2} £17.50|{Logs, a net=} £7.50|{Soap=0} £2.40|{Boat=Heron}|#News|Ice cream today £3',
+    `#Coal?|{Coal, a bag=2} £17.50|{Logs, a net=} £7.50|{Soap=0} £2.40|{Boat=Heron}|#News|${'The lock is open again. '.repeat(6)}Ice £3.`,
     'Next',
     ['Coal, a bag: 2', 'Boat: Heron', 'Coal, a bag £17.50'],
     {
@@ -636,6 +648,13 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
     },
   ],
   [
+    'also where that stands beside the form',
+    '{Boat=Heron}|Brought on Friday 5 €|[Order]|#Your order|Coal £35|All of it £40',
+    'Order',
+    ['Boat: Heron', 'Brought on Friday 5 €', 'Coal £35', 'All of it £40'],
+    { around: 'Boat', filled: [['Boat', 'Heron']] },
+  ],
+  [
     'and not by the name of the site above its menu',
     '#Felt & Sons|<Work> <Place>|#Felt soles|A pair 45 €|{Size=27}|[Write it down]',
     'Write it down',
@@ -644,7 +663,7 @@ test.each<[what: string, text: string, label: string, lines: string[], more: Par
   ],
   [
     'what the page sums up, also below a search',
-    '{Search=}|#Slip|Felt soles|Boat Heron|To pay 45 €|[Change] [Right]',
+    '{Search=}|#Slip|<Felt soles>|Boat Heron|To pay 45 €|[Change] [Right]',
     'Right',
     ['Slip', 'Felt soles', 'Boat Heron', 'To pay 45 €'],
     { around: 'Slip · Felt soles · Boat Heron · To pay 45 € · Change', filled: [['Boat', 'Heron']] },

@@ -57,10 +57,11 @@ export function tell(it: Sending, press: Press): Asked {
   const isClear = !saysLittle(label) || (press.about && sumIn(around) && !page.isQuestion)
   const asked = page.isQuestion ? askedBy(page) : ''
   const isAllSaid = saysAgain(page.isQuestion ? asked : around, press)
-  const rowBefore = inside.length > 0 || isAllSaid || (isClear && !sumIn(before)) ? '' : before
+  const rowBefore = inside.length > 0 || isAllSaid || (isClear && !sumIn(before)) ? '' : withoutTalk(press)
   // Where no field holds anything any more, the page sums up what it will send.
   const isFilledIn = page.elements?.some((one) => isField(one) && isInForm(one, press) && one.value)
-  const summedUp = around.split(' · ').filter((part) => !isControl(page, part))
+  // "Change" stands right beside the button. The things in a cart are links, too.
+  const summedUp = around.split(' · ').filter((part, at, all) => at < all.length - 1 || !isControl(page, part))
   const beside = inside.length === 0 ? [around] : isFilledIn ? [] : summedUp
   const own = [rowBefore, ...(page.isQuestion ? [asked] : beside)]
   const isPriced = [label, ...own].some((line) => sumIn(line) && isWhole(line))
@@ -180,6 +181,14 @@ function isToldBy(text: string, one: string): boolean {
 /** All that was chosen on the way there, and what it costs: then nothing that stood there before has to tell it. */
 const saysAgain = (row: string, { chosen = [] }: Press) =>
   chosen.length > 0 && sumIn(row) !== '' && chosen.every((one) => isToldBy(row, one))
+
+/** "Ice today: 14 cm, open. Days:" stands above days, and names no thing. A message that is to go may well be a sentence. */
+function withoutTalk({ before = '', after = '' }: Press): string {
+  const isTalk = (part: string) =>
+    /[.!:。！：]$/.test(part) && part.split(' ').length > 3 && !sumIn(part) && !namesDay(part)
+  const parts = before.split(' · ')
+  return isChoice(plain(after)) ? parts.filter((part) => !isTalk(part)).join(' · ') : before
+}
 
 /** Between the hours that can be had stand those that others have: "7:00 · Ann · 11:00 · Tom". */
 function withoutTaken({ label, around }: Press): string {
