@@ -22,7 +22,7 @@ export function agreedPrice(question: string, label: string): string {
   }
   const total = sums.findLast(({ part }) => isSum(part)) ?? sums.findLast(isReckoned)
   if (total || sumIn(label)) return total?.part ?? label
-  const isAbout = bindingOf(label) === 'delete' || parts.some((part) => /^[^:]+: .+[?？]$/.test(part))
+  const isAbout = bindingOf(label) === 'delete' || parts.some((part) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
   const priced = sums.filter(({ sum }) => sumIn(sum))
   const isOne =
     new Set(priced.map(({ part }) => part)).size === 1 || new Set(priced.map(({ worth }) => worth)).size === 1

@@ -91,11 +91,12 @@ function slotsLeft({ label, chosen = [], page }: Press): string[] {
 
 /** Of a list of things, each with a field for how many of it are wanted, those that have none. */
 function countsLeft(lines: readonly string[], { page }: Press): string[] {
-  const counts = (page.elements ?? []).filter(
-    (one) => !isBox(one) && !one.href && one.text && lines.some((line) => beginsWith(line, oneLine(one.text))),
-  )
-  const isTaken = counts.some(({ value = '' }) => /^[1-9]\d?$/.test(value))
-  return isTaken ? counts.flatMap(({ text, value }) => (!value || value === '0' ? [oneLine(text)] : [])) : []
+  const { elements = [] } = page
+  const isListed = ({ text }: Control) => text !== '' && lines.some((line) => beginsWith(line, text))
+  if (!elements.some((one) => /^[1-9]\d?$/.test(one.value ?? '') && isListed(one))) return []
+  const isLeft = ({ type, value }: Control) =>
+    /^(?:text|number|tel|select-one)$/.test(type ?? '') && /^0?$/.test(value ?? '')
+  return elements.filter((one) => isLeft(one) && isListed(one)).map(({ text }) => text)
 }
 
 /** A long text under a heading below the button speaks of other things. A short line may be the order, summed up beside its form. */

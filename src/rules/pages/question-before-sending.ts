@@ -172,15 +172,18 @@ function isToldBy(text: string, one: string): boolean {
     said.includes(` ${word} `) ||
     (/^\p{Lo}/u.test(word) ? said.includes(word) : /^\p{L}{2}/u.test(word) && said.includes(` ${word}`))
   const isAlone = () => new RegExp(`(?<!\\p{Nd}|\\p{Nd}\\P{Nd})${one}(?!\\p{Nd}|\\P{Nd}\\p{Nd})`, 'u').test(text)
-  // "See the bench 18.30" is told by "Wednesday at 18.30".
-  const moment = /\p{Nd}+\P{L}\p{Nd}+/u.exec(one)?.[0] ?? ''
-  if (isHour(moment) && isIn(text, moment)) return true
   return spaced(one).trim().split(' ').every(isSaid) && (!/^\p{Nd}+$/u.test(one) || isAlone())
 }
 
-/** All that was chosen on the way there, and what it costs: then nothing that stood there before has to tell it. */
-const saysAgain = (row: string, { chosen = [] }: Press) =>
-  chosen.length > 0 && sumIn(row) !== '' && chosen.every((one) => isToldBy(row, one))
+/**
+ * All that was chosen on the way there, and what it costs: then nothing that stood there before has to tell it. Of "See the bench 18.30"
+ * the hour is enough.
+ */
+function saysAgain(row: string, { chosen = [] }: Press): boolean {
+  const hourIn = (one: string) => one.split(' ').find(isHour) ?? ''
+  const isSaid = (one: string) => isToldBy(row, one) || (hourIn(one) !== '' && isIn(row, hourIn(one)))
+  return chosen.length > 0 && sumIn(row) !== '' && chosen.every(isSaid)
+}
 
 /** "Ice today: 14 cm, open. Days:" stands above days, and names no thing. A message that is to go may well be a sentence. */
 function withoutTalk({ before = '', after = '' }: Press): string {
@@ -282,7 +285,7 @@ export const headingOf = (press: Press): string => {
   const { page } = press
   const isThing = (one: string) => !isControl(page, one) && !isSite(one, page.url) && !/[?？]$/.test(one)
   const [first = '', second = first] = headingsOver(press).filter(isThing)
-  return first && first === nameOf(page) ? second : first
+  return second !== first && isOverMenu(first, page) ? second : first
 }
 function headingsOver(press: Press): readonly string[] {
   const { page } = press
@@ -292,14 +295,15 @@ function headingsOver(press: Press): readonly string[] {
   const place = placeOfPress(lines, press)
   return page.headings?.filter((one) => place < 0 || lines.indexOf(one) < place) ?? []
 }
-/** Above its menu a site has its name, and not that of the thing. */
-function nameOf(page: Press['page']): string {
+/** There a site has its name, and not that of the thing. */
+function isOverMenu(heading: string, page: Press['page']): boolean {
   const { elements = [], headings = [] } = page
-  const lines = linesOf(page)
+  const [top, ...lines] = linesOf(page).slice(0, most.top)
+  if (top !== heading) return false
   const links = elements.flatMap(({ href, text }) => (href && text ? [text] : []))
-  const isMenu = (line: string) => links.filter((link) => line.includes(link)).length > 1
-  const next = lines.findIndex((line, place) => place > 0 && headings.includes(line))
-  return lines.slice(1, next < 0 ? undefined : next).some(isMenu) ? lines[0]! : ''
+  const next = lines.findIndex((line) => headings.includes(line))
+  const above = next < 0 ? lines : lines.slice(0, next)
+  return above.some((line) => links.filter((link) => line.includes(link)).length > 1)
 }
 export const isControl = ({ elements = [] }: Press['page'], label: string): boolean =>
   elements.some(({ text }) => text === label)
@@ -362,7 +366,7 @@ function standsBy({ label, page }: Press): string {
   return place < 0 ? '' : `Around it: ${lines.slice(Math.max(0, place - 3), place + 3).join(' / ')}`
 }
 
-const most = { whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120 }
+const most = { whole: 300, picked: 4, value: 40, said: 12, headings: 3, line: 200, row: 120, top: 10 }
 const mostCosts = 8
 const isOff = /^(?:false|no|off|none|null|nein|non)$/i
 
