@@ -45,6 +45,7 @@ test.each([
   ['> | a |\n> |---|\n> | 1 |', '<blockquote><table><tr><th>a</th></tr><tr><td>1</td></tr></table></blockquote>'],
   // In French, the mark would stand alone in the next line.
   ['« Oui » **ou** ? `a ? b`', '<p>«&nbsp;Oui&nbsp;» <strong>ou</strong>&nbsp;? <code>a ? b</code></p>'],
+  ['Voici : find . ! -name a ; ls', '<p>Voici&nbsp;: find . ! -name a ; ls</p>'],
   // Comma lines
   [
     'name,score\nAnn,12\nSo.',

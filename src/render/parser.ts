@@ -66,7 +66,8 @@ export function parseLine(text: string, options: ParseOptions): string {
   return markdown.parseInline(text, { renderer: new SafeRenderer(options) }) as string
 }
 
-const besideMark = / (?=[?!:;»](?![\p{L}\d]))|(?<=«) /gu
+/** Not wherever such a mark stands: a command that is copied from here, such as "find . ! -name a", keeps its blanks. */
+const besideMark = / (?=[?!](?:\s*$|\s+[\p{Lu}»])|»|:(?:\s|$))|(?<=«) /gu
 const shortCell = 24
 const ownLink = /^vexora:\/\/(?:models|connect\?service=[a-z\d-]+)$/i
 const allowed = /^(?:https?:|mailto:|#|\/)/i
