@@ -113,6 +113,8 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     // "Log in to club.example (ann, …)"
     const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !namesSite(user))
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
+    // "Netflix: ann@lee.example / Popcorn99"
+    if (isMail.test(user) && /^\s*[/|:]\s*$/.test(joint) && /^\p{L}{4,}\d{2,}$/u.test(word)) return word
     if ((isStrong(word) || (isOdd && isMade.test(word))) && !isName.test(word)) {
       if (isMail.test(user)) return word
       // "Pilates at club.example ⏎ ann.k pane&olio!"
