@@ -19,6 +19,8 @@ export interface Net {
   /** To as much as is needed: after each change of who is at work in a page. */
   listen(): Promise<unknown>
   close(desk: Desk): Promise<unknown>
+  /** Whether what comes from that address was asked for right after a press. Undefined for what a page has made itself. */
+  wasPressedFor(address: string): boolean | undefined
   /** The addresses of the workers that pages share. */
   sharedWorkers(): Promise<string[]>
 }
@@ -41,6 +43,8 @@ const ways: Record<string, Sending['way']> = { Document: 'page', Ping: 'beacon' 
 /** In milliseconds: pages that are gone still have something to say, and workers take their time. */
 const patience = { lastWords: 3000, workers: 5000 }
 
+const mostPages = 100
+
 const nets = new WeakMap<BrowserContext, Net>()
 export const netOf = (context: BrowserContext): Net => nets.get(context)!
 export const originOf = (url: string): string => (URL.canParse(url) ? new URL(url).origin : '')
@@ -53,6 +57,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   const frames = new Map<string, Desk>()
   /** What was let out, by the number that the browser has for it. */
   const out = new Map<string, Out>()
+  /** By the address of a page or a file, and by the number of its request, which an answer may lead elsewhere. */
+  const pressedFor = new Map<string, boolean>()
 
   const listen = () => {
     const isWatching = [...desks].some(({ isWatched }) => isWatched)
@@ -120,6 +126,14 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     const { method, url, headers, postData = '' } = request
     // A service worker asks for pages as for anything else.
     const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
+    if (isPage) {
+      // A window that is more than the way to a file has been pressed in by nobody yet.
+      const asks = frames.get(frameId)?.scales ?? scales
+      const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? asks.bringsFile()
+      pressedFor.delete(url)
+      for (const key of [requestId, url]) pressedFor.set(key, isPressed)
+      for (const key of [...pressedFor.keys()].slice(0, -mostPages)) pressedFor.delete(key)
+    }
     const waiting: Waiting = {
       async letOut(one) {
         if (one) out.set(networkId, one)
@@ -179,6 +193,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     refusals,
     listen,
     close: ({ mainFrame }) => session.send('Target.closeTarget', { targetId: mainFrame }),
+    wasPressedFor: (address) => pressedFor.get(address),
     async sharedWorkers() {
       const { targetInfos } = await session.send('Target.getTargets')
       return targetInfos.flatMap(({ type, url }) => (type === 'shared_worker' ? url : []))

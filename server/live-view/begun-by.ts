@@ -5,7 +5,7 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { isWord, plain } from '#rules/pages/site-words'
+import { isWord, plain, wants } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -40,6 +40,8 @@ export interface Presses {
   leave(): void
   /** Nobody has pressed anything in this document. */
   isUntouched(): boolean
+  /** A file that is asked for now comes of what was pressed. An empty page sends none by itself: its address was gone to. */
+  bringsFile(): boolean
   /** The page has put this into the storage of its site. */
   keep(text: string): void
   kept(): readonly KeptAway[]
@@ -177,6 +179,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       asked = []
     },
     isUntouched: () => press === null,
+    bringsFile: () =>
+      press ? isRecent(press.at) && !wants.cookies.test(plain(press.label)) : !/^https?:/.test(addressNow()),
     keep(text) {
       if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
     },

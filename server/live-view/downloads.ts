@@ -9,7 +9,7 @@ type Listed = DownloadsListed['downloads'][number]
 /** What the pages of one session have sent as files. */
 export interface Downloads {
   /** Comes back when it is there, or has failed. */
-  add(download: Download): Promise<void>
+  add(download: Download, isPressed?: boolean): Promise<void>
   list(): Listed[]
   /** Where a finished one lies, until the browser ends. */
   find(url: string, name: string): { path: string; type: string; bytes: number } | null
@@ -40,11 +40,14 @@ export function openDownloads(folder: string): Downloads {
   }
 
   return {
-    add(download) {
+    add(download, isPressed = false) {
       const name = download.suggestedFilename()
       const type = getMimeType(name) ?? 'application/octet-stream'
       const url = download.url().slice(0, 4000)
-      const entry = { url, name, state: 'running' as const, bytes: 0, type, at: Date.now(), path: '', download }
+      const entry = {
+        ...{ url, name, state: 'running' as const, bytes: 0, type, at: Date.now(), path: '', download },
+        ...(isPressed && { isPressed: true as const }),
+      }
       all.push(entry)
       if (all.length > most)
         void all

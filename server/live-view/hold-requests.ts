@@ -13,7 +13,8 @@ import { isThatControl, type Refused } from './what-was-refused'
  * What a page wants to send while the assistant works in it goes over the scales. While the page is the user's, nothing
  * comes between it and the net, but for what they have refused.
  */
-export interface Gate extends Pick<Scales, 'touch' | 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
+export interface Gate
+  extends Pick<Scales, 'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
   begin(press: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>

@@ -45,6 +45,8 @@ export interface Scales {
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
   arrive(): void
   weigh(it: Sending, waiting: Waiting): void
+  /** A file that is asked for now is one that somebody has pressed something for. */
+  bringsFile(): boolean
   /** Whether something has to wait for an answer is just being found out. */
   isWeighing(): boolean
   held(): HeldSending[]
@@ -356,6 +358,7 @@ export function openScales({
       stayed = undefined
     },
     weigh,
+    bringsFile: () => presses.bringsFile() || (isPressing && isRecent(usedAt)),
     isWeighing: () => settling > 0,
     held: () => held.map(({ it, told, content, refused, waiting, ...shown }) => shown),
     stayed: () => stayed && { id: stayed.id, label: stayed.label },

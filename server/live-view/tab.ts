@@ -224,7 +224,8 @@ export async function openTab(
       pictures.repeat()
     })
     page.on('download', (download) => {
-      void downloads.add(download).then(() => pictures.repeat())
+      const isPressed = netOf(context).wasPressedFor(download.url()) ?? gates.get(page)?.bringsFile()
+      void downloads.add(download, isPressed).then(() => pictures.repeat())
       // A window that was opened for a file alone stays empty.
       if (layers.length > 1 && page.url() === 'about:blank') page.close().catch(() => undefined)
     })

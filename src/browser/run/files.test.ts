@@ -59,7 +59,9 @@ test.each<[what: string, goals: TaskGoal[], files: string[], asked: string[]]>([
 ])('only what nobody has ordered is asked about, and left after a no: %s', async (what, goals, names, asked) => {
   freshState()
   vi.stubGlobal('fetch', async () => ({ ok: true, blob: async () => new Blob(['lamps']) }))
-  const downloads = names.map((name) => ({ url: `https://shop.example/${name}`, name, at: 5, state: 'done' }))
+  const downloads = names.map((name) => ({
+    ...{ url: `https://shop.example/${name}`, name, at: 5, state: 'done', isPressed: true },
+  }))
   vi.mocked(lvAct102).mockImplementation((async (_: object, { action }: { action: string }) =>
     action === 'downloads' ? { downloads } : { url: '/live-view/files/1', bytes: 5, type: 'text/csv' }) as never)
   const chat = state.chats[createChat()]!

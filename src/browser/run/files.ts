@@ -1,8 +1,9 @@
 import { lvAct102 } from '#browser/run/act'
 import { hasLeave } from '#browser/run/questions'
+import { yesesAndNos } from '#browser/run/reader'
 import { browserSays } from '#browser/says'
-import { isOrderedFile } from '#browser/task/checklist'
 import { lvLine5 } from '#browser/task/narration'
+import { isOrderedFile } from '#browser/task/ordered-file'
 import { chatOf, lvTaskSave5, type PlannedStep, type Run, type Snapshot } from '#browser/task/task-record'
 import { lvUpload102 } from '#browser/workspace/file-field'
 import type { BrowserTask } from '#chats/browser-cards'
@@ -17,8 +18,11 @@ import { pause } from '#relay/deadline'
 import { literal } from '#rules/language/literal'
 import { base64Of } from '#rules/media/base64'
 import { lvHost102 } from '#rules/pages/browser-address'
-import { messageOf } from '#rules/text'
+import { browserPermValue107 } from '#rules/pages/browser-permissions'
+import { cut, messageOf, oneLine } from '#rules/text'
 import type { DownloadsListed, PageElement } from '#rules/wire/live-view-routes'
+import { untrusted } from '#rules/wire/model-calls'
+import { permsLoad6 } from '#tools/permission-store'
 
 /** What goes from the chat into a page, and from a page into the chat. Neither does without the user's leave. */
 
@@ -141,11 +145,13 @@ async function deliver(
 ): Promise<string> {
   const { url, name, at } = file
   const host = lvHost102(url)
-  const isOrdered = isOrderedFile(task, file, come)
+  const isOrdered = async () => isOrderedFile(task, file, come) ?? (await seemsOrdered(message, run, file))
   if (
     !(await hasLeave(message, run, 'download', host, (words) => words('question.download', { file: name }), isOrdered))
   )
-    return `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
+    return browserPermValue107(permsLoad6(), 'download', host) === 'deny'
+      ? `Downloads from ${host || 'this site'} are not allowed, so I left "${name}" in the browser.`
+      : `Without your yes, I left "${name}" in the browser.`
   try {
     const deed = { action: 'fetch-download', url, name } as const
     const { url: link, bytes, type } = await lvAct102(task, deed, { ms: patience.fetching })
@@ -161,6 +167,19 @@ async function deliver(
     const size = file.bytes ? ` (${fmtBytes(file.bytes)})` : ''
     return `Downloaded "${name}"${size} but I could not bring it into the chat — ${why}.`
   }
+}
+
+/** As far as the model can tell that plans the task. Who says yes or no to both questions doesn't know. */
+async function seemsOrdered(message: Message, run: Run, { url, name, bytes }: Listed): Promise<boolean> {
+  const chat = chatOf(message)
+  if (!chat) return false
+  const question = `The user has ordered this: “${cut(oneLine(message.lvTask!.instruction ?? ''), 200)}”. Meanwhile a web page has sent a file, whose name it has chosen itself:
+${untrusted(`${cut(name, 100)} (${fmtBytes(bytes)}) from ${lvHost102(url)}`, 'page')}
+First: is it rather an advertisement, a program or anything else that the user hasn’t asked for?
+Second: is it the file that was ordered?
+Answer with two words, “yes no” or “no yes”. In doubt, “yes no”.`
+  const said = await yesesAndNos({ chat, run }, question, 'Answer with two words.')
+  return said.join() === 'false,true'
 }
 
 interface Brought {

@@ -81,10 +81,10 @@ export async function hasLeave(
   action: BrowserAction,
   host: string | null,
   ask: (words: BrowserSays) => string,
-  isOrdered = false,
+  isOrdered: () => Promise<boolean> = async () => false,
 ): Promise<boolean> {
   const rule = browserPermValue107(permsLoad6(), action, host)
-  if (rule !== 'ask' || isOrdered) return rule !== 'deny'
+  if (rule !== 'ask' || (await isOrdered())) return rule !== 'deny'
   const words = browserSays(message.lvTask?.instruction)
   const question = ask(words)
   const answer = () => lvBrowserPerm107(action, host, chatOf(message), question, words, messageKey(message))

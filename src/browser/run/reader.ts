@@ -29,7 +29,11 @@ Answer with ${all.length} words, one for each in this order: “yes” or “no�
 }
 
 /** Each word that the model answers which plans the task. Null for one that is neither yes nor no. */
-export async function yesesAndNos({ chat, run }: Job, question: string, form: string): Promise<(boolean | null)[]> {
+export async function yesesAndNos(
+  { chat, run }: Pick<Job, 'chat' | 'run'>,
+  question: string,
+  form: string,
+): Promise<(boolean | null)[]> {
   const ask = () => late.askAfterTalk?.(chat, question, form, patience, run.stop.signal)
   const answer = (await guard('Asking a model about a page', ask, '')) ?? ''
   return (answer.match(/\p{L}+/gu) ?? []).map(yesOrNo)

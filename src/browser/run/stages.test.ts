@@ -298,6 +298,22 @@ test.each(['OK', 'Accept all'])('“%s” lets nobody watch the user before they
   expect(done).not.toContain('click')
 })
 
+test('nobody is asked about being watched where a planner that wanted to agree finds another way', async () => {
+  label = 'Accept all'
+  looks = [`We build a profile of you.\n${label}`]
+  const ending = run([more])
+  const usual = late.auxCall79!
+  late.auxCall79 = async (prompt, system) => {
+    if (!prompt.includes(`Not pressed: press “${label}”`)) return usual(prompt, system)
+    looks = ['The red lamp costs 39 euros.']
+    return JSON.stringify({ steps: [{ action: 'scroll' }] })
+  }
+  expect((await ending).status).toBe('completed')
+  const { messages } = Object.values(state.chats).at(-1)!
+  expect(messages.filter(({ confirm74 }) => confirm74)).toEqual([])
+  expect(done).toEqual(['scroll'])
+})
+
 test('who says something else to a question has said neither yes nor no', async () => {
   sends = true
   looks = ['Lamps']

@@ -1,4 +1,5 @@
 import { lvTaskNeedsResult10 } from '#browser/task/errand'
+import { isFileOf } from '#browser/task/ordered-file'
 import { lineOf, linesOf } from '#browser/task/page-lines'
 import type { BrowserTask, PlannedStep, Snapshot, TaskGoal } from '#browser/task/task-record'
 import { parseModelJson } from '#rules/answers/replies'
@@ -82,29 +83,6 @@ export function tickGoals({ goals = [], downloads76 = [] }: BrowserTask, { url, 
     const isHere = downloads76.some((file) => isFileOf(goal, file))
     if ((type === 'url' && isThere && status < 400) || isHere) goal.state = 'done'
   }
-}
-
-/** "price-list.pdf" is called "price list", and any file fits a goal that names none. */
-function isFileOf({ check }: TaskGoal, { name }: { name: string }): boolean {
-  const nameOf = (text: string) => lineOf(text).form.replace(/[^\p{L}\p{N}]+/gu, '')
-  return check?.type === 'download' && nameOf(name).includes(nameOf(check.pattern || check.name || ''))
-}
-
-/**
- * The goals were made of the user's words alone, before any page was read. Sites give their files names of their own, so any may be
- * the one that was ordered, until one of those that have come is called so.
- */
-export function isOrderedFile<File extends { name: string }>(
-  { goals = [] }: BrowserTask,
-  file: File,
-  come: readonly File[],
-): boolean {
-  return goals.some(
-    (goal) =>
-      goal.check?.type === 'download' &&
-      goal.state !== 'done' &&
-      (isFileOf(goal, file) || !come.some((other) => isFileOf(goal, other))),
-  )
 }
 
 const bare = (host: string) => host.toLowerCase().replace(/^www\./, '')

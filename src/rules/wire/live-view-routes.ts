@@ -379,6 +379,8 @@ export interface DownloadsListed extends Acted {
     bytes: number
     type: string
     at: number
+    /** It was asked for right after something was pressed, or is what stands at the address that was opened. */
+    isPressed?: true
   }[]
 }
 
