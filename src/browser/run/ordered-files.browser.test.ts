@@ -147,8 +147,8 @@ async function run(
   for (const [path, text] of Object.entries(pages)) app.world.page(home + path, `<h1>Papers</h1>${text}`)
   sends(`${home}/file`, file, after)
   sends(`${home}/ad`, ad)
-  sends('http://store.example/file', file)
-  app.world.page(`${home}/moved`, { status: 302, headers: { Location: 'http://store.example/file' } })
+  sends(`http://store.example/${name}`, file)
+  app.world.page(`${home}/moved`, { status: 302, headers: { Location: `http://store.example/${name}` } })
   const left = [...presses]
   const read: string[] = []
   readers.set(`(${name})`, read)
