@@ -22,20 +22,16 @@ test.each<[string, string, string]>([
   ],
   ['잡아 주세요', '기본 세신 · 현장 결제 25,000원 | 20분 · 25,000원', '현장 결제 25,000원'],
   ['Listo', '$ 8.400 con el reparto ($ 1.200) · mié 30', '$ 8.400 con el reparto ($ 1.200)'],
-  // That may be the price of one, or what somebody earns: the report calls it the amount that the question had.
+  // That may be the price of one: the report calls it the amount that the question had.
   ['Gelin alın', 'Kaç halı: 2 | Ev halısı, tanesi 390 TL', 'Ev halısı, tanesi 390 TL'],
-  ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim', 'Grundlön 172 kr/tim'],
-  [
-    'Avboka fre 8 jan',
-    'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.',
-    'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.',
-  ],
 ])('“%s” after “%s” costs “%s”', (label, rows, price) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe(price)
 })
 
 test.each<[string, string]>([
   ['Abschicken', 'Deine Frage: Ist das Regal noch zu haben? | VB 80 €'],
+  ['Avboka fre 8 jan', 'Gästlägenheten målas om. Från februari kostar den 250 kr per natt.'],
+  ['Jag kan', 'Köket · 15.30–23.00 · Grundlön 172 kr/tim'],
   ['Cancel booking', 'Room 5 · from February it costs 25 € a night'],
   ['Borrar aviso', 'Bicicleta · $ 95.000 · Extender 30 días ($ 1.800)'],
   ['Hold it', 'Hire £7 for the day | Deposit, refunded on return £40'],

@@ -23,13 +23,17 @@ export function agreedPrice(question: string, label: string): string {
   const total = sums.findLast(({ part }) => isSum(part)) ?? sums.findLast(isReckoned)
   if (total || sumIn(label)) return total?.part ?? label
   const isAbout = bindingOf(label) === 'delete' || parts.some((part) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
-  const priced = sums.filter(({ sum }) => sumIn(sum))
+  const priced = sums.filter(({ part, sum }) => sumIn(sum) && !isRate(part, sum))
   const isOne =
     new Set(priced.map(({ part }) => part)).size === 1 || new Set(priced.map(({ worth }) => worth)).size === 1
   // "25 €" says less than "To pay on the spot 25 €".
   const [longest] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
   return isOne && !isAbout ? longest! : ''
 }
+
+/** What one night or hour costs, or earns. */
+const isRate = (part: string, sum: string) =>
+  /^\s?(?:\/|(?:per|pro|par|por|al|an?|each) \p{L})/u.test(part.slice(part.indexOf(sum) + sum.length))
 
 /** Where one line has the currency, others may have mere amounts. */
 function sumsIn(text: string): string[] {

@@ -116,6 +116,14 @@ test.each([
   ],
   ['Wir brauchen dein Okay für Cookies von uns und anderen.', 'Alle annehmen | Alle ausschlagen', 'Alle ausschlagen'],
   ['Onze site plaatst cookies.', 'Oké | Nee, bedankt', 'Nee, bedankt'],
+  // "Only" beside "all" says enough.
+  [
+    'Wij onthouden je voorkeuren. Voor filmpjes zijn ook cookies van anderen nodig.',
+    'Alles goed | Alleen wat nodig is',
+    'Alleen wat nodig is',
+  ],
+  ['Vi använder kakor (cookies).', 'Alla är okej | Bara det som behövs', 'Bara det som behövs'],
+  ['Nous utilisons des cookies.', 'Tout me va | Juste ce qu’il faut', 'Juste ce qu’il faut'],
   // Some have words of their own for it, or none.
   [
     'Ein paar Krümel\nWir speichern, was die Seite braucht, und zählen gern mit, wie viele uns besuchen.',

@@ -61,6 +61,8 @@ const only =
   'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|vain|endast|bara|kun(?![a-z])|bare|pouze|jen(?![a-z])|csak|yalnizca|sadece|только|тільки|лише|μονο|仅|只|のみ'
 const all =
   '(?<![a-z])(?:all|tou[st]|tod[oa]|tutt|tud[oa]|wszyst|kaikk|vse|ossz|mind|hepsi|tumu)|все|всі|ολα|全部|すべて'
+const beginsWithOnly = new RegExp(`^(?:${only})`)
+const hasAll = new RegExp(all)
 const agrees = new RegExp(yes)
 const agreesToAll = new RegExp(`(?:${accept}).*(?:${all})|(?:${all}).*(?:${accept})`)
 const without = '(?:without|ohne|sans|sin|senza|sem|zonder|bez) '
@@ -171,21 +173,33 @@ function placeIn(form: string, label: string, from: number): number {
 /** Of a label: more is a sentence. */
 const longest = 60
 
-const isRefusal = ({ label, element }: Control) =>
-  element.interactable !== false &&
-  !element.disabled &&
-  label.length < longest &&
-  refuses.test(label) &&
-  !isElse.test(label) &&
-  !sumIn(element.text) &&
-  bindingOf(label) !== 'buy'
+/** The smallest that can be had, whatever it is called: "Just what you need" beside "All fine". */
+const isLeast = ({ label }: Control, answers: readonly Control[]) =>
+  beginsWithOnly.test(label) &&
+  !agreesToAll.test(label) &&
+  answers.some((other) => hasAll.test(other.label) && !beginsWithOnly.test(other.label))
+
+const isRefusal = (control: Control, answers: readonly Control[] = []) => {
+  const { label, element } = control
+  return (
+    element.interactable !== false &&
+    !element.disabled &&
+    label.length < longest &&
+    (refuses.test(label) || isLeast(control, answers)) &&
+    !isElse.test(label) &&
+    !sumIn(element.text) &&
+    bindingOf(label) !== 'buy'
+  )
+}
 
 /** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
 export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own } | null {
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   // "Continue without accepting" often stands above it all.
-  const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
+  const found =
+    wall.answers.find((one) => isRefusal(one, wall.answers)) ??
+    wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
   return found ? { refusal: found.element } : {}
 }
 
@@ -195,12 +209,15 @@ const fewButtons = 4
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
   const { answers = [] } = wallOn(page) ?? {}
   const agreesTo = (control: Control<Own>) =>
-    !isRefusal(control) && !isElse.test(control.label) && (agrees.test(control.label) || answers.length <= fewButtons)
+    !isRefusal(control, answers) &&
+    !isElse.test(control.label) &&
+    (agrees.test(control.label) || answers.length <= fewButtons)
   return answers.filter(agreesTo).map(({ element }) => element)
 }
 
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
-  const { answers = [] } = (refuses.test(plain(label)) && wallOn(page)) || {}
-  return answers.some((control) => control.element.text === label && isRefusal(control))
+  const form = plain(label)
+  const { answers = [] } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
+  return answers.some((control) => control.element.text === label && isRefusal(control, answers))
 }
