@@ -3,6 +3,7 @@ import { lv102 } from '#browser/live/record'
 import { bw27, type Workspace } from '#browser/workspace/record'
 import { bwRecordVisit27, stepTo, workspaceState } from '#browser/workspace/state'
 import type { BrowserTask } from '#chats/browser-cards'
+import { readyToSay } from '#core/says'
 
 const view = { ...lv102, url: 'https://www.shop.example/cart' }
 const around = { now: 1000, isDriven: false, isLocked: false }
@@ -42,6 +43,16 @@ test.each([
   ],
 ])('whose turn it is with %o', (changes, shown) => {
   expect(workspaceState({ ...view, sessionId: 's1' }, bw27, { ...around, ...changes })).toMatchObject(shown)
+})
+
+test.each<[BrowserTask | null, string]>([
+  [null, 'Done'],
+  [{ status: 'working', instruction: 'Abre la página del club' }, 'Done'],
+  [{ status: 'needs-you', wallKind77: 'question', instruction: 'Abre la página del club' }, 'Done'],
+  [{ status: 'needs-you', wallKind77: 'sign-in', instruction: 'Abre la página del club' }, 'Hecho, continuar'],
+])('the page is handed back by the button that the task has named: %o', async (task, doneLabel) => {
+  await readyToSay(task?.instruction)
+  expect(workspaceState({ ...view, sessionId: 's1' }, { ...bw27, task }, around)).toMatchObject({ doneLabel })
 })
 
 test('the picture is passed on as it is', () => {

@@ -2,6 +2,7 @@ import type { LiveView, SlotName } from '#browser/live/record'
 import { taskLine } from '#browser/task/line-words'
 import type { Workspace } from '#browser/workspace/record'
 import { messageKey } from '#chats/message'
+import { taskWords } from '#chats/says'
 import { lvHost102, lvIsRealUrl102 } from '#rules/pages/browser-address'
 
 export type StatusKey = 'connecting' | 'working' | 'waiting' | 'completed' | 'partial' | 'failed' | 'stopped' | 'closed'
@@ -41,6 +42,8 @@ export interface WorkspaceState
   /** Where it is going. Empty when it stays. */
   nextUrl: string
   owner: 'user' | 'ai'
+  /** What hands the page back. A task that waits for the user has named it in their language. */
+  doneLabel: string
   hasLiveSession: boolean
   /** The small page to show in a frame. Empty while pictures are shown instead. */
   frameUrl: string
@@ -108,6 +111,10 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
       : { text: 'Cloud browser — no setup needed', isReady: true },
     nextUrl: view.heading?.url ?? '',
     owner: isDriven ? 'user' : 'ai',
+    doneLabel:
+      task?.status === 'needs-you' && task.wallKind77 !== 'question'
+        ? taskWords(task, "I've done it — continue")
+        : 'Done',
     hasLiveSession,
     frameUrl: view.frameMode ? '' : view.viewUrl,
     isGone: view.gone?.isComing === false,

@@ -178,6 +178,7 @@ function update(state: WorkspaceState): void {
   const isAtWork = ['working', 'connecting', 'waiting'].includes(state.statusKey) && state.taskId !== null
   root.classList.toggle('bw-driven', isUsers)
   root.classList.toggle('bw-debug-on', isAtWork && !isUsers)
+  root.classList.toggle('bw-waiting', hasLiveSession && state.statusKey === 'waiting')
   byId('bwStatusDot').className = `bw-dot ${isUsers && hasLiveSession ? 'user' : (dots[state.statusKey] ?? '')}`
   setText('bwTaskTitle', (isAtWork && state.activity) || state.pageTitle || state.title)
   setText('bwStatusLine', state.statusLine)
@@ -186,7 +187,7 @@ function update(state: WorkspaceState): void {
   showTime(isAtWork ? state.taskStartedAt : 0)
   byId('bwStop').hidden = !(hasLiveSession && isAtWork)
   // A page that nobody works in is the user's anyway.
-  showDriver(hasLiveSession && (isAtWork || !isUsers), isUsers)
+  showDriver(hasLiveSession && (isAtWork || !isUsers), isUsers, state.doneLabel)
 
   showTabs(state)
   const hasPage = hasLiveSession || state.isOwn
@@ -223,14 +224,15 @@ function update(state: WorkspaceState): void {
   showHistory(state.history78)
 }
 
-function showDriver(hasLiveSession: boolean, isUsers: boolean): void {
+function showDriver(hasLiveSession: boolean, isUsers: boolean, done: string): void {
   const button = byId('bwTakeControl')
   button.hidden = !hasLiveSession
-  const owner = isUsers ? 'user' : 'ai'
+  const owner = isUsers ? `user ${done}` : 'ai'
   if (button.dataset.owner === owner) return
   button.dataset.owner = owner
   button.classList.toggle('primary', !isUsers)
-  const label = isUsers ? 'Done — hand the browser back to Vexora' : 'Take control of the browser'
+  const handBack = done === 'Done' ? 'Done — hand the browser back to Vexora' : done
+  const label = isUsers ? handBack : 'Take control of the browser'
   button.title = label
   button.setAttribute('aria-label', label)
   // What is written there while a task drives is told to the task: a password would reach a model.
@@ -239,7 +241,9 @@ function showDriver(hasLiveSession: boolean, isUsers: boolean): void {
   words.setAttribute('aria-label', words.placeholder)
   paint(
     button,
-    isUsers ? html`${icon('check')} Done` : html`<span>Take control<span class="bw-wide"> of the browser</span></span>`,
+    isUsers
+      ? html`${icon('check')} ${done}`
+      : html`<span>Take control<span class="bw-wide"> of the browser</span></span>`,
   )
 }
 
