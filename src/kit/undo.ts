@@ -7,6 +7,8 @@ import { addToast, dismissButton } from '#kit/toasts'
 const shownFor = 10_000
 /** In milliseconds: a change is told right after it. */
 const justNow = 1000
+/** So many letters take three lines at most beside the button on a phone. */
+const mostBeside = 60
 
 interface Undoable {
   at: number
@@ -63,8 +65,13 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
   notice.setAttribute('role', 'status')
   paint(
     notice,
-    html`<span dir="auto">${words}</span><button type="button" class="button quiet">${label}</button>${dismissButton}`,
+    html`<span dir="auto"></span><button type="button" class="button quiet">${label}</button>${dismissButton}`,
   )
+  const tell = (words: string) => {
+    notice.querySelector('span')!.textContent = words
+    notice.classList.toggle('long', words.length > mostBeside)
+  }
+  tell(words)
   let isOver = false
   const end = () => {
     if (isOver) return
@@ -84,9 +91,6 @@ export function offerDeed(words: string, label: string, act: () => unknown, over
   }
   notice.querySelector('button')!.addEventListener('click', press)
   addToast(notice)
-  const tell = (words: string) => {
-    notice.querySelector('span')!.textContent = words
-  }
   return { press, tell }
 }
 
