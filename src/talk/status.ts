@@ -15,6 +15,7 @@ export function setStatus(text: string): void {
   const shown = instructions.includes(text) ? text : ''
   line.textContent = shown
   line.classList.toggle('hidden', !shown)
+  line.classList.toggle('passing', shown === stopped)
   clearTimeout(passing)
   if (shown === stopped) passing = setTimeout(setStatus, 5000, '')
 }
