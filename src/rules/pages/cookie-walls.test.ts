@@ -184,6 +184,8 @@ test.each([
   ['Tracking shows that parcel 12 has arrived. Did you get it?', 'Yes | No', undefined],
   ['Hiermit bestätigen Sie die Bestellung.', 'Weiter', undefined],
   ['4 people want to join.', 'Accept all | Reject all', undefined],
+  ['We use cookies to keep your cart.\nSunday hike\nWho is coming?', 'All of us | Just me', undefined],
+  ['We use cookies to keep your cart.\nWhen shall we bring the box?', 'All days | Only Fridays', undefined],
   ['Extras for your trip', 'Only what is necessary | Everything for 29 €', undefined],
   ['Insurance for your trip', 'Accept the offer | Continue without accepting it', undefined],
   ['This app wants to see your files.', 'Allow all | Only the necessary ones', undefined],

@@ -113,6 +113,8 @@ interface Wall<Own extends Button> {
   answers: Control<Own>[]
   /** What stands elsewhere near it. */
   others: Control<Own>[]
+  /** Of the answers, the smallest that can be had, whatever it is called: "Just what you need" beside "All fine". */
+  least?: Control<Own>[]
 }
 
 const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
@@ -143,7 +145,10 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   }
   const below = groups.filter((group) => group[0]!.at >= end || group[0]!.at < 0)
   const answers = below.find((group) => group.some(({ label }) => agrees.test(label))) ?? below[0] ?? []
-  return { answers, others: groups.flat().filter((control) => !answers.includes(control)) }
+  const others = groups.flat().filter((control) => !answers.includes(control))
+  // Further below, "Just me" beside "All of us" answers something else.
+  const isRightBelow = answers.some(({ at }) => at >= end && at < end + 4)
+  return { answers, others, least: isRightBelow ? answers.filter((control) => isLeast(control, answers)) : [] }
 }
 
 /**
@@ -173,19 +178,18 @@ function placeIn(form: string, label: string, from: number): number {
 /** Of a label: more is a sentence. */
 const longest = 60
 
-/** The smallest that can be had, whatever it is called: "Just what you need" beside "All fine". */
 const isLeast = ({ label }: Control, answers: readonly Control[]) =>
   beginsWithOnly.test(label) &&
   !agreesToAll.test(label) &&
   answers.some((other) => hasAll.test(other.label) && !beginsWithOnly.test(other.label))
 
-const isRefusal = (control: Control, answers: readonly Control[] = []) => {
+const isRefusal = (control: Control, least: readonly Control[] = []) => {
   const { label, element } = control
   return (
     element.interactable !== false &&
     !element.disabled &&
     label.length < longest &&
-    (refuses.test(label) || isLeast(control, answers)) &&
+    (refuses.test(label) || least.includes(control)) &&
     !isElse.test(label) &&
     !sumIn(element.text) &&
     bindingOf(label) !== 'buy'
@@ -198,7 +202,7 @@ export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   // "Continue without accepting" often stands above it all.
   const found =
-    wall.answers.find((one) => isRefusal(one, wall.answers)) ??
+    wall.answers.find((one) => isRefusal(one, wall.least)) ??
     wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
   return found ? { refusal: found.element } : {}
 }
@@ -207,9 +211,9 @@ const fewButtons = 4
 
 /** Whoever presses one of these is watched from then on. */
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
-  const { answers = [] } = wallOn(page) ?? {}
+  const { answers = [], least } = wallOn(page) ?? {}
   const agreesTo = (control: Control<Own>) =>
-    !isRefusal(control, answers) &&
+    !isRefusal(control, least) &&
     !isElse.test(control.label) &&
     (agrees.test(control.label) || answers.length <= fewButtons)
   return answers.filter(agreesTo).map(({ element }) => element)
@@ -218,6 +222,6 @@ export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
   const form = plain(label)
-  const { answers = [] } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
-  return answers.some((control) => control.element.text === label && isRefusal(control, answers))
+  const { answers = [], least } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
+  return answers.some((control) => control.element.text === label && isRefusal(control, least))
 }
