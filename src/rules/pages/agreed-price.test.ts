@@ -38,6 +38,10 @@ test.each<[string, string]>([
   ['OK', 'Rata Hut, paid $56.00 | We keep a fee of $15.00 and refund the rest.'],
   ['J’accepte', 'Parquet 1 434,60 € · Franchise −150,00 € · À vous verser 1 284,60 €'],
   ['Bekräfta', 'Personbil 395 kr | SUV och skåpbil 495 kr'],
+  ['Book', 'Sauna 12 € | Towel 12 €'],
+  ['Book', 'Room 80 € per night | Breakfast 12 €'],
+  ['Book', 'Summer pass 40 € | Locker 5 €'],
+  ['Book', 'Total hours: 2.50 | Room 5'],
   ['Send', ''],
 ])('what “%s” costs is not certain after “%s”', (label, rows) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe('')

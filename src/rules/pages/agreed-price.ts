@@ -2,7 +2,7 @@ import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { isSum } from '#rules/pages/costs'
 import { amountOf } from '#rules/pages/product-pages'
-import { partsOf, sentenceEnd } from '#rules/pages/question-before-sending'
+import { isIn, partsOf, sentenceEnd } from '#rules/pages/question-before-sending'
 
 /**
  * What an order costs, in the words of the question about it. Of several sums certain is only one that is called so, one that those
@@ -20,15 +20,15 @@ export function agreedPrice(question: string, label: string): string {
     }
     return false
   }
-  const total = sums.findLast(({ part }) => isSum(part)) ?? sums.findLast(isReckoned)
+  // "Total hours 2.50" costs nothing.
+  const priced = sums.filter(({ sum }) => sumIn(sum))
+  const total = priced.findLast(({ part }) => isSum(part)) ?? sums.findLast(isReckoned)
   if (total || sumIn(label)) return total?.part ?? label
   const isAbout = bindingOf(label) === 'delete' || parts.some((part) => !sumIn(part) && /^[^:]+: .+[?？]$/.test(part))
-  const priced = sums.filter(({ part, sum }) => sumIn(sum) && !isRate(part, sum))
-  const isOne =
-    new Set(priced.map(({ part }) => part)).size === 1 || new Set(priced.map(({ worth }) => worth)).size === 1
-  // "25 €" says less than "To pay on the spot 25 €".
-  const [longest] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
-  return isOne && !isAbout ? longest! : ''
+  // "25 €" says less than "To pay on the spot 25 €". Two things at 25 € come to 50 €, and a night at 25 € to more than its breakfast.
+  const [longest = '', ...others] = priced.map(({ part }) => part).sort((one, other) => other.length - one.length)
+  const isOne = others.every((other) => isIn(longest, other)) && !priced.some(({ part, sum }) => isRate(part, sum))
+  return isOne && !isAbout ? longest : ''
 }
 
 /** What one night or hour costs, or earns. */
