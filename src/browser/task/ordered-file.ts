@@ -21,14 +21,15 @@ export function isFileOf(goal: TaskGoal, { name }: Pick<Come, 'name'>): boolean 
 /**
  * The goals were made of the user's words alone, before any page was read. Sites give their files names of their own, so what comes
  * of a press is the one that was ordered, until one of those that have come is called so. Null for what a page sends by itself or
- * much later, unless it is called like it: then only who reads both can tell.
+ * much later, unless it is called like it, and for a program that is: then only who reads both can tell.
  */
 export function isOrderedFile({ goals = [] }: BrowserTask, file: Come, come: readonly Come[]): boolean | null {
-  const awaited = goals.filter((goal) => isDownload(goal) && goal.state !== 'done')
-  if (awaited.some((goal) => isCalledLike(goal, file))) return true
-  const isOpen = awaited.some((goal) => !nameOf(goal) || !come.some((other) => isFileOf(goal, other)))
-  if (!isOpen || program.test(file.name)) return false
-  return file.isPressed ?? null
+  const isOpen = (goal: TaskGoal) => isFileOf(goal, file) || !come.some((other) => isFileOf(goal, other))
+  const awaited = goals.filter((goal) => isDownload(goal) && goal.state !== 'done' && isOpen(goal))
+  const isLike = awaited.some((goal) => isCalledLike(goal, file))
+  // "invoice.exe" is no invoice, and "heron-setup.exe" may well be the Heron editor.
+  if (program.test(file.name)) return isLike ? null : false
+  return isLike || (awaited.length > 0 && (file.isPressed ?? null))
 }
 
 const program = /\.(?:exe|msix?|dmg|pkg|apk|appimage|bat|cmd|com|scr|jar|deb|rpm|crx|xpi|ps1|sh|vbs)$/i
