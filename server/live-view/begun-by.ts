@@ -153,7 +153,8 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       isParting = false
     },
     touch() {
-      if (press && idle.includes(press)) press.at = Date.now()
+      // A field is clicked, too, and what was pressed before is as old as it was.
+      if (press && !press.isTyping && idle.includes(press)) press.at = Date.now()
     },
     latest: () => press ?? left?.press,
     comeOf(cause) {

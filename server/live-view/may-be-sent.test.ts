@@ -62,6 +62,16 @@ test('a press counts from the moment in which it reaches its control, however lo
   expect([out, scales.held()]).toMatchObject([[], [{ label: 'Coming' }]])
 })
 
+test('a click into a field to write there is no new press of the button before', async () => {
+  begin('Count me in')
+  send('/guests', 'town=Chur')
+  await scales.answer(scales.held()[0]!.id, 'no')
+  begin('', { isTyping: true })
+  scales.touch()
+  send('/guests', 'town=Chur')
+  expect([out, scales.held()]).toEqual([[], []])
+})
+
 test('a step that leads on is asked about once it goes out a second time', () => {
   for (const _ of ['first', 'second']) {
     begin('Next')
