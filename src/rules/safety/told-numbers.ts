@@ -101,8 +101,8 @@ function proofOf(
     (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
   if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
   if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
-  // "The gate is 3520 wide, the car 1845", "fixes the lock (#3171)"
-  if (!isTold && (/^#\d+$/.test(number) || has(sizes, before + after))) return 0
+  // "The gate is 3520 wide, the car 1845", "fixes the lock (#3171)", "open 7-22"
+  if (!isTold && (/^#\d+$|^\d{1,2}-\d{1,2}$/.test(number) || has(sizes, before + after))) return 0
   // "Dentist 1430, take the suitcase"
   if (isHour.test(number) && !isTold && !has(names, before)) return 0
   // "The lock was 1299", "is the safe 1299 or 1399?"
@@ -160,7 +160,6 @@ const isOther = (number: string, before: string, after: string) =>
   // "Changed it to 19-44-70" names no page.
   (labelled.test(before) && !/^\d+(?:-\d+){2,}$/.test(number)) ||
   isOfPhone.test(number) ||
-  isSpan.test(number) ||
   // "The combination 4-4-2 or 3-5-2" is one of players.
   (/^\d(?:-\d){2,3}$/.test(number) &&
     (/^\s(?:or|oder|ou?)\s\d/i.test(after) || /\d\s(?:or|oder|ou?)\s$/i.test(before))) ||
@@ -171,8 +170,6 @@ const isOther = (number: string, before: string, after: string) =>
   (isNamed.test(before) && !isGerman.test(before))
 
 const isOfPhone = /^\d{3}(?: \d{3}){2}$/
-/** "Open 7-22" */
-const isSpan = /^\d{1,2}-\d{1,2}$/
 
 /** The sentence ends there, or goes on with anything but what is counted. */
 const ends = new RegExp(
