@@ -96,7 +96,7 @@ export const users =
   /(?:(?<!\p{L})(?:user(?:[ -]?(?:name|id))?|login|benutzer(?:name)?|usuario|usu[áa]rio|utilizador|utilisateur|identifiant|utente|matr[íi]cula|matricola|(?:cliente?|kunden?|customer|member|mitglied|s[óo]cio|adhérent)(?:s?-?(?:nummer|nr)\.?| number| id)?)(?!\p{L})|[账帳][号號]|用[户戶]名)/giu
 export const signsIn = words(
   `credentials, user, username, zugang, zugangsdaten, benutzer, benutzername, credenciales, usuario, usuário, identifiant, identifiants, utilisateur, credenziali, utente, accesso, acceso, acesso, login,
-  log me in, log me into, sign me in, sign me into, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, inicia sesión, iniciar sesión, entra, entrar, entro, accede, connecte, me connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
+  log me in, log me into, sign me in, sign me into, logon, logged in, sign in, sign-in, signin, einloggen, anmelden, melde, meld, inicia sesión, iniciar sesión, entra, entrar, entro, accede, connecte, me connecte, connecte-toi, connexion, accedi, inloggen, zaloguj, 登录, 登陆, 登入`,
   `log+e? (?:in|into|on|onto|dich|mich|bitte)`,
 )
 

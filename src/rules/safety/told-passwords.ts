@@ -107,11 +107,12 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
   const isSignIn = has(names.signsIn, message) || has(users, message)
   const found = words.flatMap(({ word, start, isLast }) => {
     const before = message.slice(Math.max(0, start - 100), start)
-    const [, user = '', joint = ''] = joined.exec(before) ?? []
+    const [beside = '', user = '', joint = ''] = joined.exec(before) ?? []
     // "Windows 11 (beta)" and "page 12 / Bern" name none.
     const isUser = /[\d._@]/.test(user) && /\p{L}|\d{5}/u.test(user)
-    // "Log in to club.example (ann, …)"
-    const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !namesSite(user))
+    // "Log in to club.example (ann, …)", but "club.example: ann.lee (…)"
+    const isSite = namesSite(user) && !namesSite(before.slice(0, -beside.length))
+    const isSplit = /[/|]|:$/.test(joint) || (joint.includes('(') && !isSite)
     const isOdd = /[!#$%&*+?^~]/.test(word) && !isAddress.test(word)
     // "Netflix: ann@lee.example / Popcorn99"
     if (isMail.test(user) && /^\s*[/|:]\s*$/.test(joint) && /^\p{L}{4,}\d{2,}$/u.test(word)) return word
@@ -135,7 +136,7 @@ export function behindUser(message: string, words: readonly Word[]): string[] {
     const [asOne, isListed] = (isForSite && asUser.exec(before)) || []
     // Where nobody signs in, "trains.example: Bern, Basel" lists what is looked for, and "with Tom and Anna" names people.
     const isOther =
-      !isSignIn && ((isListed && !joint.includes('/')) || [user, word].every((one) => /^\p{Lu}/u.test(one)))
+      !isSignIn && ((isListed && !joint.includes('/')) || [user, word].every((one) => /^\p{Lu}\D*$/u.test(one)))
     const isAsUser = (isSignIn && isUser && isSplit) || (asOne && !isOther)
     return isAsUser && isLast && isPlain(word) && !has(passwords, word) ? word : []
   })
