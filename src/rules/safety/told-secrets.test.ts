@@ -9,7 +9,7 @@ const rows = (table: string) =>
   table
     .trim()
     .split('\n')
-    .map((row) => row.replace(/\s*⏎\s*/g, '\n'))
+    .map((row) => row.replace(/\s*⏎ ?/g, '\n'))
 
 test.each(rows(told))('%s', (row) => {
   const [, secret = ''] = /\[([^\]]+)\]/.exec(row) ?? []

@@ -131,13 +131,19 @@ export const namesSecret = (text: string): boolean =>
 /** No note is a place for them. */
 export const isOfBank = (text: string): boolean => has(bank, text)
 
-/** What stands between two lines of a program belongs to it, too: "if (!user.password) return", comments, fields. */
+/**
+ * What stands between two lines of a program belongs to it, too: "if (!user.password) return", comments, fields. But in a list
+ * whose lines end with ";" each is for itself, and one may tell a password.
+ */
 function withoutProgram(paragraph: string): string {
   const lines = paragraph.split('\n')
   const first = lines.findIndex((line) => isProgram.test(line))
   if (first < 0) return paragraph
   const last = lines.findLastIndex((line) => isProgram.test(line))
-  return [...lines.slice(0, first), ...lines.slice(last + 1)].join('\n')
+  const inside = paragraph.includes('{') ? /^/ : /^(?:\s|\/\/|#|--)/
+  return lines
+    .filter((line, place) => !isProgram.test(line) && !(place > first && place < last && inside.test(line)))
+    .join('\n')
 }
 /** "const password = req.body.password;", "{ "password": "test" }", "UPDATE users SET password = 'x' WHERE id = 3" */
 const isProgram =
