@@ -61,14 +61,14 @@ function passagesIn(text: string): string[] {
   return parts
     .flatMap((part) => (part.length <= longest ? part : part.split(sentenceEnd)))
     .flatMap((part) => (part.length <= longest ? part : (part.match(pieces) ?? [])))
-    .filter((part) => part.length <= longest && (mayTell.test(part) || inWords.test(part)))
+    .filter((part) => part.length <= longest && (mayTell.test(part) || inWords.test(part) || named(part) !== part))
 }
 const longest = 400
 /** "Alarm code:" belongs to what stands below. */
 const sentenceEnd = /\n(?<![:：]\s*\n)|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
 const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
-  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|parola|[密口暗锁鎖パ비]/iu
+  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|parola|token|[密口暗锁鎖码碼パ비]/iu
 
 /**
  * Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work.
