@@ -40,7 +40,7 @@ export interface Presses {
   leave(): void
   /** Nobody has pressed anything in this document. */
   isUntouched(): boolean
-  /** A file that is asked for now comes of what was pressed. An empty page sends none by itself: its address was gone to. */
+  /** A file that is asked for now comes of what was pressed, here or to open this window. Any other empty page was sent there. */
   bringsFile(): boolean
   /** The page has put this into the storage of its site. */
   keep(text: string): void
@@ -180,8 +180,11 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       asked = []
     },
     isUntouched: () => press === null,
-    bringsFile: () =>
-      press ? isRecent(press.at) && !wants.cookies.test(plain(press.label)) : !/^https?:/.test(addressNow()),
+    bringsFile() {
+      const isEmpty = !/^https?:/.test(addressNow())
+      const cause = press ?? (isEmpty ? opener : undefined)
+      return cause ? isRecent(cause.at) && !wants.cookies.test(plain(cause.label)) : isEmpty
+    },
     keep(text) {
       if (press) kept = [...kept, { cause: press, text }].slice(-most.kept)
     },

@@ -72,6 +72,18 @@ test('a click into a field to write there is no new press of the button before',
   expect([out, scales.held()]).toEqual([[], []])
 })
 
+test.each([
+  ['right after the press that has opened it', 1000, true],
+  ['that its page has opened by itself', 5000, false],
+])('a file comes of a press in a window %s', (_, after, isPressed) => {
+  begin('March')
+  const opened = openScales({ addressNow: () => 'about:blank' })
+  expect(opened.bringsFile()).toBe(true)
+  now += after
+  opened.comeOf(scales.latest())
+  expect([scales, opened].map((one) => one.bringsFile())).toEqual([isPressed, isPressed])
+})
+
 test('a step that leads on is asked about once it goes out a second time', () => {
   for (const _ of ['first', 'second']) {
     begin('Next')
