@@ -186,6 +186,8 @@ test.each([
   ['4 people want to join.', 'Accept all | Reject all', undefined],
   ['We use cookies to keep your cart.\nSunday hike\nWho is coming?', 'All of us | Just me', undefined],
   ['We use cookies to keep your cart.\nWhen shall we bring the box?', 'All days | Only Fridays', undefined],
+  ['Your membership begins today.', 'Accept all terms | Accept only the required terms', undefined],
+  ['会员注册', '全部同意 | 仅同意必要条款', undefined],
   ['Extras for your trip', 'Only what is necessary | Everything for 29 €', undefined],
   ['Insurance for your trip', 'Accept the offer | Continue without accepting it', undefined],
   ['This app wants to see your files.', 'Allow all | Only the necessary ones', undefined],

@@ -153,16 +153,21 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
 
 /**
  * "We keep a few crumbs": where a site has words of its own for it, "Accept all" beside "Only necessary" still says what is asked.
- * "Reject all" may as well be about people who want to join.
+ * "Reject all" may as well be about people who want to join, and "Accept only the required terms" makes a contract.
  */
 function wallWithoutWords<Own extends Button>({ elements = [] }: Page<Own>): Wall<Own> | null {
-  const controls = elements.map((element) => ({ element, label: labelOf(element), at: -1 }))
+  const controls = elements
+    .map((element) => ({ element, label: labelOf(element), at: -1 }))
+    .filter(({ label }) => !terms.test(label))
   const place = controls.findIndex((one) => isRefusal(one) && agreesToLeast.test(one.label))
   const beside = place < 0 ? [] : controls.slice(Math.max(0, place - 2), place + 3)
   const isYes = ({ label }: Control) => label.length < longest && agreesToAll.test(label) && !agreesToLeast.test(label)
   const yes = beside.find(isYes)
   return yes ? { answers: [yes, controls[place]!], others: [] } : null
 }
+
+const terms =
+  /(?<![a-z])(?:terms|agb)(?![a-z])|bedingung|conditions|condiciones|condizioni|condicoes|termini|termos|voorwaarden|条款|条件|协议|規約/
 
 const labelOf = ({ text }: Button) => plain(text).replace(/[^\p{L}\p{N}]+$/u, '')
 
