@@ -43,6 +43,11 @@ function touchedAt(chat: Chat): number {
   return time
 }
 
+/** As the drawer opens. While it was closed, nothing may have been painted. */
+export function letRowsMove(): void {
+  held.clear()
+}
+
 shows(renderChatList)
 shows(nameOpenChat)
 
@@ -50,7 +55,7 @@ shows(nameOpenChat)
 export function renderChatList(changed: Changed = null): void {
   const places = [panel, drawer].filter(({ side }) => isInView(findId(side)?.closest('aside')))
   // On a desk the lists always stand there, and follow.
-  if (places[0] !== drawer) held.clear()
+  if (places[0] !== drawer) letRowsMove()
   if (places.length === 0) {
     lists = null
     return

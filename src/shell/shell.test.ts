@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { switchChat } from '#chats/chat'
+import { renderChatList } from '#chats/chat-list'
 import { keepDraft } from '#chats/composer-draft'
 import { newChat } from '#chats/new-chat'
 import { paintNow } from '#core/shows'
@@ -71,6 +72,25 @@ test('Back closes the drawer, opens the list of chats on a phone, and otherwise 
   state.currentChatId = 'a'
   expect(__vexoraHandleBack()).toBe(true)
   expect(element('sidebar').classList.contains('open')).toBe(true)
+})
+
+test('chats that went on while the drawer was open have risen when it opens again', async () => {
+  deviceWith('(max-width: 999px)')
+  element('chatsPanelList175').remove()
+  wireSidebar()
+  for (const [place, id] of ['a', 'b'].entries()) state.chats[id] = newChat(id, { id, updated: place + 1 })
+  const titles = () => {
+    renderChatList()
+    return Array.from(document.querySelectorAll('#drawerChatsList176 .cp-title175'), (title) => title.textContent)
+  }
+  const press = async () => toggleSidebar161()
+  await press()
+  expect(titles()).toEqual(['b', 'a'])
+  state.chats.a!.updated = 9
+  expect(titles()).toEqual(['b', 'a'])
+  await press()
+  await press()
+  expect(titles()).toEqual(['a', 'b'])
 })
 
 test('an intent names the page without its fragment, and falls back to all of it', () => {

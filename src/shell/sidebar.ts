@@ -1,4 +1,5 @@
 import { closeSidebar } from '#chats/chat'
+import { letRowsMove } from '#chats/chat-list'
 import { keepInView, pinBottomSettled } from '#chats/list-view'
 import { removeDevice } from '#core/device-store'
 import { openChat } from '#core/state'
@@ -53,6 +54,7 @@ function followDrawer(): void {
   const drawer = byId('sidebar')
   syncSidebarBtn176(isSidebarShown())
   if (drawer.classList.contains('open')) {
+    if (!lower) letRowsMove()
     lower ??= raise(drawer, { close: closeSidebar, focus: drawer })
   } else {
     lower?.()
