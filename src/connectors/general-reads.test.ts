@@ -39,6 +39,7 @@ test.each([
     'How many card payments did I make in December?',
     /^card payments after:1\d+ before:1\d+$/,
   ],
+  ['Jack Ma offer', 'What did Jack Ma offer last week?', /^Jack Ma offer after:1/],
   ['from:chen offer', 'What did Chen offer last week?', /^from:chen offer$/],
   ['printer offer', 'What did Chen write about the printer?', /^printer offer$/],
 ])('“%s” looks into Gmail with the days of “%s”', (words, question, q) => {

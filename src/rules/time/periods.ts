@@ -1,6 +1,6 @@
 import { listed } from '#rules/phrases'
 import { addDays, type Day, dayOf, daysInMonth, dayText, isRealDay, weekdayOf } from '#rules/time/calendar'
-import { pastDayIn } from '#rules/time/spoken-days'
+import { latestDays, pastDayIn } from '#rules/time/spoken-days'
 import { beforeMonthAlone } from '#rules/time/time-words'
 
 /** A stretch of days that have been, both ends included, as texts. */
@@ -233,16 +233,11 @@ export function withoutDates(text: string): string {
   return text.replace(written, blank).replace(monthDay(), blank).replace(clock, blank)
 }
 
-/** Today and yesterday: "aujourd'hui" is no single word here. */
-function allDays(): { text: string }[] {
-  const forms = languages.map((language) => new Intl.RelativeTimeFormat(language, { numeric: 'auto' }))
-  return forms.flatMap((form) => [0, -1].map((step) => ({ text: plain(form.format(step, 'day')) })))
-}
-
 /** In lower case, without the words that name a day or a stretch of time. */
 export function withoutPeriods(text: string): string {
   names ??= allNames()
-  days ??= allDays()
+  // "Aujourd'hui" is no single word here.
+  days ??= languages.flatMap(latestDays).map(([name]) => ({ text: plain(name) }))
   return [...names.filter(({ back }) => back >= 0), ...days, ...monthNames()].reduce(
     (said, one) =>
       holds(said, one.text) ? said.replace(isUnspaced.test(one.text) ? one.text.trim() : one.text, ' ') : said,

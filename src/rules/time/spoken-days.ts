@@ -26,13 +26,17 @@ function allNames(): Named[] {
       // The first of January 2024 was a Monday.
       for (let day = 1; day <= 7; day += 1) found.set(form.format(Date.UTC(2024, 0, day)), day)
     }
-    const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
-    for (const day of [0, -1]) found.set(relative.format(day, 'day'), day)
+    for (const [name, day] of latestDays(language)) found.set(name, day)
   }
-  // "Ma" is today in Hungarian, and the beginning of "many".
-  const names = Array.from(found).filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
   const whole = (word: SearchWord): SearchWord => (word.as === 'beginning' ? { ...word, as: 'word' } : word)
-  return names.map(([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
+  return Array.from(found, ([name, day]) => ({ words: searchWords(searchForm(name)).map(whole), day }))
+}
+
+/** What today and yesterday are called. "Ma" is today in Hungarian, and elsewhere a name or the beginning of "many". */
+export function latestDays(language: string): [name: string, day: number][] {
+  const form = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+  const names = [0, -1].map((day): [string, number] => [form.format(day, 'day'), day])
+  return names.filter(([name]) => name.length > 2 || !/[a-z]/i.test(name))
 }
 
 /** The latest day that a text calls by its name, in any of many languages: "on Friday", "gestern", "周五". */
