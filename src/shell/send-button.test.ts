@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { composerField } from '#chats/composer'
+import { type Attachment, attachedFiles } from '#files/attachment'
 import { byId } from '#kit/page'
 import { wireSendButton } from '#shell/send-button'
 import { send } from '#turn/send'
@@ -11,6 +12,7 @@ vi.mock('#turn/send', () => ({ send: vi.fn() }))
 vi.mock('#turn/stop', () => ({ canStop: () => true, stopChat: vi.fn() }))
 
 beforeEach(() => {
+  vi.clearAllMocks()
   freshState()
   showChat([says('user', 'Hello')])
   wireSendButton()
@@ -28,4 +30,12 @@ test('a double tap sends once and stops nothing, and a later one stops', async (
   await new Promise((over) => setTimeout(over, 450))
   button.click()
   expect(stopChat).toHaveBeenCalledTimes(1)
+})
+
+test('a double tap sends a file without words once, too', async () => {
+  await new Promise((over) => setTimeout(over, 450))
+  attachedFiles.push({ name: 'lake.txt' } as Attachment)
+  byId('sendBtn').click()
+  byId('sendBtn').click()
+  expect(send).toHaveBeenCalledTimes(1)
 })

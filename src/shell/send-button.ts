@@ -57,7 +57,7 @@ let sent = { text: '', at: -doubleTap }
 function press({ timeStamp: at }: Event): void {
   const chat = openChat()
   const text = typedText()
-  if (at - sent.at < doubleTap && (!isReady() || (text !== '' && text === sent.text))) return
+  if (at - sent.at < doubleTap && (!isReady() || text === sent.text)) return
   if (isReady()) {
     sent = { text, at }
     void send()
