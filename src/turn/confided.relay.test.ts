@@ -102,6 +102,17 @@ test.each([
   expect([isAnywhere('2580'), isAnywhere('1122')]).toEqual([false, false])
 })
 
+test.each([
+  ['Remember my locker codes 4471 and 2233 at the gym', 'What is my locker code?'],
+  ['Merk dir die Codes vom Schließfach: 4471 und 2233 im Keller', 'Wie ist der Code vom Schließfach?'],
+  ['Remember the locker code 4471 and the locker code 2233', 'What is the locker code?'],
+])('two codes of one thing in “%s” are kept together', async (text, question) => {
+  await around.say(text)
+  const answer = await around.say(question, openChat()!.id)
+  const shown = String(rowPieces['secret-note']!(answer, openChat()!))
+  expect([state.notes74.length, shown]).toEqual([1, expect.stringMatching(/4471\s+2233/)])
+})
+
 test('who tells the codes of a card and a phone hears which one can be kept, and how', async () => {
   await around.say('Merk dir den Code vom Schuppen: 4711')
   const answer = await around.say('Die PIN von meiner Karte ist 5521 und die vom Handy 8822, merk dir beide')

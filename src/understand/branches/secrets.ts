@@ -42,10 +42,11 @@ export async function keepSecret({ chat, text, said, generation }: Asked, name =
   return say(chat, [words('secretKept', { title: titles }), opens].filter(Boolean).join(' '))
 }
 
-/** "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. */
+/** "The door code is •••••• and that of the gate ••••••": whoever asks for one wants no other. Two of one gym stay together. */
 function eachNamed(sentence: string): string[] {
   const parts = sentence.split(behindSecret)
-  return parts.every(titleOfSecret) ? parts : [sentence]
+  const names = new Set(parts.map((part) => titleOfSecret(part.slice(0, part.indexOf(struck) + struck.length))))
+  return names.size === parts.length && !names.has('') ? parts : [sentence]
 }
 const behindSecret = new RegExp(`(?<=${struck})(?=.*${struck})`, 'u')
 
