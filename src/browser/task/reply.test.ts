@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { goalOf, saying, taskOf } from '#browser/task/judging.fixture'
 import { replyOf } from '#browser/task/reply'
 import type { BrowserTask, Came, Sent } from '#browser/task/task-record'
+import { fmt } from '#render/markdown'
 
 const sentTo = (to: string, more: Partial<Sent> = {}): Sent => ({
   ...{ id: 1, label: 'Send', to, weight: 'deed', question: '“Send” sends this.', status: 200, isTaken: true, says: '' },
@@ -391,3 +392,13 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
 ])('%s', (_, instruction, more, reply) => {
   expect(replyOf(taskOf(instruction, more.goals, more))).toBe(reply)
 })
+
+test.each(['https://shop.example/lamps?size[]=4', `https://shop.example/${'a'.repeat(66)}~lamps`])(
+  'the address %s of an answer is one link',
+  (finalSnapUrl21) => {
+    const task = { status: 'completed', answer: 'Four.', finalSnapUrl21 } as const
+    expect(String(fmt(replyOf(taskOf('how many?', undefined, task))))).toMatch(
+      /<a [^>]+>shop\.example\/[^<]+<\/a><\/p>$/,
+    )
+  },
+)

@@ -256,5 +256,8 @@ const addressOf = ({ finalSnapUrl21, url = '', host = '' }: BrowserTask) => bare
 /** Where it stands, to look it up. */
 const sourceOf = ({ finalSnapUrl21, url = '' }: BrowserTask) => linkTo(finalSnapUrl21 || url)
 
-const linkTo = (url: string) =>
-  /^https?:/.test(url) ? `[${literal(bare(url)).slice(0, 80)}](${url.replace(/[()\s]/g, encodeURIComponent)})` : ''
+/** A bracket would end its words, as a stroke would that was cut off from its sign. */
+function linkTo(url: string): string {
+  const address = url.replace(/[()[\]\s]/g, encodeURIComponent)
+  return /^https?:/.test(url) ? `[${literal(bare(address).slice(0, 80))}](${address})` : ''
+}
