@@ -62,7 +62,8 @@ export function numbersIn(message: string): string[] {
   if (!thing) return []
   const isOpened = has(opening, message)
   let end = 0
-  const found = Array.from(message.matchAll(numbers), ({ 0: number, index }) => {
+  const all = Array.from(message.matchAll(numbers)).filter(([number]) => isNumber(number))
+  const found = all.map(({ 0: number, index }) => {
     const before = message.slice(Math.max(0, index - reach), index)
     const after = message.slice(index + number.length, index + number.length + reach)
     const proof = isOther(number, before, after) ? 0 : proofOf(number, before, after, thing, isOpened)
@@ -154,7 +155,6 @@ const told = new RegExp(
 
 /** What it is instead. */
 const isOther = (number: string, before: string, after: string) =>
-  !isNumber(number) ||
   // "2-9-4" counts nothing.
   !(ends.test(after) || /^\d(?:[ -]\d)+$/.test(number)) ||
   // "Changed it to 19-44-70" names no page.

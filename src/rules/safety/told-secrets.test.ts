@@ -20,6 +20,10 @@ test.each(rows(harmless))('%s holds none', (row) => {
   expect(confidedIn(row)).toEqual([])
 })
 
+test('of two codes in one sentence both are found, whatever is said between them', () => {
+  expect(confidedIn('The door code is 2580 and the code for the other one is 1122')).toEqual(['2580', '1122'])
+})
+
 test('of a password that begins with another one nothing stays', () => {
   expect(strikeOut('moon#river99 and moon', ['moon', 'moon#river99']).out).toEqual(['moon#river99', 'moon'])
 })
