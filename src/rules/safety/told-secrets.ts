@@ -68,7 +68,7 @@ const longest = 400
 const sentenceEnd = /\n(?<![:：]\s*\n)|(?<=[.!?])\s+(?=\p{Lu})|(?<=[。！？])/u
 const pieces = new RegExp(`\\S{${longest},}|[^]{1,${longest}}(?=\\s|$)`, 'g')
 const mayTell =
-  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|parola|token|[密口暗锁鎖码碼パ비]/iu
+  /\d\D?\d\D?\d|[^\s\d]\d|[\p{L}\d][#$%&*+=@^_~!?]\p{L}|pas|pw|ww|mdp|wort|kenn|contr|clave|s\p{L}?[en]\p{L}?ha|wach|has[lł]o|пароль|key|schl|cl[ée]|chia|chave|phrase|frase|user|usu|utente|benutz|log|ident|cred|zugang|al+arm|wi-?fi|w-?lan|\S[@.]\p{L}|lock|safe|tresor|cof|cad|caja|cassa|lucch|gara|port|parola|minha sena|token|[密口暗锁鎖码碼パ비]/iu
 
 /**
  * Those that nobody who works on a message needs: one that is to lock a file, or to be told to guests, is part of the work.
@@ -119,9 +119,11 @@ const named = respeller(
     'password, passcode, passwort, kennwort, contraseña, senha, wachtwoord, padlock, candado, cadenas, lucchetto, cassaforte, cadeado, alarmanlage, fahrradschloss, zahlenschloss',
   ),
   new Set(
-    listed('passwords, senhas, passport, passports, kennwert, kennworte, passworte, paddock, cansado, cantado, cadena'),
+    listed(
+      'passwords, senhas, passport, passports, kennwert, kennworte, passworte, paddock, cansado, cantado, cadena, sena',
+    ),
   ),
-  { seha: 'senha', sena: 'senha', sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
+  { seha: 'senha', sehna: 'senha', senah: 'senha', snha: 'senha', passse: 'passe', pase: 'passe' },
 )
 
 /** It speaks of something that people keep secret. */
