@@ -102,8 +102,8 @@ function proofOf(
     (/(?:[.!]\s|[。\n])\s*$/.test(before) && /^\s*(?:[,.!，。\n]|$)/.test(after))
   if (isElse.test(number) || !(isSure || isTold || isOpened) || (isYear(number) && !isTold)) return 0
   if (!isOpened && /^\d+$/.test(number) && isOnDoor.test(before)) return 0
-  // "The gate is 3520 wide, the car 1845", "fixes the lock (#3171)", "open 7-22"
-  if (!isTold && (/^#\d+$|^\d{1,2}-\d{1,2}$/.test(number) || has(sizes, before + after))) return 0
+  // "The gate is 3520 wide, the car 1845", "fixes the lock (#3171)"
+  if (!isTold && (/^#\d+$/.test(number) || has(sizes, before + after))) return 0
   // "Dentist 1430, take the suitcase"
   if (isHour.test(number) && !isTold && !has(names, before)) return 0
   // "The lock was 1299", "is the safe 1299 or 1399?"
@@ -164,6 +164,7 @@ const isOther = (number: string, before: string, after: string) =>
   (/^\d(?:-\d){2,3}$/.test(number) &&
     (/^\s(?:or|oder|ou?)\s\d/i.test(after) || /\d\s(?:or|oder|ou?)\s$/i.test(before))) ||
   (isHour.test(number) && atHour.test(before)) ||
+  (/^\d{1,2}-\d{1,2}$/.test(number) && isOpenFrom.test(before)) ||
   isSized.test(`${before.slice(-6)}0${after.slice(0, 6)}`) ||
   has(otherCode, /[^,.;!?，。！？；\n]*$/.exec(before)![0]) ||
   isModel.test(before) ||
@@ -201,7 +202,11 @@ const isGerman =
 const isHour = /^(?:[01]\d|2[0-3])[0-5]\d$/
 const atHour =
   /(?<!\p{L})(?:at|um|à|alle|las|às|om|opens|closes|öffnet|schließt|abre|cierra|ouvre|ferme|apre|chiude|fecha)\s$/iu
-const inYear = /(?<!\p{L})(?:in|en|em|nel|anno|jahr)\s$/iu
+/** "Open daily 7-22" */
+const isOpenFrom =
+  /(?<!\p{L})(?:open|daily|geöffnet|täglich|abiert[oa]|diario|ouverte?|jours|apert[oa]|giorni|abert[oa]|dias)\s$/iu
+/** In Spanish, a lock is set "en 1642", too. */
+const inYear = /(?:(?<!\p{L})(?:in|nel|anno|jahr)|(?:^|[.:!?]\s*)e[nm])\s$/iu
 const sizes = words(
   'wide, width, height, breit, breite, höhe, ancho, ancha, anchura, de large, de haut, largeur, hauteur, largo, larga, larghezza, altezza, largura, altura, 宽, 高',
 )
