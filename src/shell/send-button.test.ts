@@ -18,24 +18,21 @@ beforeEach(() => {
   wireSendButton()
 })
 
-test('a double tap sends once and stops nothing, and a later one stops', async () => {
-  const button = byId('sendBtn')
-  composerField()!.value = 'How tall is the Matterhorn?'
-  button.click()
-  button.click()
-  composerField()!.value = ''
-  button.click()
+/** As a browser tells the first, second and third of quick taps. */
+const tap = (count: number) => byId('sendBtn').dispatchEvent(new MouseEvent('click', { detail: count, bubbles: true }))
+
+test.each<[what: string, write: () => void]>([
+  ['words', () => Object.assign(composerField()!, { value: 'How tall is the Matterhorn?' })],
+  ['a file without words', () => attachedFiles.push({ name: 'lake.txt' } as Attachment)],
+])('a double tap sends %s once and stops nothing, and a later one stops', (_, write) => {
+  write()
+  tap(1)
+  tap(2)
+  Object.assign(composerField()!, { value: '' })
+  attachedFiles.length = 0
+  tap(3)
   expect(send).toHaveBeenCalledTimes(1)
   expect(stopChat).not.toHaveBeenCalled()
-  await new Promise((over) => setTimeout(over, 450))
-  button.click()
+  tap(1)
   expect(stopChat).toHaveBeenCalledTimes(1)
-})
-
-test('a double tap sends a file without words once, too', async () => {
-  await new Promise((over) => setTimeout(over, 450))
-  attachedFiles.push({ name: 'lake.txt' } as Attachment)
-  byId('sendBtn').click()
-  byId('sendBtn').click()
-  expect(send).toHaveBeenCalledTimes(1)
 })

@@ -50,16 +50,11 @@ function isReady(): boolean {
   return typedText() !== '' || attachedFiles.length > 0 || isDictating()
 }
 
-/** In milliseconds. The second tap of a double tap finds Stop where Send was, and nobody means that. */
-const doubleTap = 400
-let sent = { text: '', at: -doubleTap }
-
-function press({ timeStamp: at }: Event): void {
+function press({ detail: taps }: UIEvent): void {
+  // The second tap of a double tap finds Stop where Send was, and nobody means that.
+  if (taps > 1) return
   const chat = openChat()
-  const text = typedText()
-  if (at - sent.at < doubleTap && (!isReady() || text === sent.text)) return
   if (isReady()) {
-    sent = { text, at }
     void send()
   } else if (chat && canStop(chat)) {
     stopChat(chat)
