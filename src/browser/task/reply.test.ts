@@ -393,12 +393,11 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
   expect(replyOf(taskOf(instruction, more.goals, more))).toBe(reply)
 })
 
-test.each(['https://shop.example/lamps?size[]=4', `https://shop.example/${'a'.repeat(66)}~lamps`])(
-  'the address %s of an answer is one link',
-  (finalSnapUrl21) => {
-    const task = { status: 'completed', answer: 'Four.', finalSnapUrl21 } as const
-    expect(String(fmt(replyOf(taskOf('how many?', undefined, task))))).toMatch(
-      /<a [^>]+>shop\.example\/[^<]+<\/a><\/p>$/,
-    )
-  },
-)
+test.each([
+  'https://shop.example/lamps?size[]=4',
+  'https://shop.example/lamps?note=:(',
+  `https://shop.example/${'a'.repeat(66)}~lamps`,
+])('the address %s of an answer is one link', (finalSnapUrl21) => {
+  const task = { status: 'completed', answer: 'Four.', finalSnapUrl21 } as const
+  expect(String(fmt(replyOf(taskOf('how many?', undefined, task))))).toMatch(/<a [^>]+>shop\.example\/[^<]+<\/a><\/p>$/)
+})

@@ -258,6 +258,8 @@ const sourceOf = ({ finalSnapUrl21, url = '' }: BrowserTask) => linkTo(finalSnap
 
 /** A bracket would end its words, as a stroke would that was cut off from its sign. */
 function linkTo(url: string): string {
-  const address = url.replace(/[()[\]\s]/g, encodeURIComponent)
-  return /^https?:/.test(url) ? `[${literal(bare(address).slice(0, 80))}](${address})` : ''
+  const address = url.replace(/[[\]\s]/g, encodeURIComponent)
+  // Round ones end the address, and that function leaves them as they are.
+  const target = address.replaceAll('(', '%28').replaceAll(')', '%29')
+  return /^https?:/.test(url) ? `[${literal(bare(address).slice(0, 80))}](${target})` : ''
 }
