@@ -116,6 +116,7 @@ test.each([
   ],
   ['Wir brauchen dein Okay für Cookies von uns und anderen.', 'Alle annehmen | Alle ausschlagen', 'Alle ausschlagen'],
   ['Onze site plaatst cookies.', 'Oké | Nee, bedankt', 'Nee, bedankt'],
+  ['Onze site plaatst cookies.', 'Prima! | Nee, bedankt!', 'Nee, bedankt!'],
   // "Only" beside "all" says enough.
   [
     'Wij onthouden je voorkeuren. Voor filmpjes zijn ook cookies van anderen nodig.',

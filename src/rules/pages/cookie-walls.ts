@@ -226,7 +226,7 @@ export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
 
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
-  const form = plain(label)
+  const form = labelOf({ text: label })
   const { answers = [], least } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
   return answers.some((control) => control.element.text === label && isRefusal(control, least))
 }
