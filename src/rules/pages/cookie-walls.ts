@@ -59,8 +59,9 @@ const necessary =
   |valttamatt|n.dvendig|nodvandig|nezbytn|szukseges|gerekli|zorunlu|необходим|необхідн|απαραιτητ|functione|niezbedn|必要|必需|必须|必須`)
 const only =
   'only|just|enough|(?<![a-z])so(?![a-z])|nur|reich|genug|solo|sol[ao]s|seulement|uniquement|suffi|basta|soltanto|apenas|somente|alleen|tylko|vain|endast|bara|kun(?![a-z])|bare|pouze|jen(?![a-z])|csak|yalnizca|sadece|только|тільки|лише|μονο|仅|只|のみ'
+/** And neither "allow" nor "alleen". */
 const all =
-  '(?<![a-z])(?:all|tou[st]|tod[oa]|tutt|tud[oa]|wszyst|kaikk|vse|ossz|mind|hepsi|tumu)|все|всі|ολα|全部|すべて'
+  '(?<![a-z])(?:all(?!ow|e[ei]n)|tou[st]|tod[oa]|tutt|tud[oa]|wszyst|kaikk|vse|ossz|mind|hepsi|tumu)|все|всі|ολα|全部|すべて'
 const beginsWithOnly = new RegExp(`^(?:${only})`)
 const hasAll = new RegExp(all)
 const agrees = new RegExp(yes)
