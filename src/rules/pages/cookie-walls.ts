@@ -104,6 +104,8 @@ interface Control<Own extends Button = Button> {
   label: string
   /** Where it stands in the text of the page. Below 0 where that begins without it. */
   at: number
+  /** Of the answers, the smallest that can be had, whatever it is called: "Just what you need" beside "All fine". */
+  isLeast?: boolean
 }
 
 /** How far from its sentence a wall may have its buttons: all that is wanted may be told in between. */
@@ -114,8 +116,6 @@ interface Wall<Own extends Button> {
   answers: Control<Own>[]
   /** What stands elsewhere near it. */
   others: Control<Own>[]
-  /** Of the answers, the smallest that can be had, whatever it is called: "Just what you need" beside "All fine". */
-  least?: Control<Own>[]
 }
 
 const linesOf = ({ text }: Page<Button>) => text.split('\n').map(plain).filter(Boolean)
@@ -149,7 +149,7 @@ function wallOn<Own extends Button>(page: Page<Own>): Wall<Own> | null {
   const others = groups.flat().filter((control) => !answers.includes(control))
   // Further below, "Just me" beside "All of us" answers something else.
   const isRightBelow = answers.some(({ at }) => at >= end && at < end + 4)
-  return { answers, others, least: isRightBelow ? answers.filter((control) => isLeast(control, answers)) : [] }
+  return { answers: answers.map((one) => ({ ...one, isLeast: isRightBelow && isLeast(one, answers) })), others }
 }
 
 /**
@@ -189,27 +189,21 @@ const isLeast = ({ label }: Control, answers: readonly Control[]) =>
   !agreesToAll.test(label) &&
   answers.some((other) => hasAll.test(other.label) && !beginsWithOnly.test(other.label))
 
-const isRefusal = (control: Control, least: readonly Control[] = []) => {
-  const { label, element } = control
-  return (
-    element.interactable !== false &&
-    !element.disabled &&
-    label.length < longest &&
-    (refuses.test(label) || least.includes(control)) &&
-    !isElse.test(label) &&
-    !sumIn(element.text) &&
-    bindingOf(label) !== 'buy'
-  )
-}
+const isRefusal = ({ label, element, isLeast }: Control) =>
+  element.interactable !== false &&
+  !element.disabled &&
+  label.length < longest &&
+  (refuses.test(label) || isLeast === true) &&
+  !isElse.test(label) &&
+  !sumIn(element.text) &&
+  bindingOf(label) !== 'buy'
 
 /** Null where nobody wants to watch the visitor. Without `refusal` only a planner can find a way. */
 export function cookieWall<Own extends Button>(page: Page<Own>): { refusal?: Own } | null {
   const wall = wallOn(page)
   if (!wall) return linesOf(page).some(mayWatch) ? {} : null
   // "Continue without accepting" often stands above it all.
-  const found =
-    wall.answers.find((one) => isRefusal(one, wall.least)) ??
-    wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
+  const found = wall.answers.find(isRefusal) ?? wall.others.find((one) => agrees.test(one.label) && isRefusal(one))
   return found ? { refusal: found.element } : {}
 }
 
@@ -217,17 +211,15 @@ const fewButtons = 4
 
 /** Whoever presses one of these is watched from then on. */
 export function consentsOn<Own extends Button>(page: Page<Own>): Own[] {
-  const { answers = [], least } = wallOn(page) ?? {}
+  const { answers = [] } = wallOn(page) ?? {}
   const agreesTo = (control: Control<Own>) =>
-    !isRefusal(control, least) &&
-    !isElse.test(control.label) &&
-    (agrees.test(control.label) || answers.length <= fewButtons)
+    !isRefusal(control) && !isElse.test(control.label) && (agrees.test(control.label) || answers.length <= fewButtons)
   return answers.filter(agreesTo).map(({ element }) => element)
 }
 
 /** Somebody has said no to it by a button with this label. */
 export function refusesTracking(page: Page<Button>, label: string): boolean {
   const form = labelOf({ text: label })
-  const { answers = [], least } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
-  return answers.some((control) => control.element.text === label && isRefusal(control, least))
+  const { answers = [] } = ((refuses.test(form) || beginsWithOnly.test(form)) && wallOn(page)) || {}
+  return answers.some((control) => control.element.text === label && isRefusal(control))
 }
