@@ -9,6 +9,8 @@ test.each<[string, string, string]>([
   ],
   ['Pedir ahora', 'Agua $129.00 · Envío $18.00 · Total en efectivo $147.00 | Martes 29', 'Total en efectivo $147.00'],
   ['予約', 'お名前: 佐伯 | 合計 5,500円(税込)', '合計 5,500円(税込)'],
+  ['Bestill', 'Rom 900 kr | Summen 940 kr', 'Summen 940 kr'],
+  ['Pedir', 'Resumen del pedido: 18,00 € | Envío 3,00 €', 'Resumen del pedido: 18,00 €'],
   // Whatever it is called, it is what those before it come to.
   ['Tilaa', 'Klapit 184,00 € | Kuljetus 35,00 € | Yhteensä 219,00 €', 'Yhteensä 219,00 €'],
   ['Ajouter', 'Entrée 45,00 $ · TPS 2,25 $ · TVQ 4,49 $ · À votre compte 51,74 $', 'À votre compte 51,74 $'],
@@ -41,6 +43,8 @@ test.each<[string, string]>([
   ['Book', 'Sauna 12 € | Towel 12 €'],
   ['Book', 'Room 80 € per night | Breakfast 12 €'],
   ['Book', 'Summer pass 40 € | Locker 5 €'],
+  ['Book', 'Summit tour 40 € | Locker 5 €'],
+  ['Reservar', 'Entrada 15 € | Consumición 10 €'],
   ['Book', 'Total hours: 2.50 | Room 5'],
   ['Send', ''],
 ])('what “%s” costs is not certain after “%s”', (label, rows) => {

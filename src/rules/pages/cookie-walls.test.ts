@@ -124,11 +124,7 @@ test.each([
     'Alleen wat nodig is',
   ],
   ['Vi använder kakor (cookies).', 'Alla är okej | Bara det som behövs', 'Bara det som behövs'],
-  [
-    'Onze site plaatst cookies.',
-    'Alles accepteren | Alleen wat nodig is accepteren',
-    'Alleen wat nodig is accepteren',
-  ],
+  ['Onze site plaatst cookies.', 'Alles accepteren | Alleen wat nodig is accepteren', 'Alleen wat nodig is accepteren'],
   ['We use cookies to see who reads what.', 'Allow | Just this once', undefined],
   ['Nous utilisons des cookies.', 'Tout me va | Juste ce qu’il faut', 'Juste ce qu’il faut'],
   // Some have words of their own for it, or none.

@@ -168,7 +168,8 @@ function isSameOrder(one: string, other: string): boolean {
 export const isSum = (line: string) => total.test(plain(line))
 /** And not only what comes on top of it. */
 export const isWhole = (line: string): boolean => isSum(line) || !fee.test(plain(line))
-const total = /total|sum(?!mer)|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer|合计|合計|总计|總計/
+const total =
+  /total|sum(?:m?[ae]n?|mary)?(?![a-z])|resumo|gesamt|betrag|importe|montant|zu zahlen|a pagar|a payer|合计|合計|总计|總計/
 const fee =
   /(?:^|[^a-z])(?:fees?|shipping|delivery|tax|vat|deposit)(?![a-z])|gebuhr|versand|liefer|mwst|kaution|frais|livraison|gastos|envio|spese|spedizione|taxa|运费|手续费|税/
 
