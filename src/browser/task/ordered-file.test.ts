@@ -15,6 +15,7 @@ test.each<[wanted: string, file: string, byItself: boolean | null, pressed: bool
   // Neither the year nor the kind makes it the one.
   ['invoice-2026.pdf', 'coupon-2026.pdf', null, true],
   ['', 'coupon.pdf', null, true],
+  ['ใบแจ้งหนี้', 'coupon.pdf', null, true],
   ['March invoice', 'reader-setup.exe', false, false],
 ])('for “%s” comes “%s”', (name, file, byItself, pressed) => {
   const task = taskOf('Download it', [wanted(name)])

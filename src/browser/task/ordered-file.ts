@@ -39,5 +39,6 @@ function isCalledLike(goal: TaskGoal, { name }: Come): boolean {
   const [wanted, own] = [nameOf(goal), name].map(wordsOf) as [string[], string[]]
   return wanted.some((word) => own.some((other) => other.startsWith(word.slice(0, 5))))
 }
+/** Two signs of a Thai word may hold no letter, and any name would begin with that. */
 const wordsOf = (name: string) =>
-  [...wordsIn(lineOf(name.replace(/\.\w{1,8}$/, '')).form)].flatMap((word) => (/^\d+$/.test(word) ? [] : root(word)))
+  Array.from(wordsIn(lineOf(name.replace(/\.\w{1,8}$/, '')).form), root).filter((word) => /\p{L}/u.test(word))
