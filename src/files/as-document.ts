@@ -1,3 +1,5 @@
+import { markdownSigns } from '#rules/language/literal'
+
 /**
  * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
  * were Markdown stay so, and all others keep their lines.
@@ -46,13 +48,14 @@ function tableOf(rows: readonly string[][]): string {
   return [line(head), `|${' --- |'.repeat(width)}`, ...rest.map(line)].join('\n')
 }
 
-/** Signs that mean something in Markdown mean nothing here. */
+/** Signs that mean something in Markdown mean nothing here. The blanks stay as they are. */
 export function literal(text: string): string {
   return (
     text
-      // With a stroke before both brackets they would hold a formula.
-      .replace(/[\\`*_{}[<>#|~]/g, '\\$&')
+      .replace(markdownSigns, '\\$&')
+      // Those of "\frac{a}{b}"
+      .replace(/[{}]/g, '\\$&')
       .replace(/^(\s*(?:\d+))([.)])/, '$1\\$2')
-      .replace(/^(\s*)([-+=])/, '$1\\$2')
+      .replace(/^(\s*)([-+=#])/, '$1\\$2')
   )
 }

@@ -137,9 +137,15 @@ test('only pictures that reach nobody new load by themselves', () => {
   expect(shown('![](/icon.png)')).toBe('<p><img src="/icon.png" alt="" loading="lazy"></p>')
 })
 
-test('brackets in a document hold no formula', () => {
-  const { text } = asDocument('talk.pptx', 'Dear [your name]\n[Notes]')
-  expect(shown(text)).toBe('<p>Dear [your name]</p><p>[Notes]</p>')
+test.each([
+  ['Dear [your name]\n[Notes]', '<p>Dear [your name]</p><p>[Notes]</p>'],
+  ['It says \\frac{a}{b}', '<p>It says \\frac{a}{b}</p>'],
+  ['A$AP sings, Ke$ha too', '<p>A$AP sings, Ke$ha too</p>'],
+  ['# 1 of lake.example/a_b_c#d', '<p># 1 of lake.example/a_b_c#d</p>'],
+  ['See https://lake.example/a_b_c#d', '<p>See https://lake.example/a_b_c#d</p>'],
+])('"%s" stands in a document as it is, without formulas and strokes', (written, expected) => {
+  const { text } = asDocument('talk.pptx', written)
+  expect(shown(text, { outsideText: true })).toBe(expected)
 })
 
 test('links and pictures in a text by strangers are plain addresses', () => {

@@ -3,10 +3,13 @@ import { oneLine } from '#rules/text'
 /** What would begin a list or a heading: "18. Februar", "+ 3 weeks". */
 const beginning = /^(\d{0,9})([-+#.)])(?=[-\s#]|$)/
 
+/**
+ * Signs that mean something in Markdown wherever they stand. Without an open bracket the closing one says nothing, and with
+ * a stroke before both they would hold a formula.
+ */
+export const markdownSigns = /[\\`*[<>$|~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/gu
+
 /** A name or a quotation that stands in Markdown as it is: what looks like a picture in it would be fetched. */
 export function literal(text: string): string {
-  // Without an open bracket the closing one says nothing, and with a stroke before both they would hold a formula.
-  return oneLine(text)
-    .replace(/[\\`*[<>$|~]|(?<![\p{L}\p{N}])_|_(?![\p{L}\p{N}])/gu, '\\$&')
-    .replace(beginning, '$1\\$2')
+  return oneLine(text).replace(markdownSigns, '\\$&').replace(beginning, '$1\\$2')
 }
