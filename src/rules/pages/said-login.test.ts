@@ -24,6 +24,10 @@ test.each([
   ['log in at club.example as ann, password ••••••, and send the list to tom@lee.example', 'ann'],
   ['Open club.example, my password is ••••••', ''],
   ['oops, ••••••', ''],
+  ['log in to club.example as ann. My password is ••••••', 'ann'],
+  ['open club.example, it is urgent. ••••••', ''],
+  ['I’m late. Sign in to club.example, password ••••••', ''],
+  ['ich bin 30 Minuten zu spät, öffne club.example, Passwort ••••••', ''],
   ['melde dich bei club.example mit meinem Passwort •••••• an', ''],
   ['entra en club.example con mi clave ••••••', ''],
 ])('“%s” signs in “%s”', (text, name) => expect(userBeside(text)).toBe(name))

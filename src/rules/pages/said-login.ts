@@ -20,16 +20,16 @@ export function userBeside(text: string): string {
   return [mail, ...named, ...others].find((name) => name && !is(goesOn, name) && !isBetween.test(name)) ?? ''
 }
 
-/** "As user ann": only the word right before the name leads to it. */
+/** "As user ann": only the word right before the name leads to it. A full stop behind it is none of its signs. */
 const label = new RegExp(
-  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}|\\s+${users.source}(?![\\w.@+-])))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?(?:["“„«]([^"”“»\\n]{2,40})["”“»]|["'“„«]?([\\w.@+-]+))`,
+  `(?:${users.source}|(?<!\\p{L})(?:as|als|como|comme|come)(?!\\p{L}|\\s+${users.source}(?![\\w.@+-])))(?:\\s+(?:for|at|on|für|bei|en|de|para|em|pour|sur|à|per|su|no|na)\\s+[^\\s:,]+)?\\s*(?:[:=：是]\\s*|is |ist |es |est |è |é )?(?:["“„«]([^"”“»\\n]{2,40})["”“»]|["'“„«]?([\\w.@+-]+(?<!\\.)))`,
   'giu',
 )
-/** "Entro con rodrigo, la clave es ••••••", "sono lucia.bassi" */
+/** "Entro con rodrigo, la clave es ••••••", "sono lucia.bassi", but neither "I'm late." nor "I'm 30" */
 const companion =
-  /(?:(?<!\p{L})(?:(?:with|using|mit|con|avec|com)\s+|(?:i['’]m|i am|bin|soy|suis|sono|sou|ben)\s+(?=\w*[._\d]))|用\s*)["'“„«]?([\w.@+-]+)/giu
+  /(?:(?<!\p{L})(?:(?:with|using|mit|con|avec|com)\s+|(?:i['’]m|i am|bin|soy|suis|sono|sou|ben)\s+(?=[a-z]\w*(?:\.\w|[_\d])|\d{4}))|用\s*)["'“„«]?([\w.@+-]+(?<!\.))/giu
 const joined = new RegExp(
-  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*[/|:,(和\\n]\\s*|\\s+(?:and|und|y|et|e|with|mit|con|avec|com)\\s+|(?<=[\\d._][\\w.@+-]*)\\s+)["'“„«]?${struck}`,
+  `(?<![\\w.@+-])([\\w.@+-]+)["'”“»]?(?:\\s*[/|:,(和\\n]\\s*|\\s+(?:and|und|y|et|e|with|mit|con|avec|com)\\s+|(?<=[\\d._][\\w.@+-]*(?<!\\.))\\s+)["'“„«]?${struck}`,
   'iu',
 )
 const isSite = (word: string) => !word.includes('@') && addressIn(word) !== ''
