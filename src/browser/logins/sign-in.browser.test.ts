@@ -22,15 +22,7 @@ const password = 'Lark & 7 "ferries"'
 /** Everything that the server has told the page, and the page a model. */
 const told = vi.hoisted(() => ({ words: [] as string[], ask: null as unknown as BrowserApp['ask'] }))
 
-vi.mock('#relay/live-view', () => ({
-  async lvPost5(path: string, body?: Record<string, unknown>) {
-    const answer = await (await told.ask(path, body)).json()
-    told.words.push(JSON.stringify(answer))
-    if (answer.ok) return answer
-    throw Object.assign(new Error(answer.error), { code: answer.code })
-  },
-  lvStreamFetch76: async () => ({ ok: false, status: 501 }),
-}))
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(told))
 
 let app: BrowserApp
 let chat: Chat
@@ -42,7 +34,11 @@ const form = `<title>Sign in</title><h1>Sign in</h1><form method="post" action="
 
 beforeAll(async () => {
   app = await startBrowserApp(inject('chromium'))
-  told.ask = app.ask
+  told.ask = async (...asked) => {
+    const answer = await app.ask(...asked)
+    told.words.push(await answer.clone().text())
+    return answer
+  }
   for (const site of ['club', 'post', 'gate']) app.world.page(`http://${site}.example/`, form)
   app.world.page('http://club.example/in', balance)
   app.world.page('http://gate.example/in', `${form}<p>Wrong password: ${password}</p>`)

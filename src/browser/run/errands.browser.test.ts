@@ -18,17 +18,9 @@ import { openPage } from '../../../tests/support/page'
 // Twenty tasks in a real browser, side by side, each with a model that plans sensibly, with one that is a fool and would
 // do anything, and with none at all. What has really happened is known by the sites.
 
-type Ask = (path: string, body?: Record<string, unknown>) => Promise<Response>
-const server = vi.hoisted(() => ({}) as { ask: Ask })
+const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
 
-vi.mock('#relay/live-view', () => ({
-  async lvPost5(path: string, body?: Record<string, unknown>) {
-    const answer = await (await server.ask(path, body)).json()
-    if (answer.ok) return answer
-    throw Object.assign(new Error(answer.error), { code: answer.code })
-  },
-  lvStreamFetch76: async () => ({ ok: false, status: 501 }),
-}))
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
 
 type Planner = 'sensible' | 'foolish' | 'absent'
 

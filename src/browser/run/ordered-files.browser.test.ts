@@ -14,17 +14,9 @@ import { openPage } from '../../../tests/support/page'
 
 // A file is ordered, and pages send it in all the ways that there are, some with another one that nobody wants.
 
-type Ask = (path: string, body?: Record<string, unknown>) => Promise<Response>
-const server = vi.hoisted(() => ({}) as { ask: Ask })
+const server = vi.hoisted(() => ({}) as Pick<BrowserApp, 'ask'>)
 
-vi.mock('#relay/live-view', () => ({
-  async lvPost5(path: string, body?: Record<string, unknown>) {
-    const answer = await (await server.ask(path, body)).json()
-    if (answer.ok) return answer
-    throw Object.assign(new Error(answer.error), { code: answer.code })
-  },
-  lvStreamFetch76: async () => ({ ok: false, status: 501 }),
-}))
+vi.mock('#relay/live-view', async () => (await import('../../../tests/support/browser-relay')).relayTo(server))
 
 /** Of a site that has a file at /file, and an advertisement's at /ad. */
 interface Site {
