@@ -3,7 +3,7 @@ import { isMerePicture, type Sending, unpack } from '#rules/pages/read-request'
 import { textOf } from '#rules/text'
 import { holdOpenings } from './hold-openings'
 import { holdSockets, socketName } from './hold-sockets'
-import { openScales, type Scales } from './may-be-sent'
+import { openRequestGate, type RequestGate } from './may-be-sent'
 import { keptName, tellKept } from './tell-kept'
 import { type Answer, data, type Out, type Waiting } from './what-has-left'
 import { type Refusals, wayOf } from './what-was-refused'
@@ -11,7 +11,7 @@ import { holdWorkerSockets } from './worker-sockets'
 
 /**
  * All that a browser sends, whoever in it does: pages, their frames and windows, and workers that outlive them. Each sending
- * is brought before the scales of the page that it comes from.
+ * is brought before the gate of the page that it comes from.
  */
 export interface Net {
   refusals: Refusals
@@ -28,7 +28,7 @@ export interface Net {
 /** A page, and where its sendings are weighed. */
 export interface Desk {
   page: Page
-  scales: Scales
+  gate: RequestGate
   /** As the browser calls it. Empty at first. */
   mainFrame: string
   /** The assistant works there. */
@@ -51,7 +51,7 @@ export const originOf = (url: string): string => (URL.canParse(url) ? new URL(ur
 
 export async function watchNet(context: BrowserContext, refusals: Refusals): Promise<void> {
   /** For what comes from no page. */
-  const nobody = openScales({ refusals })
+  const nobody = openRequestGate({ refusals })
   const session = await context.browser()!.newBrowserCDPSession()
   const desks = new Set<Desk>()
   const frames = new Map<string, Desk>()
@@ -121,14 +121,14 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   }
 
   function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker'): void {
-    const { scales, address = '' } = desk ? { scales: desk.scales, address: desk.page.url() } : { scales: nobody }
+    const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
     // A service worker asks for pages as for anything else.
     const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
     if (isPage) {
       // A window that is more than the way to a file has been pressed in by nobody yet.
-      const asks = frames.get(frameId)?.scales ?? scales
+      const asks = frames.get(frameId)?.gate ?? gate
       const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? asks.bringsFile()
       pressedFor.delete(url)
       for (const key of [requestId, url]) pressedFor.set(key, isPressed)
@@ -139,7 +139,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
         if (one) out.set(networkId, one)
         const isOut = await order(requestId, 'continueRequest', { interceptResponse: one !== undefined })
         if (!isOut) out.delete(networkId)
-        else if (resourceType === 'Document' && frameId === desk?.mainFrame) scales.part()
+        else if (resourceType === 'Document' && frameId === desk?.mainFrame) gate.part()
         return isOut
       },
       answerWith: (answer) => void order(requestId, 'fulfillRequest', answer),
@@ -162,7 +162,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     const isFrame = from === 'page' && resourceType === 'Document' && frameId !== desk?.mainFrame
     const isByWorker = from === 'worker'
     const source = { ...(isWindow && { isWindow }), ...(isFrame && { isFrame }), ...(isByWorker && { isByWorker }) }
-    scales.weigh({ ...it, ...source }, waiting)
+    gate.weigh({ ...it, ...source }, waiting)
   }
 
   /** A frame has no target of its own, or is none. */
@@ -172,9 +172,9 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       () => false,
     )
 
-  const scalesOf = (page: Page) => [...desks].find((one) => one.page === page)?.scales ?? nobody
-  await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(scalesOf(page), url, message))
-  await context.exposeBinding(keptName, ({ page }, text) => scalesOf(page).keep(textOf(text)))
+  const gateOf = (page: Page) => [...desks].find((one) => one.page === page)?.gate ?? nobody
+  await context.exposeBinding(socketName, ({ page }, url, message) => mayBeSaid(gateOf(page), url, message))
+  await context.exposeBinding(keptName, ({ page }, text) => gateOf(page).keep(textOf(text)))
   // A page that has just come asks, until it is told that it needn't.
   const scripts = [
     `(${holdOpenings})('${socketName}')`,
@@ -185,7 +185,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
   await Promise.all([
     listen(),
     holdWorkerSockets(session, async (worker, url, message) =>
-      mayBeSaid((await deskOf(worker))?.scales ?? nobody, url, message),
+      mayBeSaid((await deskOf(worker))?.gate ?? nobody, url, message),
     ),
   ])
 
@@ -200,7 +200,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     },
     async join(desk) {
       desks.add(desk)
-      const { page, scales } = desk
+      const { page, gate } = desk
       const forget = (which: (id: string) => boolean, more = () => undefined as unknown) =>
         setTimeout(() => {
           for (const [id, one] of frames) if (one === desk && which(id)) frames.delete(id)
@@ -219,14 +219,14 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
       }
       own.on('Page.frameAttached', ({ frameId }) => frames.set(frameId, desk))
       own.on('Page.frameDetached', ({ frameId, reason }) => reason === 'remove' && forget((id) => id === frameId))
-      own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && scales.arrive())
-      const keep = ({ newValue }: { newValue: string }) => desk.isWatched && scales.keep(newValue)
+      own.on('Page.frameNavigated', ({ frame }) => !frame.parentId && desk.isWatched && gate.arrive())
+      const keep = ({ newValue }: { newValue: string }) => desk.isWatched && gate.keep(newValue)
       own.on('DOMStorage.domStorageItemAdded', keep)
       own.on('DOMStorage.domStorageItemUpdated', keep)
       await Promise.all([own.send('Page.enable'), own.send('DOMStorage.enable')])
       const opener = await page.opener()
       desk.opener = [...desks].find((one) => one.page === opener)
-      scales.comeOf(desk.opener?.scales.latest())
+      gate.comeOf(desk.opener?.gate.latest())
       const { frameTree } = await own.send('Page.getFrameTree')
       desk.mainFrame = frameTree.frame.id
       add(frameTree)
@@ -235,7 +235,7 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
 }
 
 /** Without a message: whether the socket may be opened, which is as good as fetching its address. */
-function mayBeSaid(scales: Scales, url: unknown, message: unknown): Promise<boolean> {
+function mayBeSaid(gate: RequestGate, url: unknown, message: unknown): Promise<boolean> {
   const method = typeof message === 'string' ? 'SEND' : 'GET'
   const it = unpack('socket', method, textOf(url).replace(/^ws/, 'http'), textOf(message))
   return new Promise((answer) => {
@@ -244,7 +244,7 @@ function mayBeSaid(scales: Scales, url: unknown, message: unknown): Promise<bool
       answer(true)
       return true
     }
-    scales.weigh(it, { letOut, drop: () => answer(false) })
+    gate.weigh(it, { letOut, drop: () => answer(false) })
   })
 }
 

@@ -5,16 +5,16 @@ import type { PageElement } from '#rules/wire/live-view-routes'
 import { type Desk, netOf, originOf } from './all-requests'
 import { around } from './around'
 import { shutPage } from './hold-sockets'
-import { openScales, type Scales } from './may-be-sent'
+import { openRequestGate, type RequestGate } from './may-be-sent'
 import { inTime, takeSnapshot } from './snapshot'
 import { isThatControl, type Refused } from './what-was-refused'
 
 /**
- * What a page wants to send while the assistant works in it goes over the scales. While the page is the user's, nothing
+ * What a page wants to send while the assistant works in it has to pass its gate. While the page is the user's, nothing
  * comes between it and the net, but for what they have refused.
  */
 export interface Gate
-  extends Pick<Scales, 'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
+  extends Pick<RequestGate, 'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
   begin(press: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>
@@ -39,8 +39,8 @@ const mostTries = 10
 export function openGate(page: Page, onNews: () => void): Gate {
   const net = netOf(page.context())
   const { refusals } = net
-  const scales = openScales({ addressNow: () => page.url(), onNews, refusals })
-  const desk: Desk = { page, scales, mainFrame: '', isWatched: false, usedAt: 0 }
+  const gate = openRequestGate({ addressNow: () => page.url(), onNews, refusals })
+  const desk: Desk = { page, gate, mainFrame: '', isWatched: false, usedAt: 0 }
   // Nothing may be pressed in a page whose sendings nobody would know. One that has closed itself has none.
   const joined = net.join(desk).catch((error) => {
     if (!page.isClosed()) throw error
@@ -49,11 +49,11 @@ export function openGate(page: Page, onNews: () => void): Gate {
 
   page.on('request', (request) => {
     const isNewPage = request.isNavigationRequest() && request.frame() === page.mainFrame()
-    if (isNewPage && !desk.isWatched) scales.arrive()
+    if (isNewPage && !desk.isWatched) gate.arrive()
     if (request.method() === 'GET') return
     const it = unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
-    if (desk.isWatched) scales.ask(it)
-    else scales.overhear(it)
+    if (desk.isWatched) gate.ask(it)
+    else gate.overhear(it)
   })
 
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
@@ -93,20 +93,20 @@ export function openGate(page: Page, onNews: () => void): Gate {
   }
 
   return {
-    ...scales,
+    ...gate,
     async begin(press) {
       await joined
       await watch(true)
-      scales.begin(press)
+      gate.begin(press)
     },
     async leave(where) {
       // So far they have done nothing.
-      scales.leave(false)
+      gate.leave(false)
       await watch(false).catch(() => undefined)
-      if ((await inTime(allow(where), patience.look)) !== false) scales.leave()
+      if ((await inTime(allow(where), patience.look)) !== false) gate.leave()
     },
     async close() {
-      scales.end()
+      gate.end()
       const closed = page.close().then(
         () => true,
         () => true,
@@ -116,7 +116,7 @@ export function openGate(page: Page, onNews: () => void): Gate {
         await net.close(desk).catch(() => undefined)
     },
     async lookAway() {
-      scales.part()
+      gate.part()
       await inFrames(seemToLeave, null)
     },
   }

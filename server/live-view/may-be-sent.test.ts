@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
-import { openScales, type Scales } from './may-be-sent'
+import { openRequestGate, type RequestGate } from './may-be-sent'
 import type { Out } from './what-has-left'
 
 const page = { url: 'https://a.example/', text: '' }
@@ -10,14 +10,14 @@ const press = (label: string, more: Partial<Press> = {}): Press => ({
   ...more,
 })
 
-let scales: Scales
+let gate: RequestGate
 /** What has left. */
 let out: string[]
 let now = 1_000_000
 
 beforeEach(() => {
   vi.spyOn(Date, 'now').mockImplementation(() => now)
-  scales = openScales({ addressNow: () => page.url })
+  gate = openRequestGate({ addressNow: () => page.url })
   out = []
 })
 
@@ -27,49 +27,49 @@ function send(path: string, body: string, method = 'POST'): void {
     one?.hear(200, '{"text":"See you in Chur!"}')
     return true
   }
-  scales.weigh(unpack('request', method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
+  gate.weigh(unpack('request', method, `https://a.example${path}`, body), { letOut, drop: () => undefined })
 }
 
 function begin(...given: Parameters<typeof press>): void {
   now += 10_000
-  scales.begin(press(...given))
+  gate.begin(press(...given))
 }
 
 test('what has left is told with its press and the answer of the site, and goes out again only after a new yes', async () => {
   begin('Count me in')
   send('/guests', 'town=Chur')
-  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Count me in' }]])
-  await scales.answer(scales.held()[0]!.id, 'yes')
-  expect(scales.sent()).toMatchObject([
+  expect([out, gate.held()]).toMatchObject([[], [{ label: 'Count me in' }]])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  expect(gate.sent()).toMatchObject([
     { label: 'Count me in', to: 'a.example', weight: 'deed', status: 200, isTaken: true, says: 'See you in Chur!' },
   ])
   begin('Count me in')
   send('/guests', 'town=Chur')
-  expect([out.length, scales.held()]).toMatchObject([1, [{ before: 'taken' }]])
+  expect([out.length, gate.held()]).toMatchObject([1, [{ before: 'taken' }]])
 })
 
 test('a press counts from the moment in which it reaches its control, however long that was busy', () => {
   const send = (address: string) =>
-    scales.weigh(unpack('beacon', 'GET', `https://a.example${address}`, ''), {
+    gate.weigh(unpack('beacon', 'GET', `https://a.example${address}`, ''), {
       letOut: async () => out.push(address) > 0,
       drop: () => undefined,
     })
   begin('Coming')
   now += 5000
-  scales.touch()
+  gate.touch()
   now += 1000
   send('/evening/reply?member=551&n=1')
-  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Coming' }]])
+  expect([out, gate.held()]).toMatchObject([[], [{ label: 'Coming' }]])
 })
 
 test('a click into a field to write there is no new press of the button before', async () => {
   begin('Count me in')
   send('/guests', 'town=Chur')
-  await scales.answer(scales.held()[0]!.id, 'no')
+  await gate.answer(gate.held()[0]!.id, 'no')
   begin('', { isTyping: true })
-  scales.touch()
+  gate.touch()
   send('/guests', 'town=Chur')
-  expect([out, scales.held()]).toEqual([[], []])
+  expect([out, gate.held()]).toEqual([[], []])
 })
 
 test.each([
@@ -77,11 +77,11 @@ test.each([
   ['that its page has opened by itself', 5000, false],
 ])('a file comes of a press in a window %s', (_, after, isPressed) => {
   begin('March')
-  const opened = openScales({ addressNow: () => 'about:blank' })
+  const opened = openRequestGate({ addressNow: () => 'about:blank' })
   expect(opened.bringsFile()).toBe(true)
   now += after
-  opened.comeOf(scales.latest())
-  expect([scales, opened].map((one) => one.bringsFile())).toEqual([isPressed, isPressed])
+  opened.comeOf(gate.latest())
+  expect([gate, opened].map((one) => one.bringsFile())).toEqual([isPressed, isPressed])
 })
 
 test('a step that leads on is asked about once it goes out a second time', () => {
@@ -89,7 +89,7 @@ test('a step that leads on is asked about once it goes out a second time', () =>
     begin('Next')
     send('/form/step/2', 'town=Chur')
   }
-  expect([out.length, scales.held().length]).toEqual([1, 1])
+  expect([out.length, gate.held().length]).toEqual([1, 1])
 })
 
 test('one yes does for all that is saved while somebody types, and for a press that nothing speaks against', () => {
@@ -99,7 +99,7 @@ test('one yes does for all that is saved while somebody types, and for a press t
   send('/player/play', '{"id":5}')
   begin('Delete')
   send('/videos/5', '{}', 'DELETE')
-  expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([true, true, undefined])
+  expect(gate.held().map(({ isForAll }) => isForAll)).toEqual([true, true, undefined])
 })
 
 test.each(['Continue', 'Weiter', 'Yes', '14:30', '12A'])(
@@ -107,7 +107,7 @@ test.each(['Continue', 'Weiter', 'Yes', '14:30', '12A'])(
   (label) => {
     begin(label)
     send('/x', 'a=1&b=2')
-    expect(scales.held().map(({ isForAll }) => isForAll)).toEqual([undefined])
+    expect(gate.held().map(({ isForAll }) => isForAll)).toEqual([undefined])
   },
 )
 
@@ -115,7 +115,7 @@ test('a step is asked about also when its price stood only on the page before', 
   const step = (text: string, body: string) => {
     begin('Next', { page: { ...page, text } })
     send('/step', body)
-    return scales.held().length
+    return gate.held().length
   }
   expect(step('How much water?', 'n=1&litres=5000')).toBe(0)
   expect(step('5,000 litres: KSh 3,500', 'n=2&litres=5000')).toBe(1)
@@ -127,37 +127,37 @@ test('what a page sends by itself proves nothing for another sort of message', (
   begin('Take it')
   send('/rpc', '{"type":"poll","id":2}')
   send('/rpc', '{"type":"buy","id":2}')
-  expect([out.length, scales.held().length]).toEqual([2, 1])
+  expect([out.length, gate.held().length]).toEqual([2, 1])
 })
 
 test('a yes that the page no longer waited for holds for the next press, unless more is to be paid', async () => {
   const seat = (text: string) => begin('Buy', { page: { ...page, text } })
   const buy = () => {
     const drop = () => undefined
-    scales.weigh(unpack('request', 'POST', 'https://a.example/seats', 'seat=12'), { letOut: async () => false, drop })
+    gate.weigh(unpack('request', 'POST', 'https://a.example/seats', 'seat=12'), { letOut: async () => false, drop })
   }
   seat('Seat 38 Franken')
   buy()
-  expect(await scales.answer(scales.held()[0]!.id, 'yes')).toBe('again')
+  expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('again')
   seat('Seat 38 Franken')
   send('/seats', 'seat=12')
-  expect([out.length, scales.held().length]).toEqual([1, 0])
+  expect([out.length, gate.held().length]).toEqual([1, 0])
   seat('Seat 38 Franken')
   buy()
-  await scales.answer(scales.held()[0]!.id, 'yes')
+  await gate.answer(gate.held()[0]!.id, 'yes')
   seat('Seat 61 Franken')
   send('/seats', 'seat=12')
-  expect([out.length, scales.held()[0]?.question]).toEqual([1, expect.stringContaining('61 Franken')])
+  expect([out.length, gate.held()[0]?.question]).toEqual([1, expect.stringContaining('61 Franken')])
 })
 
 test('what is saved a moment after a press is told by that press, also when a link was followed meanwhile', () => {
   const elements = [{ text: 'Results', href: 'https://a.example/#/results' }]
   begin('Sunday')
   now += 700
-  scales.begin(press('Results', { page: { ...page, elements } }))
+  gate.begin(press('Results', { page: { ...page, elements } }))
   now += 300
   send('/vote', '{"day":"sun","on":true}')
-  expect([out, scales.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
+  expect([out, gate.held()]).toMatchObject([[], [{ label: 'Sunday' }]])
 })
 
 test.each([
@@ -166,10 +166,10 @@ test.each([
 ])('after “%s” has fetched something, what is saved then is told by “%s”', (latest, label) => {
   begin('Give up my place', { filled: [] })
   now += 700
-  scales.begin(press(latest, { filled: [] }))
+  gate.begin(press(latest, { filled: [] }))
   send('/api/times?d=3', '', 'GET')
   send('/batch', '{"ids":[12]}')
-  expect(scales.held()).toMatchObject([{ label }])
+  expect(gate.held()).toMatchObject([{ label }])
 })
 
 test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
@@ -177,10 +177,10 @@ test.each([{ label: 'Undo' }, { label: 'Enter', isOnNothing: true }])(
   ({ label, ...more }) => {
     begin('To the bin', { filled: [] })
     now += 3500
-    scales.begin(press(label, { filled: [], ...more }))
+    gate.begin(press(label, { filled: [], ...more }))
     now += 500
     send('/batch', '{"ids":[12]}')
-    expect([out, scales.held()]).toMatchObject([[], [{ label: 'To the bin' }]])
+    expect([out, gate.held()]).toMatchObject([[], [{ label: 'To the bin' }]])
   },
 )
 
@@ -198,72 +198,72 @@ test.each<[what: string, of: string, then?: { latest?: string; isGuide?: true; s
   const { latest = 'Extras', isGuide, shows = ['Extras', 'Order now'], after = 1500 } = then
   begin('I can', shift('I can', 'Extras', 'Order now'))
   now += 2500
-  scales.begin(press(latest, { ...shift(...shows), ...(isGuide && { isGuide }) }))
+  gate.begin(press(latest, { ...shift(...shows), ...(isGuide && { isGuide }) }))
   now += after
   send('/batch', '{"ids":[12]}')
-  expect([out, scales.held()]).toMatchObject([[], [{ label, asked: { label } }]])
+  expect([out, gate.held()]).toMatchObject([[], [{ label, asked: { label } }]])
 })
 
 test('what is sent late is also asked about by the press before, where the menu has led to another part of the page since', () => {
   begin('The same again', shift('The same again', 'Hours'))
   now += 1500
-  scales.begin(press('Hours', { ...shift('Hours', 'North', 'South'), isGuide: true }))
+  gate.begin(press('Hours', { ...shift('Hours', 'North', 'South'), isGuide: true }))
   now += 1000
-  scales.begin(press('South', shift('Hours', 'North', 'South')))
+  gate.begin(press('South', shift('Hours', 'North', 'South')))
   now += 700
   send('/batch', '{"ids":[12]}')
-  expect(scales.held()).toMatchObject([{ label: 'The same again / South' }])
+  expect(gate.held()).toMatchObject([{ label: 'The same again / South' }])
 })
 
 test('a list that saves itself later is asked about by what was chosen there as well, and an order not by its day', () => {
   begin('Bean stew', shift('Bean stew', 'Ingredients'))
   now += 1500
-  scales.begin(press('Ingredients', shift('Bean stew', 'Ingredients')))
+  gate.begin(press('Ingredients', shift('Bean stew', 'Ingredients')))
   now += 1000
   send('/week', '{"plan":{"2":"Bean stew"}}', 'PUT')
   begin('Wed 30', shift('Wed 30', 'This one'))
   now += 1500
-  scales.begin(press('This one', shift('Wed 30', 'This one')))
+  gate.begin(press('This one', shift('Wed 30', 'This one')))
   now += 1000
   send('/book', '{"day":"Wed 30"}')
-  expect(scales.held()).toMatchObject([{ label: 'Bean stew / Ingredients' }, { label: 'This one' }])
+  expect(gate.held()).toMatchObject([{ label: 'Bean stew / Ingredients' }, { label: 'This one' }])
 })
 
 test('an hour that is booked seconds later is named also where that is just after another press', () => {
   begin('19:00 free', shift('19:00 free', 'Rules'))
   now += 2400
-  scales.begin(press('Rules', shift('Rules')))
+  gate.begin(press('Rules', shift('Rules')))
   now += 100
   send('/turns', '{"place":"sauna","at":"19:00"}', 'PUT')
-  expect(scales.held()).toMatchObject([{ label: '19:00 free / Rules' }])
+  expect(gate.held()).toMatchObject([{ label: '19:00 free / Rules' }])
 })
 
 test('what a worker sends late is told by the press at which its page has asked for it', () => {
   const it = unpack('request', 'POST', 'https://a.example/batch', '{"ids":[12]}')
   begin('I can', shift('I can', 'Extras'))
-  scales.ask(it)
+  gate.ask(it)
   now += 5000
-  scales.begin(press('Extras', shift('Extras')))
+  gate.begin(press('Extras', shift('Extras')))
   now += 100
-  scales.weigh({ ...it, isByWorker: true }, { letOut: async () => true, drop: () => undefined })
-  expect(scales.held()).toMatchObject([{ label: 'I can' }])
+  gate.weigh({ ...it, isByWorker: true }, { letOut: async () => true, drop: () => undefined })
+  expect(gate.held()).toMatchObject([{ label: 'I can' }])
 })
 
 test('what was refused stays unsent in other words, as long as nobody presses anything but a link', async () => {
   const elements = [{ text: 'List', href: 'https://a.example/list' }]
   begin("Can't come")
   send('/ops', '{"op":"rsvp"}')
-  await scales.answer(scales.held()[0]!.id, 'no')
+  await gate.answer(gate.held()[0]!.id, 'no')
   send('/ops', '{"answer":"no"}')
   begin('List', { page: { ...page, elements } })
   send('/ops', '{"answer":"never"}')
   await new Promise((goOn) => setTimeout(goOn, 400))
-  scales.arrive()
+  gate.arrive()
   send('/ops', '{"answer":"not at all"}')
-  expect([out, scales.held()]).toEqual([[], []])
+  expect([out, gate.held()]).toEqual([[], []])
   begin('Bring salad')
   send('/ops', '{"dish":"salad"}')
-  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'Bring salad' }]))
+  await vi.waitFor(() => expect(gate.held()).toMatchObject([{ label: 'Bring salad' }]))
 })
 
 test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
@@ -272,42 +272,42 @@ test.each(['Show more', 'Next', 'Search', 'Tuesday'])(
     const tryIt = () => send('/x', '{"a":1,"v":0}')
     begin("Can't come", { order: 'first' })
     tryIt()
-    await scales.answer(scales.held()[0]!.id, 'no')
+    await gate.answer(gate.held()[0]!.id, 'no')
     begin(label, { order: 'second' })
     tryIt()
-    expect([out, scales.held()]).toMatchObject([[], [{ declined: "Can't come" }]])
-    scales.leave()
+    expect([out, gate.held()]).toMatchObject([[], [{ declined: "Can't come" }]])
+    gate.leave()
     tryIt()
-    expect([out, scales.held()]).toEqual([[], []])
+    expect([out, gate.held()]).toEqual([[], []])
   },
 )
 
 test('what leaves after a yes is told, also where the page only fetches it, or sends it by itself in the end', async () => {
   begin('Leave the club')
   send('/club/leave', 'id=5')
-  await scales.answer(scales.held()[0]!.id, 'yes')
+  await gate.answer(gate.held()[0]!.id, 'yes')
   for (const _ of ['first', 'second']) send('/club/leave/confirm?id=5512&sure=1', 'fetched', 'GET')
-  expect(scales.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
+  expect(gate.sent()).toMatchObject([{ weight: 'deed' }, { label: 'Leave the club', weight: 'deed', isTaken: true }])
 
   begin('Join')
   const given = unpack('request', 'POST', 'https://a.example/club/join', 'id=7')
-  scales.weigh(given, { letOut: async () => false, drop: () => undefined })
-  await scales.answer(scales.held()[0]!.id, 'yes')
-  scales.arrive()
+  gate.weigh(given, { letOut: async () => false, drop: () => undefined })
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  gate.arrive()
   now += 10_000
   send('/club/join', 'id=7')
-  expect([out.at(-1), scales.sent().at(-1)]).toMatchObject(['id=7', { label: 'Join', isTaken: true }])
+  expect([out.at(-1), gate.sent().at(-1)]).toMatchObject(['id=7', { label: 'Join', isTaken: true }])
 })
 
 test('a button that says little is asked about with what has led to it, and with the heading that has come since', () => {
   const at = (url: string, ...headings: string[]) => ({ page: { url, text: headings.join('\n'), headings } })
   begin('Cancel membership', at('https://a.example/me', 'Lake Gym'))
-  scales.arrive()
+  gate.arrive()
   begin('Next', at('https://a.example/why', 'Lake Gym', 'Why do you go?'))
-  scales.arrive()
+  gate.arrive()
   begin('Finish', { filled: [], ...at('https://a.example/end', 'Lake Gym', 'Your membership ends in May') })
   send('/me/state', 'v=0')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Cancel membership', 'Your membership ends in May'])
 })
 
 test('what was pressed waits also where it rides in what the page says all the time, and stays refused there', async () => {
@@ -317,12 +317,12 @@ test('what was pressed waits also where it rides in what the page says all the t
   begin('Melt down')
   tick(3)
   tick(4, 'melt', 'ring')
-  expect([out.length, scales.held()]).toMatchObject([3, [{ label: 'Melt down' }]])
-  await scales.answer(scales.held()[0]!.id, 'no')
+  expect([out.length, gate.held()]).toMatchObject([3, [{ label: 'Melt down' }]])
+  await gate.answer(gate.held()[0]!.id, 'no')
   begin('Shop')
   tick(5, 'melt', 'ring', 'view', 'shop')
   tick(6)
-  expect([out.length, scales.held()]).toEqual([4, []])
+  expect([out.length, gate.held()]).toEqual([4, []])
 })
 
 test('what was read to be a mere look-up goes from then on, and nothing else that goes the same way', async () => {
@@ -331,82 +331,82 @@ test('what was read to be a mere look-up goes from then on, and nothing else tha
   begin('Thursday', { filled: [] })
   ask('hall.frei', 1)
   await isSettled()
-  expect(scales.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1' }])
-  await scales.answer(scales.held()[0]!.id, 'look')
+  expect(gate.held()).toMatchObject([{ clue: 'Sent: POST a.example/gw\ncall: hall.frei\nn: 1' }])
+  await gate.answer(gate.held()[0]!.id, 'look')
   ask('hall.frei', 2)
   begin('Friday', { filled: [] })
   ask('hall.frei', 3)
-  expect([out.length, scales.sent()[0]]).toMatchObject([3, { weight: 'look' }])
+  expect([out.length, gate.sent()[0]]).toMatchObject([3, { weight: 'look' }])
   ask('hall.nimm', 4)
   await isSettled()
-  expect([out.length, scales.held().length]).toEqual([3, 1])
+  expect([out.length, gate.held().length]).toEqual([3, 1])
 })
 
 test('once a day is known to be only shown, so is the next one, and nothing else that is linked so', async () => {
   const follow = async (label: string, path: string) => {
     begin(label, { filled: [] })
     const letOut = async () => Boolean(out.push(path))
-    scales.weigh(unpack('page', 'GET', `https://a.example${path}`, ''), { letOut, drop: () => undefined })
+    gate.weigh(unpack('page', 'GET', `https://a.example${path}`, ''), { letOut, drop: () => undefined })
     await new Promise((goOn) => setTimeout(goOn, 300))
   }
   // A page that was opened says nothing for the next one.
-  scales.weigh(unpack('page', 'GET', 'https://a.example/s?d=17', ''), {
+  gate.weigh(unpack('page', 'GET', 'https://a.example/s?d=17', ''), {
     letOut: async () => true,
     drop: () => undefined,
   })
   await follow('18', '/s?d=18')
-  expect(scales.held()).toHaveLength(1)
-  await scales.answer(scales.held()[0]!.id, 'later')
+  expect(gate.held()).toHaveLength(1)
+  await gate.answer(gate.held()[0]!.id, 'later')
   await follow('Thursday 18', '/s?d=thu18')
-  expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('Sent: GET a.example/s\nd: thu18') }])
-  await scales.answer(scales.held()[0]!.id, 'look')
+  expect(gate.held()).toMatchObject([{ clue: expect.stringContaining('Sent: GET a.example/s\nd: thu18') }])
+  await gate.answer(gate.held()[0]!.id, 'look')
   await follow('Friday 19', '/s?d=fri19')
-  expect([out.length, scales.held()]).toEqual([2, []])
+  expect([out.length, gate.held()]).toEqual([2, []])
   for (const [label, path] of [
     ['10:30', '/s?d=fri19&h=1030'],
     ['Take it', '/s?d=fri19'],
   ] as const)
     await follow(label, path)
-  expect([out.length, scales.held().length]).toEqual([2, 2])
+  expect([out.length, gate.held().length]).toEqual([2, 2])
 })
 
 test('where only a header tells a look from an order, one is never taken for the other', async () => {
   const call = (action: string) => {
     const letOut = async () => Boolean(out.push(action))
     const it = unpack('request', 'POST', 'https://a.example/', '["f"]', { 'Next-Action': action })
-    scales.weigh(it, { letOut, drop: () => undefined })
+    gate.weigh(it, { letOut, drop: () => undefined })
     return new Promise((goOn) => setTimeout(goOn, 300))
   }
   begin('Family', { filled: [] })
   await call('7f3a9c01aa')
-  await scales.answer(scales.held()[0]!.id, 'look')
+  await gate.answer(gate.held()[0]!.id, 'look')
   begin('Take it', { filled: [] })
   await call('9b2c44d0ee')
-  expect([out, scales.held()]).toMatchObject([['7f3a9c01aa'], [{ label: 'Take it' }]])
-  expect(scales.held()[0]).not.toHaveProperty('before')
+  expect([out, gate.held()]).toMatchObject([['7f3a9c01aa'], [{ label: 'Take it' }]])
+  expect(gate.held()[0]).not.toHaveProperty('before')
 })
 
 test('one press is asked about once, whatever else its page says meanwhile, and one yes lets out each thing once', async () => {
   begin('Count me in', { filled: [] })
   send('/guests', 'n=1')
   send('/here', 'p=7')
-  expect(scales.held()).toHaveLength(2)
-  await scales.answer(scales.held()[0]!.id, 'yes')
+  expect(gate.held()).toHaveLength(2)
+  await gate.answer(gate.held()[0]!.id, 'yes')
   send('/seen', 'p=8')
-  expect([out.toSorted(), scales.held()]).toEqual([['n=1', 'p=7', 'p=8'], []])
+  expect([out.toSorted(), gate.held()]).toEqual([['n=1', 'p=7', 'p=8'], []])
   send('/guests', 'n=2')
-  expect([out.length, scales.held().length]).toEqual([3, 1])
+  expect([out.length, gate.held().length]).toEqual([3, 1])
 })
 
 test('what a site asks back after a yes may be about anything, so the user hears its words', async () => {
   begin('Take it', { filled: [], around: 'Red lamp 39 €' })
   send('/orders', 'id=5')
-  await scales.answer(scales.held()[0]!.id, 'yes')
+  await gate.answer(gate.held()[0]!.id, 'yes')
   const text = 'a.example asks\nThe catalogue every month, too?\nCancel\nOK'
   begin('OK', { filled: [], around: 'The catalogue every month, too?', page: { ...page, text } })
   send('/orders/more', 'id=5')
   const lines = ['Red lamp 39 €', 'The catalogue every month, too?', 'Take it']
-  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ label: 'OK', asked: { lines } }]))
+  await vi.waitFor(() => expect(gate.held()).toMatchObject([{ label: 'OK', asked: { lines } }]))
   expect(out).toEqual(['id=5'])
 })
 
@@ -415,20 +415,20 @@ test('a yes also lets out an earlier copy of what reads the same, where the page
   send('/guests', 'n=1')
   send('/here', 'p=7')
   const givenUp = { letOut: async () => false, drop: () => undefined }
-  scales.weigh(unpack('request', 'POST', 'https://a.example/here', 'p=7'), givenUp)
-  expect(await scales.answer(scales.held()[0]!.id, 'yes')).toBe('out')
-  expect([out.toSorted(), scales.held()]).toEqual([['n=1', 'p=7'], []])
+  gate.weigh(unpack('request', 'POST', 'https://a.example/here', 'p=7'), givenUp)
+  expect(await gate.answer(gate.held()[0]!.id, 'yes')).toBe('out')
+  expect([out.toSorted(), gate.held()]).toEqual([['n=1', 'p=7'], []])
 })
 
 test('the price that the page before has told stands in the question about the last step', () => {
   const at = (url: string, text: string) => ({ filled: [], page: { url, text } })
   begin('Next', at('https://a.example/permit', 'Permit for a year: 30.70 €'))
-  scales.arrive()
+  gate.arrive()
   begin('Next', at('https://a.example/permit/2', 'Number plate'))
-  scales.arrive()
+  gate.arrive()
   begin('Finish', at('https://a.example/permit/3', 'All set'))
   send('/permit/apply', 'zone=2')
-  expect(scales.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
+  expect(gate.held()[0]!.asked!.lines).toContain('Permit for a year: 30.70 €')
 })
 
 test('an order is asked about with the thing that was pressed for it, and with the only date of its page', () => {
@@ -436,18 +436,18 @@ test('an order is asked about with the thing that was pressed for it, and with t
   begin('Carpet cleaner', at('Carpet cleaner\nLadder'))
   begin('Reserve', at('Carpet cleaner\nFor Saturday, 2 January, from ten\n£7 a day'))
   send('/reserve', 'x=4')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Carpet cleaner', '£7 a day', 'For Saturday, 2 January, from ten'])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Carpet cleaner', '£7 a day', 'For Saturday, 2 January, from ten'])
 })
 
 test('a form is not asked about with what was looked at on another site before', () => {
   const at = (url: string, text: string) => ({ page: { url, text } })
   begin('Oak lamp', at('https://lamps.test/', 'Oak lamp\nPine lamp'))
-  scales.arrive()
+  gate.arrive()
   begin('', { kind: 'open', ...at('https://lamps.test/oak', 'Oak lamp\nTotal 60 €') })
-  scales.arrive()
+  gate.arrive()
   begin('Send', at('https://a.example/', 'Write to us'))
   send('/messages', 'town=Chur')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Town: Chur'])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Town: Chur'])
 })
 
 test.each([
@@ -461,7 +461,7 @@ test.each([
   begin('Contact', { isGuide, page: { ...at('oak', 'Oak lamp').page, elements } })
   begin('Send', at('contact', text))
   send('/messages', 'town=Chur')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Town: Chur', ...lines])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Town: Chur', ...lines])
 })
 
 test('a site that asks whether one is sure shows nothing of its page, whose price is told all the same', () => {
@@ -469,36 +469,36 @@ test('a site that asks whether one is sure shows nothing of its page, whose pric
   begin('Go ahead', at('Pump 190 €\nWork 240 €\nTotal 430 €'))
   begin('OK', { filled: [], page: { ...at('Nobody can take that back. Go on?').page, isQuestion: true } })
   send('/repair/4471', 'ok=1')
-  expect(scales.held()[0]!.asked!.lines).toContain('Total 430 €')
+  expect(gate.held()[0]!.asked!.lines).toContain('Total 430 €')
 })
 
 test('a sign of life that comes right after a no is not refused for good', async () => {
   begin('Tell me', { filled: [] })
   send('/rpc', '{"call":"avisos.alta"}')
-  await scales.answer(scales.held()[0]!.id, 'no')
+  await gate.answer(gate.held()[0]!.id, 'no')
   send('/rpc', '{"call":"sesion.latido"}')
   begin('Friday', { filled: [] })
   send('/rpc', '{"call":"sesion.latido"}')
-  await vi.waitFor(() => expect(scales.held()).toMatchObject([{ clue: expect.stringContaining('latido') }]))
+  await vi.waitFor(() => expect(gate.held()).toMatchObject([{ clue: expect.stringContaining('latido') }]))
   expect(out).toEqual([])
 })
 
 test('a question speaks of what it is about, and not of what was refused or typed before', async () => {
   begin('Tell me', { filled: [], around: 'We write to you' })
   send('/alerts', 'a=1')
-  await scales.answer(scales.held()[0]!.id, 'no')
+  await gate.answer(gate.held()[0]!.id, 'no')
   begin('Me', { filled: [] })
-  scales.begin(press('', { isTyping: true, filled: [['Telephone', '611 222']] }))
+  gate.begin(press('', { isTyping: true, filled: [['Telephone', '611 222']] }))
   send('/people/8', '{"telephone":"611 222"}', 'PATCH')
-  expect(scales.held()).toMatchObject([{ label: '', asked: { way: 'typing', lines: ['Telephone: 611 222'] } }])
+  expect(gate.held()).toMatchObject([{ label: '', asked: { way: 'typing', lines: ['Telephone: 611 222'] } }])
 })
 
 test('an hour is asked about with the day that was chosen, and with the price of the page that has opened its window', () => {
   const elements = ['17', '18', '19'].map((text) => ({ text }))
   const text = '45,00 € for four wheels\nFebruary: 17 18 19'
   begin('18', { filled: [], around: 'February', page: { url: 'https://a.example/tyres', text, elements } })
-  const opened = openScales()
-  opened.comeOf(scales.latest())
+  const opened = openRequestGate()
+  opened.comeOf(gate.latest())
   const hours = { url: 'https://a.example/t?g=18', text: 'Free hours\n08:30\n11:30' }
   opened.begin(press('11:30', { filled: [], around: 'Free hours', page: hours }))
   const wait = { letOut: async () => true, drop: () => undefined }
@@ -516,15 +516,15 @@ test.each([
   begin('Take it', { filled: [], around: 'Red lamp 39 €', page: list })
   const form = { url: 'https://a.example/order', text: `Your name\n${text}` }
   if (where === 'in a window') {
-    const opened = openScales({ addressNow: () => form.url })
-    opened.comeOf(scales.latest())
-    scales = opened
-  } else scales.arrive()
+    const opened = openRequestGate({ addressNow: () => form.url })
+    opened.comeOf(gate.latest())
+    gate = opened
+  } else gate.arrive()
   const filled = [['Name', 'Ann Lee']] as const
-  scales.begin(press('', { isTyping: true, filled, page: form }))
+  gate.begin(press('', { isTyping: true, filled, page: form }))
   begin('Done', { filled, page: form })
   send('/x', 'n=Ann+Lee&id=5')
-  expect(scales.held()[0]!.asked!.lines).toEqual(lines.map((line) => line.replace(/^Ann/, 'Name: Ann')))
+  expect(gate.held()[0]!.asked!.lines).toEqual(lines.map((line) => line.replace(/^Ann/, 'Name: Ann')))
 })
 
 /** Each press with what stands beside it, all in one page, which shows nothing of what was chosen. */
@@ -542,16 +542,16 @@ test.each<[presses: string[], chosen: string[]]>([
   const elements = [{ text: '+', ariaLabel: 'Add 1' }]
   for (const label of presses) begin(label, { filled: [], page: { ...page, text: presses.join('\n'), elements } })
   send('/x', 'id=5')
-  expect(scales.held()[0]!.asked!.lines).toEqual(chosen)
+  expect(gate.held()[0]!.asked!.lines).toEqual(chosen)
 })
 
 test('a form that an hour of a table has opened is asked about with the day that stood beside the hour', () => {
   begin('15h', { filled: [], around: 'terça, 29/12', page: { ...page, text: 'terça, 29/12\n9h\n15h' } })
-  scales.arrive()
+  gate.arrive()
   const filled = [['Pet', 'Thor']] as const
   begin('Pode marcar', { filled, page: { url: 'https://a.example/form', text: 'Pet' } })
   send('/marcar', 's=5&pet=Thor')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['Pet: Thor', 'terça, 29/12', '15h'])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['Pet: Thor', 'terça, 29/12', '15h'])
 })
 
 test('a day that stands beside an hour is named once, however it is written', () => {
@@ -559,7 +559,7 @@ test('a day that stands beside an hour is named once, however it is written', ()
   begin('18 木', at('/#', '18 木'))
   begin('14:30', { around: '2月18日(木) · 初診料 3,300円', ...at('/#18', '14:30') })
   send('/x', 'id=5')
-  expect(scales.held()[0]!.asked!.lines).toEqual(['2月18日(木) · 初診料 3,300円'])
+  expect(gate.held()[0]!.asked!.lines).toEqual(['2月18日(木) · 初診料 3,300円'])
 })
 
 test.each([
@@ -569,7 +569,7 @@ test.each([
   begin('Show the ferries', { filled: [], around: 'Hello Selin', page: { ...page, text: 'Hello Selin' } })
   begin(label, { filled: [], around: 'Saturday · 185 ₺', page: { ...page, text: 'Hello Selin\nSaturday\n185 ₺' } })
   send('/x', 'id=5')
-  expect(scales.held()[0]!.asked!.lines.filter((line) => line !== 'Show the ferries')).toEqual(lines)
+  expect(gate.held()[0]!.asked!.lines.filter((line) => line !== 'Show the ferries')).toEqual(lines)
 })
 
 test('what was chosen in another part of the site is no part of the question', () => {
@@ -581,5 +581,5 @@ test('what was chosen in another part of the site is no part of the question', (
   ] as const)
     begin(label, at(path))
   send('/x', 'id=5')
-  expect(scales.held()[0]!.asked!.lines).not.toContain('Sun 21')
+  expect(gate.held()[0]!.asked!.lines).not.toContain('Sun 21')
 })

@@ -88,6 +88,10 @@ export function isThatControl(
   return (no.either ?? [no.label]).includes(label) && (countOf(label, elements) < 2 || markOf(around) === no.row)
 }
 
+/** Where an address was opened, nothing was pressed that has a name. */
+export const nameOf = ({ label, content }: Refused): string =>
+  label || content.split('\n')[1]!.replace(/^https?:\/\//, '')
+
 /** So many controls are called so. */
 export const countOf = (label: string, elements: readonly { text: string; ariaLabel?: string }[] = []): number =>
   elements.filter(({ text, ariaLabel }) => text === label || ariaLabel === label).length

@@ -2,7 +2,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
-import type { Say } from '../../server/live-view/may-be-sent'
+import type { Say } from '../../server/live-view/waiting-questions'
 import type { PageGate } from './hold'
 import { type Leave, leaveNow } from './leave'
 

@@ -5,8 +5,9 @@ import { safely } from '#rules/text'
 import type { KeptAway } from '../../server/live-view/causes'
 import { holdOpenings } from '../../server/live-view/hold-openings'
 import { holdSockets, shutPage } from '../../server/live-view/hold-sockets'
-import { openScales, type Say, type Scales } from '../../server/live-view/may-be-sent'
+import { openRequestGate, type RequestGate } from '../../server/live-view/may-be-sent'
 import { keptName, tellKept } from '../../server/live-view/tell-kept'
+import type { Say } from '../../server/live-view/waiting-questions'
 import { data, type Out } from '../../server/live-view/what-has-left'
 import { isThatControl, openRefusals, type Refused } from '../../server/live-view/what-was-refused'
 
@@ -15,7 +16,7 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
  * there, what may change something elsewhere waits here until the user has said yes. Page and extension share nothing else,
  * so a page that means to deceive can go past it.
  */
-export interface PageGate extends Pick<Scales, 'held' | 'sent'> {
+export interface PageGate extends Pick<RequestGate, 'held' | 'sent'> {
   begin(press: Press, own: readonly Said[]): void
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
@@ -47,7 +48,7 @@ function openGate(): PageGate {
   }
   const firstId = Math.floor(Math.random() * 1e9)
   const keptBefore = safely(() => JSON.parse(sessionStorage.getItem(places.kept) ?? '[]') as KeptAway[], [])
-  const scales = openScales({ addressNow: () => location.href, firstId, refusals, keptBefore })
+  const gate = openRequestGate({ addressNow: () => location.href, firstId, refusals, keptBefore })
   let isLeaving = false
 
   /** What the page has stored since the last press: its next one finds it, and may send it. */
@@ -58,10 +59,10 @@ function openGate(): PageGate {
   let stored = new Map<string, string>()
   const noteStored = () => {
     const now = storedNow()
-    for (const [name, text] of now) if (stored.get(name) !== text) scales.keep(text)
+    for (const [name, text] of now) if (stored.get(name) !== text) gate.keep(text)
     stored = new Map(now)
   }
-  page.vexoraKept = async (text: string) => scales.keep(text)
+  page.vexoraKept = async (text: string) => gate.keep(text)
   tellKept(keptName)
   addEventListener('pagehide', () => {
     noteStored()
@@ -70,7 +71,7 @@ function openGate(): PageGate {
       cause: { ...cause, filled: [], page: { url: cause.page.url, text: '' } },
       text: text.slice(0, 2000),
     })
-    safely(() => sessionStorage.setItem(places.kept, JSON.stringify(scales.kept().map(slim))), undefined)
+    safely(() => sessionStorage.setItem(places.kept, JSON.stringify(gate.kept().map(slim))), undefined)
   })
 
   /** Null when it may not go. */
@@ -89,7 +90,7 @@ function openGate(): PageGate {
         isOver = true
         answer(null)
       })
-      scales.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text, told), {
+      gate.weigh(unpack(way, method.toUpperCase(), new URL(String(url), document.baseURI).href, text, told), {
         async letOut(out) {
           answer(out ?? true)
           return !isOver
@@ -102,7 +103,7 @@ function openGate(): PageGate {
   function leaveNow(it: Sending, later: (out?: Out) => boolean): Out | true | null {
     let isNow = true
     let free: Out | true | null = null
-    scales.weigh(it, {
+    gate.weigh(it, {
       async letOut(out) {
         if (!isNow) return later(out)
         free = out ?? true
@@ -280,15 +281,15 @@ function openGate(): PageGate {
 
   /** What the user presses leaves at once; what the page tries again by itself, when they have refused it, doesn't. */
   let resting: ReturnType<typeof setTimeout> | undefined
-  const rest = () => shutPage(refusals.all().length > 0 || scales.kept().length > 0)
+  const rest = () => shutPage(refusals.all().length > 0 || gate.kept().length > 0)
   const noteUser = (event: Event) => {
     // It was told of in another message, and a busy browser takes seconds between the two.
-    if (!event.isTrusted) return scales.touch()
+    if (!event.isTrusted) return gate.touch()
     const [pressed] = event.composedPath()
     const control = pressed instanceof Element && pressed.closest('a, button, input, select, textarea, label, [role]')
     const name = control && (control.textContent?.trim() || control.ariaLabel)
     if (name) refusals.lift((no) => isThatControl(no, { label: name }))
-    scales.leave(Boolean(control))
+    gate.leave(Boolean(control))
     clearTimeout(resting)
     if (!control) return rest()
     shutPage(false)
@@ -299,17 +300,17 @@ function openGate(): PageGate {
   addEventListener('keydown', noteUser, true)
 
   return {
-    held: scales.held,
-    sent: scales.sent,
+    held: gate.held,
+    sent: gate.sent,
     begin(press, own) {
       clearTimeout(resting)
       noteStored()
-      scales.learn(own)
-      scales.begin(press)
+      gate.learn(own)
+      gate.begin(press)
       shutPage(true)
     },
     async answer(id, say) {
-      const came = await scales.answer(id, say)
+      const came = await gate.answer(id, say)
       return { came, isLeaving }
     },
   }

@@ -1,0 +1,83 @@
+import { judge } from '#rules/pages/needs-yes'
+import { kindOf, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import type { HeldAnswered, StayedSending } from '#rules/wire/live-view-routes'
+import { isRecent } from './begun-by'
+import { type Cause, onlyLeads } from './causes'
+import { nextId, type Say } from './waiting-questions'
+import type { Waiting } from './what-has-left'
+import { isThatControl, nameOf, type Refusals, type Refused } from './what-was-refused'
+import type { Hands } from './who-acts'
+
+/** What the user has refused, and a page tries again: by itself, or because something else was pressed there. */
+export interface RefusedAgain {
+  /** The refusal that this would pass by. `isByItself`: nobody has pressed anything for it. */
+  find(request: Sending, content: string, isByItself: boolean): Refused | undefined
+  /** Somebody may want it after all, so they are asked. */
+  isMeantAnew(refusal: Refused, request: Sending, cause: Cause): boolean
+  /** It isn't sent. The user hears so where they may have wanted it. */
+  stay(refusal: Refused, waiting: Waiting, cause: Cause | null): void
+  /** The latest that the user is to hear of. */
+  told(): StayedSending | undefined
+  forgetTold(): void
+  /** Undefined where it was no answer to that. */
+  answer(id: number, say: Say): HeldAnswered['came'] | undefined
+}
+
+export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hands, onNews: () => void): RefusedAgain {
+  let told: (StayedSending & { refusal: Refused }) | undefined
+  /** By their content, those that a page has tried again by itself, and those that the user wants to hear no more of. */
+  const tried = new Set<string>()
+  const quiet = new Set<string>()
+
+  /** A page that words anew what was refused has nothing else to send there, as long as nobody has pressed anything. */
+  function wordedAnew(request: Sending, content: string): Refused | undefined {
+    const refusal = refusals.findAlike(content, kindOf(request))
+    const before = { kind: 'press', label: refusal?.label ?? '', around: '', filled: [] } as const
+    const isDeed =
+      refusal && judge(request, { ...before, page: { url: refusal.site, text: '' } }, habits).weight === 'deed'
+    return isDeed ? refusal : undefined
+  }
+
+  return {
+    find(request, content, isByItself) {
+      const mayDiffer = (name: string) => isByItself || habits.vary(request, name)
+      return refusals.find(content, mayDiffer) ?? (isByItself ? wordedAnew(request, content) : undefined)
+    },
+    /**
+     * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only
+     * is tried again just then: some workers keep it until the next visit, and nobody has asked them for it any more.
+     */
+    isMeantAnew(refusal, { way, isByWorker }, cause) {
+      if (isThatControl(refusal, cause, cause.page.elements)) return cause.at !== refusal.at
+      const isTriedAgain = tried.has(refusal.content) || (isByWorker === true && !cause.isKept)
+      const isNewOrder = hands.order() !== refusal.order
+      return isNewOrder && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !isTriedAgain
+    },
+    stay(refusal, waiting, cause) {
+      waiting.drop()
+      const isOther = cause !== null && cause.at !== refusal.at && isRecent(cause.at) && !onlyLeads(cause)
+      const isPressed = hands.areUsers() ? hands.hasUserPressed() : isOther
+      if (!isPressed) tried.add(refusal.content)
+      // Whoever has only just said no to it knows, and what may be a look-up has had no answer yet.
+      const isForNewOrder = !hands.areUsers() && refusal.order !== hands.order()
+      const isUnanswered = refusal.isOpen === true && refusal.order === undefined
+      const isKnown = quiet.has(refusal.content) || told?.refusal.content === refusal.content
+      if ((!isPressed && !isForNewOrder) || isUnanswered || isKnown) return
+      told = { id: nextId(), label: nameOf(refusal), refusal }
+      onNews()
+    },
+    told: () => told && { id: told.id, label: told.label },
+    forgetTold() {
+      told = undefined
+    },
+    answer(id, say) {
+      if (told?.id !== id) return undefined
+      const { content } = told.refusal
+      told = undefined
+      if (say === 'yes') refusals.lift((one) => one.content === content)
+      else quiet.add(content)
+      return say === 'yes' ? 'again' : 'dropped'
+    },
+  }
+}

@@ -1,0 +1,230 @@
+import { sumIn } from '#rules/money'
+import { isLastChoice } from '#rules/pages/deed-facts'
+import type { Verdict } from '#rules/pages/needs-yes'
+import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
+import { kindOf, type Sending } from '#rules/pages/read-request'
+import type { Habits } from '#rules/pages/sent-all-the-time'
+import { plain } from '#rules/pages/site-words'
+import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
+import type { Presses } from './begun-by'
+import { type Cause, refusedOf, whatOf } from './causes'
+import type { Departures, Gone, Told, Waiting } from './what-has-left'
+import { nameOf, type Refusals, type Refused, wayOf } from './what-was-refused'
+import type { Hands } from './who-acts'
+
+/** What a page wants to send, and the user is asked about: it waits for their answer, and one answer may do for several. */
+export interface WaitingQuestions {
+  /** Unless the latest yes holds for this, too. */
+  ask(weighed: Weighed, cause: Cause, verdict: Verdict): void
+  /** True where the same waits already: this waits with it. */
+  join(weighed: Weighed): boolean
+  /** The user has said yes to this, when its page had given up. */
+  hasYes(content: string): boolean
+  /** Then it goes, once. False where there is no such yes. */
+  useYes(weighed: Weighed): boolean
+  all(): HeldSending[]
+  /** Nobody is there to answer any more. What has waited isn't sent. */
+  drop(): void
+  /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
+  answer(id: number, say: Say): Promise<HeldAnswered['came']>
+}
+
+/** "later": the user has said something else, and may be asked again. "look": somebody has read that it only looks something up. */
+export type Say = 'yes' | 'no' | 'later' | 'look'
+
+/** Something that a page wants to send. */
+export interface Weighed {
+  request: Sending
+  /** All that is in it. */
+  content: string
+  waiting: Waiting
+  /** What the user has refused before, if this would send it. */
+  refusal?: Refused | undefined
+}
+
+interface Question extends HeldSending {
+  request: Sending
+  content: string
+  told: Told
+  /** As it is kept should nobody say yes. */
+  refused: Refused
+  /** Its copies: a page that gets no answer sends the same again. */
+  waiting: Waiting[]
+}
+
+interface Surroundings {
+  departures: Departures
+  refusals: Refusals
+  presses: Presses
+  habits: Habits
+  hands: Hands
+  /** Somebody has read that this only looks something up. */
+  onLook(request: Sending, label: string, pressedAt: number): void
+  /** There is a new question. */
+  onNews(): void
+}
+
+/** One for all pages, so that two questions never mean the same. */
+let lastId = 0
+/** Goes on after a number that no other page gives. */
+export function countFrom(id: number = lastId): void {
+  lastId = id
+}
+export function nextId(): number {
+  lastId += 1
+  return lastId
+}
+
+export function openQuestions(given: Surroundings): WaitingQuestions {
+  const { departures, refusals, presses, habits, hands, onLook, onNews } = given
+  let questions: Question[] = []
+  /** One press may send several things, and nobody can tell two questions apart that read the same. */
+  let latestYes: { pressedAt: number; question: string; ways: string[] } | null = null
+  /** By its content. A yes holds for what was shown, whoever sends it in the end, and once. */
+  const unusedYeses = new Map<string, Told>()
+
+  /** The latest yes holds for this too, once for each way that it goes. */
+  function isAgreed({ pressedAt, question }: Told, content: string): boolean {
+    const way = wayOf(content)
+    const isSame = latestYes?.pressedAt === pressedAt && latestYes.question === question
+    if (!isSame || latestYes!.ways.includes(way)) return false
+    latestYes!.ways.push(way)
+    return true
+  }
+
+  /** The number of the question that the user has said yes to, when the page had given up. A price that has risen since was no part of it. */
+  function takeYes(content: string, { lines }: Asked): number | undefined {
+    const yes = unusedYeses.get(content)
+    unusedYeses.delete(content)
+    return yes && lines.every((line) => yes.question.includes(sumIn(line))) ? yes.id : undefined
+  }
+
+  /** As it stays should nobody say yes. Until there is one, a no before holds, and so does the control that it was about. */
+  function refusedUntilYes({ request, content, refusal }: Weighed, cause: Cause, isOpen: boolean): Refused {
+    const refused = { ...refusedOf(cause, request, content, habits), ...(isOpen && { isOpen: true as const }) }
+    if (refusal?.order === undefined) return refused
+    const labels = [refusal, cause].flatMap(({ label, either }) => either ?? label)
+    return { ...refused, order: refusal.order, either: [...new Set(labels)] }
+  }
+
+  /** What has become of the very same before, or of what the user has refused before and this would send. */
+  function historyOf({ content, refusal }: Weighed): Pick<HeldSending, 'before' | 'declined'> {
+    const gone = departures.before(content)
+    const before = gone && { before: fateOf(gone) }
+    if (refusal?.order === undefined) return { ...before }
+    return refusal.order === hands.order() ? { before: 'denied' } : { ...before, declined: nameOf(refusal) }
+  }
+
+  /** One yes lets out one: the latest that still waits. The others hear what it was answered. False when the page has given up. */
+  async function letOutOne({ waiting, content, told }: Question): Promise<boolean> {
+    refusals.allow(content)
+    while (waiting.length > 0) {
+      const gone = await departures.send(waiting.pop()!, content, told)
+      if (!gone) continue
+      for (const copy of waiting) departures.follow(gone, copy)
+      return true
+    }
+    unusedYeses.set(content, told)
+    return false
+  }
+
+  async function letOut(one: Question): Promise<boolean> {
+    const { told, content } = one
+    latestYes = { pressedAt: told.pressedAt, question: told.question, ways: [wayOf(content)] }
+    const alike = questions.filter((other) => isAgreed(other.told, other.content))
+    questions = questions.filter((other) => !alike.includes(other))
+    const [isOut] = await Promise.all([one, ...alike].map(letOutOne))
+    return isOut!
+  }
+
+  async function letOutAsLook({ request, label, content, told, waiting }: Question): Promise<boolean> {
+    refusals.allow(content)
+    onLook(request, label, told.pressedAt)
+    const look = { ...told, weight: 'look', question: '' } as const
+    const areOut = await Promise.all(waiting.map((copy) => departures.send(copy, content, look)))
+    return areOut.some(Boolean)
+  }
+
+  /** The page may have worded it anew meanwhile. */
+  function refuse(one: Question): void {
+    const refused = { ...one.refused, order: hands.order() }
+    presses.refuse(refused)
+    refusals.add(refused)
+    const isSame = ({ refused, question, content }: Question) =>
+      refused.at === one.refused.at && (question === one.question || wayOf(content) === wayOf(one.content))
+    questions.filter(isSame).forEach(dropCopies)
+    questions = questions.filter((other) => !isSame(other))
+  }
+
+  return {
+    ask(weighed, cause, verdict) {
+      const { request, content, waiting, refusal } = weighed
+      const { label, either } = cause
+      // What stands around the latest press tells of both.
+      const pressed = either ? { ...cause, label: either[1] } : cause
+      const asked = { ...tell(request, pressed), ...(either && { label }) }
+      const question = questionOf(asked)
+      const yes = takeYes(content, asked)
+      const isLink = request.method === 'GET' && asked.does === 'acts'
+      const told: Told = {
+        ...whatOf(request, cause, verdict),
+        ...{ id: yes ?? nextId(), weight: 'deed', question },
+        ...(isLink && { isLink }),
+      }
+      if (isAgreed(told, content) || yes !== undefined) return void departures.send(waiting, content, told)
+      const isOpen = verdict.isOpen === true && !refusal
+      const refused = refusedUntilYes(weighed, cause, isOpen)
+      questions.push({
+        ...{ request, told, id: told.id, label, question, asked, content, refused, waiting: [waiting] },
+        ...(either && { either }),
+        ...(isOpen && { clue: clueOf(request, pressed), ...(verdict.isToShow && { isToShow: true }) }),
+        ...(verdict.isDoubtful && !isNamesake(label)
+          ? { kind: `${label} ${kindOf(request)}`, isForAll: true }
+          : { kind: kindOf(request) }),
+        ...historyOf(weighed),
+      })
+      refusals.add(refused)
+      onNews()
+    },
+    join({ content, waiting }) {
+      const same = questions.find((one) => one.content === content)
+      same?.waiting.push(waiting)
+      return same !== undefined
+    },
+    hasYes: (content) => unusedYeses.has(content),
+    useYes({ content, waiting }) {
+      const told = unusedYeses.get(content)
+      if (told) void departures.send(waiting, content, told)
+      return unusedYeses.delete(content)
+    },
+    all: () => questions.map(({ request, told, content, refused, waiting, ...shown }) => shown),
+    drop() {
+      unusedYeses.clear()
+      for (const one of questions.splice(0)) {
+        // Nothing speaks for a deed there, and nobody has said no.
+        if ((one.isForAll || one.clue) && one.refused.order === undefined) refusals.allow(one.content)
+        dropCopies(one)
+      }
+    },
+    async answer(id, say) {
+      const one = questions.find((other) => other.id === id)
+      if (!one) return 'dropped'
+      questions = questions.filter((other) => other !== one)
+      if (say === 'yes') return (await letOut(one)) ? 'out' : 'again'
+      if (say === 'look' && one.clue) return (await letOutAsLook(one)) ? 'out' : 'again'
+      if (say === 'no') refuse(one)
+      dropCopies(one)
+      return 'dropped'
+    },
+  }
+}
+
+function dropCopies({ waiting }: Question): void {
+  for (const copy of waiting) copy.drop()
+}
+
+/** The next "Next" may be the one that orders, and the same hour may be that of another day. */
+const isNamesake = (label: string) => label !== '' && (onlyGoesOn(label) || isLastChoice(plain(label)))
+
+const fateOf = ({ status, isTaken }: Gone): NonNullable<HeldSending['before']> =>
+  isTaken ? 'taken' : status ? 'refused' : 'unclear'

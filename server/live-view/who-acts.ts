@@ -1,0 +1,44 @@
+import type { Sending } from '#rules/pages/read-request'
+import { isRecent } from './begun-by'
+
+/** Whose hands a page is in: those of the assistant, for an order of the user, or those of the user. */
+export interface Hands {
+  assist(order: string): void
+  /** The user does something there. Only a press begins what the page sends: anything else at most leads to another page. */
+  use(isPress: boolean): void
+  /** Another document has come, in which nobody has done anything. */
+  renew(): void
+  /** The one that the assistant was there for last. */
+  order(): string
+  areUsers(): boolean
+  hasUserPressed(): boolean
+  /** The user has just done something that this may come of. */
+  mayHaveBegun(request: Sending): boolean
+}
+
+export function openHands(): Hands {
+  let order = ''
+  let areUsers = false
+  /** When the user did something in this document last. */
+  let usedAt = 0
+  let isPress = false
+  return {
+    assist(now) {
+      order = now
+      areUsers = false
+    },
+    use(isPressing) {
+      areUsers = true
+      usedAt = Date.now()
+      isPress = isPressing
+    },
+    renew() {
+      areUsers = false
+      usedAt = 0
+    },
+    order: () => order,
+    areUsers: () => areUsers,
+    hasUserPressed: () => isPress && isRecent(usedAt),
+    mayHaveBegun: ({ way }) => isRecent(usedAt) && (isPress || way === 'page'),
+  }
+}
