@@ -1,19 +1,38 @@
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { latestUndo } from '#kit/undo'
+import { latestUndo, undosOf } from '#kit/undo'
+
+type Undo = ReturnType<typeof undosOf>[number]
 
 /**
  * Before a message is answered anew, perhaps in other words, what its turn has kept or deleted is taken back: "at nine"
  * instead of "at eight" would else be two reminders, and a second answer a second note. Null when there is nothing.
  */
 export function takeBackWork(chat: Chat, message: Message): Promise<unknown> | null {
-  const undo = latestUndo()
+  const undos = undosOfTurn(chat, message)
+  return undos.length > 0 ? guard('Taking back what came of a message', () => takeBack(undos), undefined) : null
+}
+
+/** All that its turn has kept, changed or deleted. What was done by hand since then stays. */
+function undosOfTurn(chat: Chat, message: Message): Undo[] {
   const after = chat.messages.slice(chat.messages.indexOf(message) + 1)
   const next = after.findIndex(({ role }) => role === 'user')
   const answered = (next < 0 ? after : after.slice(0, next)).at(-1)?.ts ?? 0
-  // What was done by hand since then stays.
-  const isOfTurn = undo && message.ts && undo.at >= message.ts && undo.at <= answered
-  return isOfTurn ? guard('Taking back what came of a message', async () => undo.goBack(), undefined) : null
+  return message.ts ? undosOf(message.ts, answered) : []
+}
+
+/** What "undo" means in a chat: what was done last, with all else that the same message has ordered. */
+export function latestWork(chat: Chat): Undo[] {
+  const latest = latestUndo()
+  if (!latest) return []
+  const message = chat.messages.findLast(({ role, ts = 0 }) => role === 'user' && ts <= latest.at)
+  const together = message ? undosOfTurn(chat, message) : []
+  return together.includes(latest) ? together : [latest]
+}
+
+/** One after the other: each begins where the one before has left off. */
+export async function takeBack(undos: readonly Undo[]): Promise<void> {
+  for (const undo of undos) await undo.goBack()
 }
 
 /** What was learnt from a message lies between its time and that of the next one. */

@@ -18,16 +18,45 @@ interface Undoable {
   goBack(): unknown
 }
 
-/** What "undo that" in a chat means. It outlasts its notice, unless it can't be taken back any more. */
-let latest: Undoable | null = null
+/** What "undo that" in a chat can mean, the latest last. It outlasts its notice, unless it can't be taken back any more. */
+let open: Undoable[] = []
+/** Each holds what it has changed, as it was. */
+const mostOpen = 12
+/** When that was done which is taken back by now. */
+let takenBack: number[] = []
 
 export function latestUndo(): Undoable | null {
-  return latest
+  return open.at(-1) ?? null
+}
+
+/** All that was done within a time and can still be taken back, the latest first: they go back in that order. */
+export function undosOf(from: number, until: number): Undoable[] {
+  return open.filter(({ at }) => at >= from && at <= until).reverse()
+}
+
+export function wasTakenBack(from: number, until: number): boolean {
+  return takenBack.some((at) => at >= from && at <= until)
 }
 
 /** For what has a way back of its own on the screen. In a chat it stays open. */
 export function noteUndo(words: string, goBack: () => unknown): void {
-  latest = { at: Date.now(), words, goBack }
+  const own = remember({ words, goBack: () => takeBack(own, goBack) })
+}
+
+function remember(about: Omit<Undoable, 'at'>): Undoable {
+  const own = { ...about, at: Date.now() }
+  open = [...open, own].slice(-mostOpen)
+  return own
+}
+
+function forget(undo: Undoable): void {
+  open = open.filter((one) => one !== undo)
+}
+
+function takeBack(undo: Undoable, goBack: () => unknown): unknown {
+  forget(undo)
+  takenBack = [...takenBack, undo.at].slice(-mostOpen)
+  return goBack()
 }
 
 interface More extends Pick<Undoable, 'back'> {
@@ -39,23 +68,15 @@ interface More extends Pick<Undoable, 'back'> {
 
 /** Says what was done, with the way back beside it. */
 export function offerUndo(words: string, goBack: () => unknown, { over, back, said = '' }: More = {}): void {
-  const forget = () => {
-    if (latest === own) latest = null
-  }
-  const act = () => {
-    forget()
-    return goBack()
-  }
   const end =
     over &&
     (() => {
-      forget()
+      forget(own)
       over()
     })
-  const { press, tell } = offerDeed(words, kitSays(said)('undo'), act, end)
+  const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
-  const own = { at: Date.now(), words, goBack: press, back }
-  latest = own
+  const own = remember({ words, back, goBack: press })
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */

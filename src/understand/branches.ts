@@ -1,5 +1,6 @@
 import { projectAtHand } from '#builder/project-at-hand'
 import { canBuild } from '#builder/wishes'
+import { latestWork, takeBack } from '#chats/take-back'
 import { guard } from '#core/guard'
 import { late, NotLoaded } from '#core/late'
 import { state } from '#core/state'
@@ -120,9 +121,10 @@ export const branches: Branch[] = [
     name: 'taking back what was kept',
     when: ({ understanding }) => understanding.takesBack && latestUndo(),
     act: async ({ chat, said }) => {
-      const undo = latestUndo()!
-      await undo.goBack()
-      return say(chat, undo.back ?? memorySays(said)('takenBack', { what: undo.words }))
+      const undos = latestWork(chat)
+      await takeBack(undos)
+      const says = memorySays(said)
+      return say(chat, undos.map(({ back, words }) => back ?? says('takenBack', { what: words })).join('\n'))
     },
   },
   {

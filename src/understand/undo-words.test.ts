@@ -1,8 +1,9 @@
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
+import { latestWork, takeBack } from '#chats/take-back'
 import type { Message } from '#core/records'
 import { noteUndo } from '#kit/undo'
-import { buildUndoTurn, undoTurn } from '#understand/undo-words'
+import { buildUndoTurn, saysUndo, undoTurn } from '#understand/undo-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 const behind = (last: Partial<Message>) => {
@@ -71,6 +72,57 @@ test.each([
   say('undo', Date.now() + 2)
   expect(undoTurn('undo', chat)).toEqual(isTaken ? { intent: 'undo', takesBack: true } : null)
 })
+
+test('all that one message has ordered goes back at once, and each further “undo” takes the message before', async () => {
+  const chat = behind({})
+  const done: string[] = []
+  let ts = Date.now() + 10_000
+  const now = vi.spyOn(Date, 'now').mockImplementation(() => ts)
+  const turn = (content: string, ...things: string[]) => {
+    chat.messages.push({ role: 'user', content, ts: ++ts })
+    for (const thing of things) {
+      done.push(thing)
+      ts += 1
+      noteUndo(thing, () => done.splice(done.indexOf(thing), 1))
+    }
+    chat.messages.push({ role: 'assistant', content: 'Done', ts: ++ts })
+  }
+  const undo = async (text: string) => {
+    chat.messages.push({ role: 'user', content: text, ts: ++ts })
+    const isTaken = undoTurn(text, chat) !== null
+    if (isTaken) await takeBack(latestWork(chat))
+    chat.messages.push({ role: 'assistant', content: 'Taken back', ts: ++ts })
+    return isTaken && done.join()
+  }
+  turn('Add milk', 'milk')
+  turn('Call Ben at 9, add oats and log 12 euros', 'Ben', 'oats', '12 euros')
+  turn('What is the capital of Peru?')
+  expect(await undo('scratch all of that')).toBe('milk')
+  expect(await undo('put it back')).toBe(false)
+  expect(await undo('undo')).toBe('')
+  now.mockRestore()
+})
+
+test.each([
+  'Undo all of it, please',
+  'take that back',
+  'No, undo everything',
+  'mach das alles rückgängig',
+  'deshazlo todo',
+  'annule tout ça',
+  'annulla tutto',
+  'desfaz tudo',
+  '全部撤销',
+])('“%s” says to take it back', (text) => expect(saysUndo(text)).toBe(true))
+
+test.each([
+  'Scratch my back',
+  'Take that back to the shop',
+  'Undo all the buttons of the shirt',
+  'scratch',
+  'Is everything undone?',
+  'annule mon rendez-vous',
+])('“%s” speaks of something else', (text) => expect(saysUndo(text)).toBe(false))
 
 test('what only speaks of undoing takes nothing back', () => {
   for (const text of ['How does undo work?', 'Add an undo button', 'I might undo the build later']) {

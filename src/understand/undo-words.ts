@@ -1,8 +1,8 @@
 import { isOfArchive } from '#builder/project-at-hand'
 import { lastSaid } from '#chats/latest-answer'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { wasFileChangedNow } from '#files/changes/versions'
-import { latestUndo } from '#kit/undo'
+import { latestUndo, wasTakenBack } from '#kit/undo'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { isQuestion, saysOnly } from '#wishes/answers'
 import { clausesOf } from '#wishes/clauses'
@@ -17,12 +17,24 @@ declare module '#wishes/intents' {
   }
 }
 
+const polite = '(?:please|bitte|por favor|请|請)'
+const whole = (words: string) =>
+  new RegExp(`^(?:(?:${polite}|no|nein|nee|non)[\\s,]*)*(?:${words})(?:[\\s,]+${polite})?[\\s.!。！]*$`, 'i')
+
+/** "All of that", of a message that has ordered several things. */
+const that = String.raw`(?:\s+(?:(?:all|both|everything|alles|beides)(?:\s+of)?(?:\s+(?:that|it|this|them))?|that|it|this|them|those))?`
 /** The whole message: among other words, "undo" may be anything. */
-const bareUndo =
-  /^(?:(?:please|bitte|por favor|请|請)[\s,]*)?(?:(?:undo|revert|put\s+(?:it|that)\s+back|take\s+(?:it|that)\s+back|(?:bring|get)\s+(?:it|that)\s+back|restore)(?:\s+(?:that|it|this))?|(?:mach|mache|nimm|hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:rückgängig|zurück|her)|rückgängig(?:\s+machen)?|deshaz(?:lo|\s+eso)|deshacer|recupéralo|annuler?(?:\s+ça)?|annulla(?:lo)?|desfaz(?:er)?|desfaça|撤销|撤回|恢复|取消刚才的(?:操作)?)(?:\s+(?:please|bitte|por favor))?[\s.!。！]*$/i
+const undoes = whole(
+  String.raw`(?:undo|revert|scratch(?=\s))${that}(?:\s+(?:too|as well|again))?|take\s+(?:(?:all\s+(?:of\s+)?)?that|it(?:\s+all)?|them)\s+back|(?:mach|mache|nimm)\s+(?:das|es|ihn|sie|alles|beides)(?:\s+alles)?(?:\s+(?:auch|wieder))?\s+(?:rückgängig|zurück)|(?:alles\s+)?rückgängig(?:\s+machen)?|deshaz(?:lo(?:\s+todo)?|\s+(?:eso|todo))|deshacer(?:lo)?(?:\s+todo)?|annuler?(?:\s+(?:ça|tout(?:\s+ça)?))?|annulla(?:lo)?(?:\s+tutto)?|desfaz(?:er)?(?:\s+tudo)?|desfaça(?:\s+tudo)?|(?:全部)?(?:撤销|撤回)|取消刚才的(?:操作)?`,
+)
+/** Right behind an undo, these mean the opposite. */
+const brings = whole(
+  String.raw`(?:(?:put|bring|get)\s+(?:it|that)\s+back|restore(?:\s+(?:that|it|this))?|(?:hole?|stelle?)\s+(?:das|es|ihn|sie)\s+(?:wieder\s+)?(?:zurück|her)|recupéralo|恢复)`,
+)
 
 export function saysUndo(text: string): boolean {
-  return bareUndo.test(withoutGreeting(text))
+  const said = withoutGreeting(text)
+  return undoes.test(said) || brings.test(said)
 }
 
 /** "Forget it", "never mind". "Stop" may be for the voice that reads aloud. */
@@ -34,14 +46,19 @@ const onlyLooks = (text: string) =>
 
 /**
  * "Undo that" takes back what was kept, changed or forgotten since the message before it, or before those that only wanted
- * to see something. Behind a reminder, "forget it" does too: else it would come all the same.
+ * to see something. Said again, it goes one message further. Behind a reminder, "forget it" does too: else it would come
+ * all the same.
  */
 export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent' | 'takesBack'> | null {
   const last = lastSaid(chat)
-  const isMeant = bareUndo.test(withoutGreeting(text)) || (last?.reminderId !== undefined && dropsIt(text))
+  const users = chat.messages.filter(({ role }) => role === 'user')
+  const earlier = users.slice(0, -1)
+  const isAgain = undoes.test(withoutGreeting(earlier.at(-1)?.content ?? ''))
+  const isMeant = (isAgain ? undoes.test(withoutGreeting(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
   const undo = isMeant ? latestUndo() : null
-  const earlier = chat.messages.filter(({ role }) => role === 'user').slice(0, -1)
-  const before = earlier.findLast(({ content }) => !onlyLooks(content))
+  const isOver = ({ ts = 0 }: Message) =>
+    wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
+  const before = earlier.findLast((one) => !onlyLooks(one.content) && !saysUndo(one.content) && !isOver(one))
   return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
 }
 
@@ -51,7 +68,7 @@ const buildUndo =
 /** Right behind a build, a changed file or an undo, the same words mean that, unless something was kept since. */
 export function buildUndoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'> | null {
   const said = withoutGreeting(text).replace(/[\s.!。！]+$/, '')
-  if (!(bareUndo.test(said) || buildUndo.test(said))) return null
+  if (!(saysUndo(said) || buildUndo.test(said))) return null
   const last = lastSaid(chat)
   const isOfProject =
     last && (last.buildDone || last.ofBuild || isOfArchive(last) || last.content.startsWith('Undid the '))
