@@ -1,11 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { lvBranch2 } from '#browser/carry-out'
+import { lv102 } from '#browser/live/record'
 import { endSession, putOnScreen } from '#browser/live/session'
+import { lvEndTask13 } from '#browser/run/end-task'
 import { enterLatest } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/what-is-wanted'
 import { createChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { lvPost5 } from '#relay/live-view'
 import { freshState } from '../../tests/support/fresh-state'
@@ -105,4 +108,55 @@ test('where no more pages can be opened, the tasks that wait for the user are na
   expect(chat.messages.at(-1)!.content).toMatch(
     /\n\nDiese Aufgaben warten auf dich.+\n- Punkte ansehen: \*\*Wartet auf dich\*\*, im Chat „Reise“$/,
   )
+})
+
+/** Two tasks are at work, and a page that the user has opened stands in front. */
+function atWork() {
+  const chat = state.chats[createChat()]!
+  const begin = (host: string, sessionId: string) => {
+    const lvTask = { jobId107: host, status: 'working', host, url: `https://${host}/`, sessionId } as const
+    const message = appendChatMessage20(chat, { role: 'assistant', content: '', ts: 1, lvTask })
+    enterLatest(message, chat.id)
+    return message
+  }
+  const tasks = [begin('shop.example', 's2'), begin('lamps.example', 's1')]
+  const page = { title: '', targetId: null, engine: 'x', viewUrl: '', mintedAt: Date.now(), profile: '' }
+  putOnScreen({ ...page, sessionId: 's1', url: 'https://lamps.example/red' }, { chatId: chat.id, taskMsg: tasks[1]! })
+  putOnScreen({ ...page, sessionId: 's3', url: 'https://news.example/' }, { chatId: chat.id })
+  vi.mocked(lvPost5).mockResolvedValue({ ok: true, state: { url, title: '' } } as never)
+  return { chat, tasks }
+}
+
+const use = async (text: string, chat: Chat) => {
+  appendChatMessage20(chat, { role: 'user', content: text, ts: 1 })
+  await lvBranch2(lvTurnResolve2(text, chat)!, chat)
+  return chat.messages.at(-1)!.content
+}
+
+test('“stop” ends the task, and not the page in front', async () => {
+  const { chat, tasks } = atWork()
+  expect(await use('Stop the browser task', chat)).toBe(
+    'Stopped the task in the browser on lamps.example. The one on shop.example goes on.',
+  )
+  expect([tasks.map(({ lvTask }) => lvTask!.status), lv102.url]).toEqual([
+    ['working', 'cancelled'],
+    'https://news.example/',
+  ])
+  expect(await use('Stop', chat)).toBe('Stopped the task in the browser on shop.example.')
+  endSession('s3')
+})
+
+test('whoever opens the site of a task once more hears that it is at work there, and whoever closes that page ends it', async () => {
+  const { chat, tasks } = atWork()
+  expect(await use('Open lamps.example again', chat)).toMatch(
+    /^The browser is still working on your last instruction on l/,
+  )
+  expect(lv102.sessionId).toBe('s1')
+  // Whatever else is said to be there.
+  Object.assign(late, { lvEndTask13 })
+  lv102.taskMsg = null
+  expect(await use('Close the page', chat)).toMatch(/^Closed /)
+  await vi.waitFor(() => expect(tasks.map(({ lvTask }) => lvTask!.status)).toEqual(['working', 'cancelled']))
+  await use('Stop', chat)
+  endSession('s3')
 })

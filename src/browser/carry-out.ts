@@ -1,25 +1,27 @@
 import { lvOpen102, lvProfile77, savedProfile, searchInBrowser } from '#browser/live/open-page'
 import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
-import { takeUpPage } from '#browser/live/take-up'
+import { takeUpPage, uncoverPage } from '#browser/live/take-up'
 import { lookAt, usePage } from '#browser/page-deeds'
 import { isOneStep } from '#browser/page-orders'
 import { isFull } from '#browser/run/budget'
 import { type BrowserSays, browserSays } from '#browser/says'
+import { getSession } from '#browser/sessions'
+import { stopTasks, taskOn } from '#browser/stop-orders'
 import { lvFeedInstruction145 } from '#browser/task/further-wishes'
 import { tasksAtWork } from '#browser/task/latest'
 import { tellWaiting } from '#browser/tasks-told'
 import { type BrowserIntent, lvSetPendingAsk20, noteBrowserUse } from '#browser/what-is-wanted'
 import { bwPublish27 } from '#browser/workspace/publish'
 import { bw27 } from '#browser/workspace/record'
-import { lvNewSession77 } from '#browser/workspace/strip'
+import { lvNewSession77, lvSwitchSession77 } from '#browser/workspace/strip'
 import type { BrowserTask, OpenedBrowser } from '#chats/browser-cards'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { tellingOf } from '#rules/language/languages'
-import { lvCommaDomain143, lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
+import { lvCommaDomain143, lvHost102, lvNormUrl102, normalizeBrowserUrl20 } from '#rules/pages/browser-address'
 import { browserPermValue107 } from '#rules/pages/browser-permissions'
 import { cut } from '#rules/text'
 import { permsLoad6 } from '#tools/permission-store'
@@ -57,6 +59,12 @@ export async function lvBranch2(intent: BrowserIntent, chat: Chat): Promise<void
     await postAssistant20(chat, wordsIn(chat)('takesUp', { host: running.lvTask?.host ?? '' }))
     return
   }
+  // Of more tasks than there are tabs, the last works on without one.
+  const isClosed = intent.order?.does === 'close' && !pageOf(chat.id) && tasksAtWork(chat.id).length > 0
+  if (intent.stops || isClosed) {
+    await postAssistant20(chat, await stopTasks(asked, chat))
+    return
+  }
   const { content, opened, errandAt } = await carryOut(intent, chat)
   noteBrowserUse(chat)
   if (errandAt) {
@@ -82,9 +90,24 @@ export function taskMeant(
 ): Message | undefined {
   if (!rest || order || again) return undefined
   if (action === 'use') return taskInPage(chat) ?? (isForTask && tasksAtWork(chat.id)[0]) ?? undefined
-  const site = (address = '') => lvHost102(lvNormUrl102(address)).replace(/^www\./, '')
-  const isThere = ({ lvTask }: Message) => action === 'open' && site(url) === site(lvTask?.url)
-  return tasksAtWork(chat.id).find(isThere)
+  return action === 'open' ? taskOn(url, tasksAtWork(chat.id)) : undefined
+}
+
+/** Whoever opens a site once more sees the task that is at work there, and not a page of their own. Another page of the site is one. */
+function taskOpenAt({ url, inNewTab }: BrowserIntent, chat: Chat): Message | undefined {
+  const running = inNewTab ? undefined : taskOn(url, tasksAtWork(chat.id))
+  const { url: begun = '', sessionId } = running?.lvTask ?? {}
+  const places = [begun, getSession(sessionId ?? '')?.url ?? ''].map(normalizeBrowserUrl20)
+  const asked = normalizeBrowserUrl20(lvNormUrl102(url))
+  return sessionId && (places.includes(asked) || new URL(asked).pathname === '/') ? running : undefined
+}
+
+async function showPageOf(message: Message, chat: Chat): Promise<void> {
+  await lvOpen102('', { isFromChat: true })
+  const { sessions77: strip } = lv102
+  const tab = (['a', 'b'] as const).find((name) => strip[name]?.sessionId === message.lvTask!.sessionId)
+  if (tab) lvSwitchSession77(tab)
+  else uncoverPage(chat.id, message)
 }
 
 async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
@@ -101,6 +124,11 @@ async function carryOut(intent: BrowserIntent, chat: Chat): Promise<Told> {
   if (!isHere && (order || !rest || search)) return { content: words('elsewhere') }
   const task = action === 'use' && !besideTask.has(order?.does ?? '') && taskInPage(chat)?.lvTask
   if (task) return { content: atWork(words, task) }
+  const known = isHere && action === 'open' && !rest && !order ? taskOpenAt(intent, chat) : undefined
+  if (known) {
+    if (!known.lvTask!.mcMode19) await showPageOf(known, chat)
+    return { content: atWork(words, known.lvTask!) }
+  }
   if (isHere && action === 'use') await takeUpPage(chat.id)
   const page = pageOf(chat.id)
   if (action === 'use' && !order && page) return { content: '', errandAt: [page.url] }

@@ -239,13 +239,45 @@ test.each([
   expect(result).toEqual(opens ? expect.objectContaining({ action: 'open', url: 'https://lakes.example/a' }) : null)
 })
 
-test('“stop” is for the task that is at work in the browser, and else for whoever answers', () => {
-  expect(says('Stop!')).toBeNull()
+/** With the mark "-" it is said of something else, or orders nothing. */
+test.each(
+  `
+  stops | Stop!
+  stops | 停止
+  stops | Stop the browser task
+  stops | Can you cancel the task in the browser?
+  stops | Stop the browser
+  stops | Stop what you're doing in the browser
+  stops | Stop the task on lamps.example
+  stops | Stopp die Aufgabe im Browser
+  stops | Brich die Aufgabe im Browser ab, bitte
+  stops | Hör auf mit dem, was du im Browser machst
+  stops | Para lo que estás haciendo en el navegador
+  stops | Arrête la tâche dans le navigateur
+  stops | Ferma quello che stai facendo nel browser
+  stops | Cancela a tarefa do navegador
+  stops | 取消浏览器中的任务
+  - | Where does the bus stop?
+  - | Don't stop the browser task
+  - | Should I stop the browser task?
+  - | How do I stop the browser from opening tabs
+  - | I stopped the browser task
+  - | Stop the music in the browser
+  - | Stop at the first lamp
+  - | Stop the timer
+  - | Cancel the task “buy milk”
+  - | Wie stoppe ich den Browser?`
+    .trim()
+    .split('\n')
+    .map((line) => line.trim().split(' | ') as [string, string]),
+)('to the task that is at work in the browser, “%s” is said by “%s”', (what, text) => {
+  expect(says(text)?.stops).toBeUndefined()
   const lvTask = { jobId107: 'job107-a-b', status: 'working' } as const
   lvActive32.set(chat.id, { role: 'assistant', content: '', ts: 1, lvTask })
-  expect(says('Stop!')).toMatchObject({ action: 'use', order: { does: 'close' } })
-  expect(says('停止')).toMatchObject({ action: 'use' })
-  expect(says('Where does the bus stop?')).toBeNull()
+  // Another page is in front.
+  openPage('https://news.example/')
+  expect(says(text)?.stops ? 'stops' : '-').toBe(what)
+  endSession(`s-${chat.id}`)
   lvActive32.clear()
 })
 

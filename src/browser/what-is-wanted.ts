@@ -5,6 +5,7 @@ import { lv102 } from '#browser/live/record'
 import { pageOf } from '#browser/live/session'
 import { openPageAsk } from '#browser/page-ask'
 import { type PageOrder, pageOrder } from '#browser/page-orders'
+import { stopsTask } from '#browser/stop-orders'
 import { isAtWork, taskAtWork } from '#browser/task/latest'
 import type { BrowserTask } from '#chats/browser-cards'
 import { lastSaid } from '#chats/latest-answer'
@@ -47,6 +48,8 @@ export interface BrowserIntent {
   answers?: true
   /** It is said to the task that is under way, whatever page is in front. */
   isForTask?: true
+  /** What is at work in the browser is to end, whatever page is in front. */
+  stops?: true
 }
 
 declare module '#core/generation' {
@@ -148,7 +151,7 @@ function taskToRepeat({ messages }: Chat): BrowserTask | null {
 
 export function lvResolve2(text: string, chat: Chat): BrowserIntent | null {
   if (!text.trim() || text.length > 500) return null
-  if (taskAtWork(chat.id) && saysOnly(text, 'quit')) return intent('use', { order: { does: 'close' } })
+  if (taskAtWork(chat.id) && stopsTask(text)) return intent('use', { stops: true })
   const again = saysOnly(text, 'retry') ? taskToRepeat(chat) : null
   if (again?.url) {
     const browserChoice = again.browserChoice19 ?? undefined
@@ -196,8 +199,9 @@ function inChosen({ choice, rest }: BrowserChoice, chat: Chat): BrowserIntent | 
   return intent(isElsewhere ? 'open' : 'use', { ...there, ...steps })
 }
 
-/** Said to whoever is at work: "make it the 25th instead", "and without sugar". */
-const changesTask = (text: string) => says(text, 'mend', 'move', 'put', 'take', 'not') && statesMore(text)
+/** Said to whoever is at work: "make it the 25th instead", "and without sugar". A timer and a list of tasks are elsewhere. */
+const changesTask = (text: string) =>
+  says(text, 'mend', 'move', 'put', 'take', 'not') && !says(text, 'bell', 'task') && statesMore(text)
 
 /** "Search there for lamps and tell me what they cost" is more than a search, and so it is with a click. */
 function isMore(order: PageOrder | null): boolean {
@@ -271,7 +275,8 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
 
 /** "Now ask it for the opening hours" may be meant for the page that is open, or not: a model has to say. */
 export function mayBeForPage(text: string, chat: Chat): boolean {
-  return pageOf(chat.id) !== null && isAboutBrowser(chat) && statesMore(text)
+  const isMeant = taskAtWork(chat.id) !== null || (pageOf(chat.id) !== null && isAboutBrowser(chat))
+  return isMeant && statesMore(text)
 }
 
 /** What was opened in the user's Chrome is what "the page" means from then on. */

@@ -1,5 +1,6 @@
 import { siteAsked } from '#browser/errands'
 import { pageOf } from '#browser/live/session'
+import { taskAtWork } from '#browser/task/latest'
 import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
 import { isUsable } from '#connectors/records'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
@@ -38,7 +39,7 @@ function asksForTasks(clause: string): boolean {
 }
 
 const ways: Readonly<Record<string, NonNullable<Order['lifecycle']>['action']>> = {
-  ...{ close: 'close', hide: 'minimize', switch: 'switch' },
+  ...{ stop: 'stop', close: 'close', hide: 'minimize', switch: 'switch' },
 }
 
 export const wishes: Wish[] = [
@@ -81,13 +82,13 @@ export const wishes: Wish[] = [
   },
   {
     name: 'step',
-    told: { step: 'what to do in the page that is open in the browser, or: close, hide or switch' },
+    told: { step: 'what to do in the page that is open in the browser, or: stop, close, hide or switch' },
     isNear: (chat, message) => mayBeForPage(message, chat),
     sure: ['*'],
     isSure: (_, clause, chat) => chat !== undefined && stepHere(clause, chat) !== null,
     // "Back", "the second result"
     needsNoOrder: (_, clause) => !isNegated(clause),
-    isPossible: (_, __, chat) => chat !== undefined && pageOf(chat.id) !== null,
+    isPossible: (_, __, chat) => chat !== undefined && (pageOf(chat.id) ?? taskAtWork(chat.id)) !== null,
     offer: 'Do it on the page',
     order: ({ step = '' }, clause) => ({
       intent: 'browser_lifecycle',

@@ -144,7 +144,7 @@ export const fields = {
     renameTitle: words(),
   }),
   lifecycle: record({
-    action: choice('open', 'close', 'navigate', 'switch', 'switch_tab', 'minimize'),
+    action: choice('open', 'stop', 'close', 'navigate', 'switch', 'switch_tab', 'minimize'),
     url: words(),
     urls: listOf(words()),
     instruction: words(),

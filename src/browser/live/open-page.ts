@@ -11,6 +11,7 @@ import {
   newSession,
   putAsideForChat,
   putOnScreen,
+  taskIn,
 } from '#browser/live/session'
 import { takeUpPage } from '#browser/live/take-up'
 import { codeOf, tabOnScreen, whyOf } from '#browser/live/worker'
@@ -275,7 +276,8 @@ export async function lvRemint102(isAsked = false): Promise<void> {
 /** Ends the task that is followed, or the page alone. Its last picture stays to be looked at. */
 export function lvStopTask13(): void {
   stops += 1
-  const { taskMsg, sessionId } = lv102
+  const { sessionId } = lv102
+  const taskMsg = lv102.taskMsg ?? taskIn(sessionId)
   if (taskMsg && late.lvEndTask13) late.lvEndTask13(taskMsg, 'stop')
   else if (sessionId) endSession(sessionId)
   lv102.frameMode = true

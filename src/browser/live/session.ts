@@ -151,10 +151,13 @@ export function pageOf(chatId: string): LiveSession | null {
   return session && getSession(session.sessionId)?.state !== 'closed' ? session : null
 }
 
-/** Another task than this one is at work there, which nobody may send elsewhere. */
-export function isInUse(sessionId: string, by?: Message): boolean {
-  return tasksAtWork().some((message) => message !== by && message.lvTask?.sessionId === sessionId)
+/** The task that is at work in a page, whatever is shown of it. */
+export function taskIn(sessionId: string | null, but?: Message): Message | undefined {
+  return tasksAtWork().find((message) => message !== but && sessionId && message.lvTask?.sessionId === sessionId)
 }
+
+/** Another task than this one is at work there, which nobody may send elsewhere. */
+export const isInUse = (sessionId: string, by?: Message): boolean => taskIn(sessionId, by) !== undefined
 
 /** A page of the chat that a task may have, or another address: the one that the user means, if it is free. */
 export function idlePageOf(chatId: string, task?: Message): LiveSession | null {

@@ -1,7 +1,16 @@
 import { lvPaint102, lvPaintStatus13, lvSetStatus102 } from '#browser/live/panel'
 import { lv102, type SlotName } from '#browser/live/record'
 import { sentences } from '#browser/live/sentences'
-import { bringBack, endSession, newSession, putAsideForChat, putOnScreen, tabBehind } from '#browser/live/session'
+import {
+  bringBack,
+  endSession,
+  isInUse,
+  newSession,
+  putAsideForChat,
+  putOnScreen,
+  tabBehind,
+  taskIn,
+} from '#browser/live/session'
 import { whyOf } from '#browser/live/worker'
 import { followPicture } from '#browser/run/picture'
 import { isAtWork } from '#browser/task/latest'
@@ -38,10 +47,9 @@ export async function lvNewSession77(): Promise<void> {
 
 /** The page on screen opens anew with the sign-ins of another profile. */
 export async function openAs(profile: string): Promise<void> {
-  const { sessionId: old, url, chatId, taskMsg, cardMsg, sessions77: strip } = lv102
+  const { sessionId: old, url, chatId, cardMsg, sessions77: strip } = lv102
   if (!old || lv102.profile === profile) return
-  if (isAtWork(taskMsg?.lvTask))
-    return lvSetStatus102('A task is at work in this page. The next one opens as you want.')
+  if (isInUse(old)) return lvSetStatus102('A task is at work in this page. The next one opens as you want.')
   lvSetStatus102('Opening the page with other sign-ins…')
   try {
     const session = await newSession(url, profile)
@@ -75,8 +83,8 @@ export function lvCloseSession77(name: SlotName): void {
   if (!slot) return
   bw27.compare77 = null
   // Otherwise it would open the page again.
-  const { taskMsg } = slot.sessionId === lv102.sessionId ? lv102 : slot
-  if (isAtWork(taskMsg?.lvTask)) void late.lvEndTask13?.(taskMsg!, 'stop')
+  const message = taskIn(slot.sessionId)
+  if (message) void late.lvEndTask13?.(message, 'stop')
   endSession(slot.sessionId)
   showPage()
 }

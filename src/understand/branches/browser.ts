@@ -3,6 +3,7 @@ import { ownTabOf } from '#browser/chrome/held'
 import { pageOf } from '#browser/live/session'
 import { readCurrentBrowserPage20 } from '#browser/read-open'
 import { browserSays } from '#browser/says'
+import { taskAtWork } from '#browser/task/latest'
 import { type BrowserIntent, lvDest2, lvResolve2, noteBrowserUse } from '#browser/what-is-wanted'
 import { postAssistant20 } from '#chats/post'
 import { late } from '#core/late'
@@ -72,6 +73,7 @@ function ofUnderstanding({ text, chat, understanding }: Asked): BrowserIntent {
   const sites = named.flat().flatMap((site) => (site && lvNormUrl102(site) ? [site] : []))
   const urls = sites.filter((site, at) => at === sites.findIndex((other) => lvNormUrl102(other) === lvNormUrl102(site)))
   const url = urls[0] ?? lvDest2(text, chat)
+  if (lifecycle?.action === 'stop' && taskAtWork(chat.id)) return { ...none, action: 'use', stops: true }
   if (lifecycle?.action === 'close') return use('close')
   if (lifecycle?.action === 'minimize') return use('hide')
   if (lifecycle?.action?.startsWith('switch') && !url) return use('switch')
