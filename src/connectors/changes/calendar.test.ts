@@ -48,13 +48,13 @@ beforeEach(() => {
   const made: typeof week = []
   vi.mocked(connectorCall)
     .mockReset()
-    .mockImplementation(async (_, op, { q, eventId, timeMin, timeMax, title } = {}) => {
+    .mockImplementation(async (_, op, { q, eventId, timeMin, timeMax, title, start } = {}) => {
       const holds = ({ summary, start }: (typeof week)[number]) =>
         summary.toLowerCase().includes(String(q).toLowerCase()) &&
         Date.parse(start.dateTime) >= (Date.parse(String(timeMin)) || 0) &&
         Date.parse(start.dateTime) < (Date.parse(String(timeMax)) || Number.POSITIVE_INFINITY)
       if (op === 'listEvents') return { ok: true, result: { items: [...week, ...made].filter(holds) } }
-      if (op === 'createEvent') made.push({ id: 'new', summary: String(title), ...at('2026-12-29', '2026-12-30') })
+      if (op === 'createEvent') made.push({ id: 'new', summary: String(title), ...at(String(start), String(start)) })
       if (op === 'createEvent') return { ok: true, result: { id: 'new' } }
       if (op !== 'getEvent') return { ok: true, result: { id: eventId } }
       const found = [...week, series].find(({ id }) => id === eventId)
@@ -178,6 +178,101 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
   const done = await order(said, op, args)
   for (const line of card) expect(done.card).toContain(line)
   expect(done.sent).toMatchObject(sent)
+})
+
+test.each<[said: string, op: string, args: object, card: string, start: string]>([
+  [
+    'call with the NY office tomorrow 9am new york time',
+    'createEvent',
+    { title: 'Call', start: 'tomorrow 9:00 New York time', end: '10:30' },
+    'Sat 26 Dec, 15:00 – 16:30 (New York: 9:00)',
+    '2026-12-26 15:00',
+  ],
+  // The model has left the place out, or has reckoned it already.
+  [
+    'call with the NY office tomorrow 9am new york time',
+    'createEvent',
+    { title: 'Call', start: '2026-12-26 09:00' },
+    'Sat 26 Dec, 15:00 (New York: 9:00)',
+    '2026-12-26 15:00',
+  ],
+  [
+    'call with the NY office tomorrow 9am new york time',
+    'createEvent',
+    { title: 'Call', start: '2026-12-26 15:00' },
+    'Call · Sat 26 Dec, 15:00\n',
+    '2026-12-26 15:00',
+  ],
+  [
+    'call with Tokyo on january 7 at 9am JST',
+    'createEvent',
+    { title: 'Call', start: 'january 7 9am JST' },
+    'Thu 7 Jan, 1:00 (JST: 9:00)',
+    '2027-01-07 01:00',
+  ],
+  [
+    'Call with Tokyo, January 7, 9am there',
+    'createEvent',
+    { title: 'Call', start: { dateTime: '2027-01-07T09:00:00', timeZone: 'Asia/Tokyo' } },
+    'Thu 7 Jan, 1:00 (Tokyo: 9:00)',
+    '2027-01-07 01:00',
+  ],
+  // By the clocks there it lies at half past four in the night of that day.
+  [
+    'Move the budget review to 11 New York time',
+    'updateEvent',
+    { eventId: 'budget review', start: '11:00 New York time' },
+    'Fri 1 Jan, 10:30 → 17:00 (New York: 11:00)',
+    '2027-01-01 17:00',
+  ],
+  [
+    'Verschieb den Zahnarzt auf 9 Uhr New Yorker Zeit',
+    'updateEvent',
+    { eventId: 'Dentist', start: '9:00 New Yorker Zeit' },
+    '10:00 → 15:00 (New York: 9:00)',
+    '2027-01-01 15:00',
+  ],
+  [
+    'Pon una llamada mañana a las 9 hora de Lima',
+    'createEvent',
+    { title: 'Llamada', start: 'mañana a las 9', end: '10:00' },
+    '15:00 – 16:00 (Lima: 9:00)',
+    '2026-12-26 15:00',
+  ],
+  [
+    'Mets un appel demain à 9h heure de Londres',
+    'createEvent',
+    { title: 'Appel', start: 'demain 9h, heure de Londres' },
+    '10:00 (Londres: 9:00)',
+    '2026-12-26 10:00',
+  ],
+  [
+    'Call Ben tomorrow at 3pm Berlin time',
+    'createEvent',
+    { title: 'Call', start: 'tomorrow 3pm Berlin time' },
+    'Call · Sat 26 Dec, 15:00\n',
+    '2026-12-26 15:00',
+  ],
+])('“%s” (%s %j) is meant by the clock that it names', async (said, op, args, card, start) => {
+  const done = await order(said, op, args)
+  expect(done.card).toContain(card)
+  expect(done.sent).toMatchObject({ start })
+})
+
+test.each([
+  ['tomorrow 8pm her time', ''],
+  ['the first Monday of January at 9', ''],
+  ['Monday 5 January at 10', ''],
+  ['after lunch tomorrow', ''],
+  ['tomorrow 2–4pm', '2026-12-26 14:00 to 2026-12-26 16:00'],
+  ['Friday 3pm for 1 hour', '2027-01-01 15:00 to 2027-01-01 16:00'],
+  ['mañana por la tarde a las 5', '2026-12-26 17:00'],
+  ['Freitag, den 1. Januar 2027 um ca. 10 Uhr', '2027-01-01 10:00'],
+  ['tomorrow all day', '2026-12-26'],
+])('of “%s” nothing is dropped: it is %s, or asked for', async (start, wanted) => {
+  const { line, sent = {} } = await order('Plan the boat', 'createEvent', { title: 'Boat', start })
+  expect([sent.start, sent.end].filter(Boolean).join(' to ')).toBe(wanted)
+  if (!wanted) expect(line).toBe(`When is “${start}”? Tell me its date, and I will go ahead.`)
 })
 
 test('of a repeated event the day is asked for by its dates, and all of them can be meant', async () => {

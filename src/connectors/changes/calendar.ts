@@ -1,11 +1,21 @@
 import { calendarNamed } from '#connectors/changes/calendar-meant'
+import { type ClockAsked, clockAsked, hourThere } from '#connectors/changes/clock-asked'
 import { type Event, findEvent } from '#connectors/changes/event-meant'
 import { eventTime } from '#connectors/changes/event-time-in-words'
 import { addressInOutlook } from '#connectors/changes/outlook-people'
 import type { Changes, Write } from '#connectors/changes/row'
-import { asCalendarsTake, endAfter, firstOf, isRepeated, newTime } from '#connectors/changes/times-asked'
+import {
+  asCalendarsTake,
+  beginningAndEnd,
+  endAfter,
+  firstOf,
+  isRepeated,
+  newTime,
+  onClock,
+} from '#connectors/changes/times-asked'
 import { late } from '#core/late'
 import { listener } from '#core/when'
+import { userZone } from '#core/zone'
 import { tellingOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
@@ -50,11 +60,19 @@ function whenOf(write: Write): string {
   const { start, end } = write.values
   const reader = listenerOf(write)
   const event = eventOf(write)
+  const there = clockOf(write)
   const span = (from: string, to: unknown, before = '') =>
     [eventTime(from, reader, before), to && eventTime(textOf(to), reader, from)].filter(Boolean).join(' – ')
-  if (!event) return span(textOf(start), end)
+  if (!event) return span(textOf(start), end) + there
   if (!start && !end) return span(event.start, '')
-  return `${span(event.start, end && event.end)} → ${span(textOf(start || event.start), end, event.start)}`
+  return `${span(event.start, end && event.end)} → ${span(textOf(start || event.start), end, event.start)}${there}`
+}
+
+/** " (New York: 9:00)", where the time was said by another clock than the user's own. */
+function clockOf(write: Write): string {
+  const { start, clock } = write.values
+  const hour = clock && start ? hourThere(textOf(start), clock as ClockAsked, listenerOf(write)) : ''
+  return hour && ` (${hour})`
 }
 
 /** Who gets a mail, and how much of a repeated event is changed. */
@@ -80,7 +98,7 @@ export const gcal: Changes = {
       proof: { kind: 'match', op: 'listEvents', field: 'summary', value: 'title' },
       lookFor: { op: 'listEvents', field: 'summary', value: 'title' },
       done(write) {
-        const when = eventTime(textOf(write.values.start), listenerOf(write))
+        const when = eventTime(textOf(write.values.start), listenerOf(write)) + clockOf(write)
         const calendar = calendarOf(write)
         return write.words('event.added', { name: titleOf(write), when: calendar ? `${when} (${calendar})` : when })
       },
@@ -92,7 +110,7 @@ export const gcal: Changes = {
       proof: { kind: 'hasField', field: 'id' },
       done(write) {
         const { start } = write.values
-        const when = start ? eventTime(textOf(start), listenerOf(write)) : ''
+        const when = start ? eventTime(textOf(start), listenerOf(write)) + clockOf(write) : ''
         return write.words(start ? 'event.moved' : 'event.changed', { name: titleOf(write), when })
       },
     },
@@ -115,8 +133,18 @@ export const gcal: Changes = {
     const calendar = await calendarNamed(write)
     if (typeof calendar === 'string') return calendar
     Object.assign(values, { calendarId: calendar?.id, calendar: calendar?.name })
+    // Without a time nothing would be moved, and that be told as done.
+    const unclear = `When is “${textOf(values.start)}”? Tell me its date, and I will go ahead.`
+    const clock = await clockAsked(write, 'start', 'end')
+    if (clock === undefined) return unclear
+    const [here, zone] = [userZone(), clock?.zone ?? userZone()]
+    if (clock) values.clock = clock
+    const [begins, ends] = beginningAndEnd(values.start)
+    values.end ||= ends
+    let from = ''
     if (isNew(write)) {
-      if (values.start) values.start = asCalendarsTake(values.start) || firstOf(values.start)
+      from = asCalendarsTake(begins, zone) || firstOf(begins, zone)
+      if (values.start && !from) return unclear
     } else {
       // Whoever deletes an event says when it is.
       if (write.op === 'deleteEvent') {
@@ -126,14 +154,14 @@ export const gcal: Changes = {
       const event = await findEvent(write, listenerOf(write), calendar)
       if (!event || typeof event === 'string') return event
       Object.assign(values, { found: event, eventId: event.id, calendarId: event.calendar.id })
-      if (values.start) {
-        const start = newTime(values.start, event.start, said)
-        // Without it nothing would be moved, and that be told as done.
-        if (!start) return `When is “${textOf(values.start)}”? Tell me its date, and I will go ahead.`
-        values.start = start
-      }
+      from = values.start ? newTime(begins, onClock(event.start, here, zone), said, zone) : ''
+      if (values.start && !from) return unclear
     }
-    if (values.end) values.end = endAfter(textOf(values.start || eventOf(write)?.start), values.end)
+    if (from) values.start = onClock(from, zone, here)
+    if (values.end) {
+      const start = from || onClock(textOf(eventOf(write)?.start), here, zone)
+      values.end = onClock(endAfter(start, values.end, zone), zone, here)
+    }
     return invite(write)
   },
   target: (write) =>

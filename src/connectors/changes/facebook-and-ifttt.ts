@@ -57,10 +57,10 @@ function takeMedia(write: Write): void {
 }
 
 /** Facebook keeps a text or a photo until its hour. */
-function findTime(write: Write, isLater: boolean): string | undefined {
+async function findTime(write: Write, isLater: boolean): Promise<string | undefined> {
   const { values, row, op } = write
   if (!postsOfPage.includes(op) && !row.takesMedia) return undefined
-  const time = timeOfPost(write, isLater)
+  const time = await timeOfPost(write, isLater)
   if (typeof time === 'string' || !time) return time ?? undefined
   if (row.takesMedia && op !== 'publishPagePhoto')
     return 'I can only keep a text or a photo for a Facebook Page until its time, so nothing was posted. Ask me again when it is to go out.'
@@ -173,7 +173,7 @@ export const facebook: Changes = {
   async prepare(write) {
     const isLater = write.op === 'schedulePagePost'
     takeMedia(write)
-    return findTime(write, isLater) ?? (await findPerson(write)) ?? (await findPage(write)) ?? findMedia(write)
+    return (await findTime(write, isLater)) ?? (await findPerson(write)) ?? (await findPage(write)) ?? findMedia(write)
   },
   beforeSending: withMedia,
   target: (write) => {

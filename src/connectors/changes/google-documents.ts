@@ -1,7 +1,7 @@
+import { timeAsked } from '#connectors/changes/clock-asked'
 import type { Changes, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
-import { asCalendarsTake } from '#connectors/changes/times-asked'
 import { letterToCol116 } from '#documents/office/cell-names'
 import { lettersOf } from '#files/office/letters'
 import { largestOf } from '#rules/largest'
@@ -291,7 +291,7 @@ export const gtasks: Changes = {
     values.status ??= values.state
     delete values.state
     if (/^(?:completed?|done|closed|erledigt)$/i.test(textOf(values.status))) values.status = 'completed'
-    const day = values.due && asCalendarsTake(values.due).slice(0, 10)
+    const day = values.due && (await timeAsked(write, 'due')).slice(0, 10)
     if (day === '') return `When is “${textOf(values.due)}”? Tell me its date, and I will go ahead.`
     values.due = day
     return undefined

@@ -57,10 +57,10 @@ const lastContainer = ({ chat }: Write) =>
     .at(-1)
 
 /** "At six" is never taken for "now". */
-function findTime(write: Write): string | undefined {
+async function findTime(write: Write): Promise<string | undefined> {
   const { values, op, row } = write
   if (!row.takesMedia) return undefined
-  const time = timeOfPost(write, op === 'schedulePost')
+  const time = await timeOfPost(write, op === 'schedulePost')
   if (typeof time === 'string' || !time) return time ?? undefined
   if (isTemporary(write.chat))
     return 'Nothing of a temporary chat is kept, so nothing can go out later from here. Ask me in another chat.'
@@ -101,7 +101,7 @@ export const instagram: Changes = {
   },
   async prepare(write) {
     const most = write.op === 'publishIgStory' ? 1 : 10
-    const trouble = findTime(write) ?? (await findPerson(write)) ?? findMedia(write, most)
+    const trouble = (await findTime(write)) ?? (await findPerson(write)) ?? findMedia(write, most)
     if (trouble) return trouble
     const { ok, result, error, detail } = await write.read('getProfile')
     if (!ok) return failureIn(write.words, error, detail)

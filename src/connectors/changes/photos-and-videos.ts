@@ -1,6 +1,6 @@
+import { timeAsked } from '#connectors/changes/clock-asked'
 import { base64Of } from '#connectors/changes/drive-and-box'
 import type { Write } from '#connectors/changes/row'
-import { asCalendarsTake } from '#connectors/changes/times-asked'
 import { userZone } from '#core/zone'
 import { LV_BASE102 } from '#relay/deployment'
 import { lvPost5 } from '#relay/live-view'
@@ -65,10 +65,14 @@ const soonest = 10 * 60_000
 const latest = 29 * 24 * 3_600_000
 
 /** When a post is to go out, where that isn't now. A sentence asks for it. */
-export function timeOfPost({ values, row }: Write, isLater: boolean): { at: number; wall: WallTime } | string | null {
-  const said = [values.scheduledPublishTime, values.when, values.time].map(textOf).find(Boolean)
-  if (!said && !isLater) return null
-  const typed = asCalendarsTake(said)
+export async function timeOfPost(
+  write: Write,
+  isLater: boolean,
+): Promise<{ at: number; wall: WallTime } | string | null> {
+  const { values, row } = write
+  const input = ['scheduledPublishTime', 'when', 'time'].find((name) => textOf(values[name]))
+  if (!input && !isLater) return null
+  const typed = input ? await timeAsked(write, input) : ''
   const wall = typed.length < 16 ? null : wallTimeOf(typed)
   if (!wall) return 'On which day and at what time is it to be posted?'
   const at = instantIn(wall, userZone())

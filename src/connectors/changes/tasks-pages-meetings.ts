@@ -1,9 +1,11 @@
 import type { Parameters } from '#connectors/ask-service'
+import { timeAsked } from '#connectors/changes/clock-asked'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
-import { asCalendarsTake, isRepeated, newTime } from '#connectors/changes/times-asked'
+import { isRepeated } from '#connectors/changes/times-asked'
 import { moduleWith } from '#connectors/modules'
+import { hourElsewhere } from '#rules/asks/hour-elsewhere'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -30,17 +32,21 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
       }
       for (const [input, much] of Object.entries(times)) {
         if (!values[input]) continue
-        const time = timeIn(write, input)
-        if (!time && much !== 'words')
-          return `When is “${textOf(values[input])}”? Tell me its date, and I will go ahead.`
+        const text = textOf(values[input])
+        const isAgain = isRepeated(text)
+        const time = await timeIn(write, input)
+        // A service that reads "every Friday at 9" by itself takes it by the user's own clock.
+        const isUnclear = much === 'words' ? hourElsewhere(text) && (isAgain || !time) : !time
+        if (isUnclear) return `When is “${text}”? Tell me its date, and I will go ahead.`
         if (much === 'moment' && time.length < 16) return 'At what time is it to begin?'
         if (much === 'day') values[input] = time.slice(0, 10)
         if (much === 'moment') values[input] = time.replace(' ', 'T').replace(/^.{16}$/, '$&:00')
-        if (much === 'words' && time && !isRepeated(textOf(values[input]))) values[input] = time
+        if (much === 'words' && time && !isAgain) values[input] = time
       }
       return undefined
     },
     target: ({ values }) => [values.called, values.title].map(textOf).filter(Boolean).join(' · '),
+    aside: ({ values }) => textOf(values.clock),
     unsaid: () => ['title', ...Object.keys(named)],
     place: () => ({}),
     linkTo: ({ answer }) => textOf(answer.url),
@@ -48,9 +54,9 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
 }
 
 /** Of a thing that has an hour, another day alone changes only the day. */
-function timeIn({ values, said }: Write, input: string): string {
-  const now = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.exec(textOf(values.dueNow))?.[0].replace('T', ' ')
-  return now ? newTime(values[input], now, said) : asCalendarsTake(values[input])
+function timeIn(write: Write, input: string): Promise<string> {
+  const now = /^\d{4}-\d\d-\d\d[T ]\d\d:\d\d/.exec(textOf(write.values.dueNow))?.[0].replace('T', ' ')
+  return timeAsked(write, input, now)
 }
 
 function rowOf(op: string, [name, then, kind]: Table['rows'][string]): WriteRow {

@@ -1,33 +1,82 @@
 import { userZone } from '#core/zone'
 import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
-import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf } from '#rules/time/calendar'
+import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 
-const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d)?/
+const asTyped = /^\d{4}-\d\d-\d\d(?:[T ]\d\d:\d\d(?::\d\d(?:\.\d+)?)?(?:Z|[+-]\d\d:?\d\d)?)?$/
 
-/** Also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. */
-export function asCalendarsTake(value: unknown): string {
+/**
+ * Also where a model has only written "tomorrow 3pm". Without an hour it's the whole day. Empty where words are left over
+ * that may say something else: of "the first Monday of January at 9" the first of January is no part.
+ */
+export function asCalendarsTake(value: unknown, zone: string = userZone()): string {
   const text = textOf(value).trim()
   if (!text || asTyped.test(text)) return text
-  const { time, left = '' } = nearestTime(text) ?? {}
-  // Of "01/05/2027 2pm" the hour alone would be that of today.
-  if (!time || /\d[./-]\d/.test(left)) return ''
+  const { time, left = '' } = nearestTime(text.replace(about, '$<at>')) ?? {}
+  if (!time) return ''
   const { said } = time
   const hasHour = said.clock || said.fromNow || said.part !== undefined
   const whole = hasHour ? time : { ...time, said: { ...said, clock: hourOfDay(said) } }
-  const at = textOf([ruleArgumentsOf(whole, Date.now(), userZone())?.at].flat()[0])
-  return at.slice(0, hasHour ? 16 : 10)
+  const at = textOf([ruleArgumentsOf(whole, Date.now(), zone)?.at].flat()[0])
+  return isSaidOf(at, left) ? at.slice(0, hasHour ? 16 : 10) : ''
+}
+
+/** "Around 3", "um ca. 15 Uhr", "at 3 sharp": what stands in a calendar is exact. */
+const about =
+  /(?<!\p{L})(?<at>(?:at|um|à|alle)\s+)?(?:about|around|approximately|roughly|circa|ca\.?|etwa|ungefähr|gegen|environ|vers|sobre|hacia|verso|sharp|exactly|pünktlich|genau|en punto|pile|starting|from|ab|desde|dès|dalle|a partir de)(?!\p{L})/giu
+
+/** Of "Friday, 1 January" the day of the week says nothing new, as long as it is one. */
+function isSaidOf(at: string, left: string): boolean {
+  const words = left.match(/[\p{L}\d]+/gu) ?? []
+  const day = dayOf(at.slice(0, 10))
+  const isThatDay = (word: string) => {
+    const { weekdays = [] } = wholeTime(word)?.said ?? {}
+    return day !== null && weekdays.length === 1 && weekdays[0] === weekdayOf(day)
+  }
+  return words.every((word) => little.test(word) || isThatDay(word))
+}
+const little =
+  /^(?:on|at|in|the|to|by|am|um|den|der|dem|uhr|el|la|las|los|le|les|il|o|a|à|de|y|and|und|et|local|time|my|own|all|day|whole|ganztägig|ganztags|todo|día|toute|journée)$/iu
+
+const until =
+  /\s*[-–—]\s*|,?\s+(?:to|until|till?|bis|hasta|a|à|alle|até|jusqu'à|for|für|durante|por|pendant|pour|per)\s+(?:las?\s|les\s|um\s|às\s)?/giu
+
+/** "3pm to 4pm", "14–15 Uhr", "at 3 for an hour": the beginning, and what tells the end. */
+export function beginningAndEnd(value: unknown): [start: unknown, end: string] {
+  const text = textOf(value).trim()
+  const isOne = nearestTime(text)?.left === ''
+  for (const { 0: joint, index } of isOne ? [] : text.matchAll(until)) {
+    const [from, to] = [text.slice(0, index), text.slice(index + joint.length)]
+    const [start, end] = [from, to].map((part) => nearestTime(part))
+    const isEnd = end && !end.left && (isHour(end.time) || end.time.said.fromNow)
+    const clock = start?.time.said.clock ?? (start && start.time.said.part !== undefined)
+    if (!isEnd || !clock) continue
+    // "2–4pm" begins in the afternoon, and "11–1pm" doesn't.
+    const [half = ''] = /(?<=\d\s?)[ap]\.?m\.?/i.exec(to) ?? []
+    const isBare = clock !== true && !clock.isExact && clock.h % 12 < (end.time.said.clock?.h ?? 0) % 12
+    return [isBare && half ? `${from}${half}` : from, to]
+  }
+  return [value, '']
+}
+
+/** "2026-12-29 09:00", and neither a day nor a moment for the whole world. */
+export const showsClock = (time: string): boolean => time.length > 10 && !/(?:Z|[+-]\d\d:?\d\d)$/.test(time.slice(10))
+
+/** What one clock shows when another shows this. A day alone is the same everywhere. */
+export function onClock(time: string, from: string, to: string): string {
+  const wall = from !== to && showsClock(time) ? wallTimeOf(time) : null
+  return wall ? wallText(instantIn(wall, from), to) : time
 }
 
 /** Of "every Tuesday at 6". */
-export function firstOf(value: unknown): string {
+export function firstOf(value: unknown, zone: string = userZone()): string {
   const time = wholeTime(textOf(value))
-  const args = time && ruleArgumentsOf(time, Date.now(), userZone())
-  const next = args && nextFire(ruleFromArgs(args), Date.now(), userZone())
-  return next ? wallText(next) : ''
+  const args = time && ruleArgumentsOf(time, Date.now(), zone)
+  const next = args && nextFire(ruleFromArgs(args), Date.now(), zone)
+  return next ? wallText(next, zone) : ''
 }
 
 /** Whether an order wants it again and again. */
@@ -50,16 +99,17 @@ export function daysSaid(said: string): string[] {
 const hourAlone = /^(\d{1,2})\s?h$/i
 
 /** "3pm" of that day. Of two hours that may be meant it is the one at which people are up. */
-function hourOn(day: string, time: SpokenTime): string {
+function hourOn(day: string, time: SpokenTime, zone: string): string {
   const wall = wallTimeOf(day.slice(0, 10))
-  const at = wall && ruleArgumentsOf(time, instantIn({ ...wall, h: 6, mi: 0 }, userZone()), userZone())?.at
+  const at = wall && ruleArgumentsOf(time, instantIn({ ...wall, h: 6, mi: 0 }, zone), zone)?.at
   return `${day.slice(0, 10)} ${textOf([at].flat()[0]).slice(11, 16)}`
 }
 
-const later = (start: string, minutes: number) => wallText(instantIn(wallTimeOf(start)!, userZone()) + minutes * 60_000)
+const later = (start: string, minutes: number, zone: string) =>
+  wallText(instantIn(wallTimeOf(start)!, zone) + minutes * 60_000, zone)
 
-function wallText(moment: number): string {
-  const { y, mo, d, h, mi } = partsIn(moment, userZone())
+function wallText(moment: number, zone: string): string {
+  const { y, mo, d, h, mi } = partsIn(moment, zone)
   return `${dayText({ y, mo, d })} ${twoDigits(h)}:${twoDigits(mi)}`
 }
 
@@ -67,29 +117,29 @@ function wallText(moment: number): string {
  * A new time for something that has one: an hour alone keeps its day, and another day its hour. A model that hasn't been
  * told the day writes that of today, so the day counts only where the order or the calendar speaks of one.
  */
-export function newTime(value: unknown, now: string, said: string): string {
+export function newTime(value: unknown, now: string, said: string, zone: string = userZone()): string {
   const text = textOf(value).trim().replace(hourAlone, '$1:00')
   if (!text) return ''
   const shift = now.length > 10 ? shiftOf(text) : null
-  if (shift) return later(now, shift)
+  if (shift) return later(now, shift, zone)
   const { time, left } = nearestTime(text) ?? {}
-  if (time && !left && isHour(time)) return hourOn(now, time)
-  const typed = asCalendarsTake(value)
+  if (time && !left && isHour(time)) return hourOn(now, time, zone)
+  const typed = asCalendarsTake(value, zone)
   if (typed.length === 10 && now.length > 10) return typed + now.slice(10)
-  const today = partsIn(Date.now(), userZone())
+  const today = partsIn(Date.now(), zone)
   const isGuess = typed < dayText(addDays(today, 2))
   const isUnsaid = said !== '' && timesIn(said).every(isHour)
   return typed.length > 10 && isGuess && isUnsaid ? now.slice(0, 10) + typed.slice(10) : typed
 }
 
 /** An end that lies before the beginning is that of the next day, and "an hour" is how long it takes. */
-export function endAfter(start: string, value: unknown): string {
+export function endAfter(start: string, value: unknown, zone: string = userZone()): string {
   const text = textOf(value).trim()
   const [, hour = ''] = hourAlone.exec(text) ?? []
   const isLater = Number(hour) > Number(start.slice(11, 13))
   const minutes = start.length > 10 && !isLater && wholeTime(text)?.said.fromNow
-  if (minutes) return later(start, minutes)
-  const end = newTime(value, start, '')
+  if (minutes) return later(start, minutes, zone)
+  const end = newTime(value, start, '', zone)
   // The day alone, which the beginning has named already.
   if (start.length > 10 && end === start) return ''
   const day = dayOf(start.slice(0, 10))

@@ -78,8 +78,9 @@ function oneOf(said: Said, now: number, zone: string): RuleArguments | null {
   const time = hourOf(said)
   if (!time) return null
   const { clock, part } = said
-  const times =
-    clock && !clock.isExact && part === undefined ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
+  // Who says "Monday at nine" on a Monday evening means no hour of that evening, which would be "tonight".
+  const mayBeEither = clock && !clock.isExact && part === undefined && !said.weekdays
+  const times = mayBeEither ? [clock.h, clock.h + 12].map((h) => ({ h, mi: clock.mi })) : [time]
   const isToCome = ({ h, mi }: Pick<WallTime, 'h' | 'mi'>) => h >= 6 && instantIn({ ...today, h, mi }, zone) > now
   const next =
     times.find((one) => one.h < 24 && isToCome(one)) ?? (instantIn({ ...today, ...time }, zone) > now ? time : null)

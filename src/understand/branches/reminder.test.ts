@@ -568,9 +568,12 @@ test('an hour of another place is told and kept by the user’s own clock, or as
   expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain(
     'tomorrow at 15:00',
   )
+  const move = (when: string) => ({ reminderOrder: { wants: 'change', task: 'Call Ken', when } }) as const
+  expect(await say('Move Ken to 11am New York time', move('11am New York time'))).toContain('tomorrow at 17:00')
+  expect(await say('Verschieb Ken auf 20 Uhr japanischer Zeit', move('20 Uhr japanischer Zeit'))).toContain('um 13:00')
   isAway = true
-  expect(await say('Remind me tomorrow at 9 Tokyo time to call Ken', call('2026-06-11 09:00'))).toContain(
-    'what time it is in Tokyo',
+  expect(await say('Remind me tomorrow at 9 Lillehammer time to call Ken', call('2026-06-11 09:00'))).toContain(
+    'what time it is in Lillehammer',
   )
   expect(await say('Remind me tomorrow at 12 lunch time', call('2026-06-11 12:00'))).toContain('at 12:00')
 })

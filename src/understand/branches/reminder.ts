@@ -194,8 +194,7 @@ interface Elsewhere {
 
 /** "At 9 Tokyo time" is midnight in London. Null where the user's own clock is meant. */
 async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise<Elsewhere | null> {
-  const named = hourElsewhere(text)
-  if (!named) return null
+  if (!hourElsewhere(text)) return null
   const spoken = timeIn(text)
   const clock = spoken?.said.clock
   const { at, time, between } = rules[0] ?? {}
@@ -205,9 +204,9 @@ async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise
     ? String(between) === String(askedHours(text)?.between)
     : clock && h % 12 === clock.h % 12 && mi === clock.mi
   if (!isAsSaid) return null
-  const { place } = named.zone ? { place: null } : await (await import('#tools/live/places')).findPlace(named.place)
-  if (named.mayBeNone && !(place && place.people >= largeTown)) return null
-  const zone = named.zone ?? place?.zone
+  const there = await (await import('#tools/live/clock-there')).clockThere(text)
+  if (!there) return null
+  const { place, zone } = there
   const isOfHour = rules.length === 1 && spoken !== null && isHour(spoken)
   const here = rules.map((rule) => {
     const moved = zone && ruleFromElsewhere(rule as ScheduleRule, zone, userZone(), Date.now())
@@ -217,11 +216,8 @@ async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise
       : moved
   })
   const hour = between?.join('–') ?? `${h}:${twoDigits(mi)}`
-  return { place: place?.name ?? named.place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
+  return { place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
 }
-
-/** "Lunch" is a village in Italy, and "12 lunch time" is no hour there. */
-const largeTown = 100_000
 
 /** Such a reminder would never come. */
 export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())

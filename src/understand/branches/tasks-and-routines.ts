@@ -8,6 +8,7 @@ import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
+import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
@@ -245,8 +246,11 @@ const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift 
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
   const { title } = task
-  const meant = timesMeant(task, when)
-  const rules = meant.map((one) => newRule(one, when, said))
+  const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
+  if (there && !there.zone) return say(chat, tell('elsewhere', { place: there.place }))
+  const plain = there ? `${when.slice(0, there.start)}${when.slice(there.end)}`.replace(/[\s,()]+$/, '') : when
+  const meant = timesMeant(task, plain)
+  const rules = meant.map((one) => newRule(one, plain, said, there?.zone))
   const refusal = rules.find((rule) => typeof rule === 'string')
   if (refusal) return say(chat, refusal)
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
@@ -445,8 +449,14 @@ function asBefore(spoken: SpokenTime | null, former: number, zone: string): Spok
 }
 
 /** "Make it six" leaves the day as it is. A sentence says why there is no such time. */
-function newRule({ copy, nextTs }: Task, when: string, said: string): ScheduleRule | string {
-  const [now, zone] = [Date.now(), userZone()]
+function newRule(task: Task, when: string, said: string, there?: string): ScheduleRule | string {
+  const rule = ruleIn(task, when, said, there ?? userZone())
+  if (!there || typeof rule === 'string') return rule
+  return ruleFromElsewhere(rule, there, userZone(), Date.now()) ?? scheduleSays(said)('unclearTime', { said: when })
+}
+
+function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string): ScheduleRule | string {
+  const now = Date.now()
   const shift = shiftOf(when)
   if (shift) return shiftedRule(copy?.rule, Math.max(nextTs ?? now, now), shift, said)
   const former = nextTs ?? copy?.postedFiredAt20 ?? now
