@@ -1,7 +1,8 @@
 import { expect } from 'vitest'
 import { phone } from './support/app'
 import { testOutside } from './support/app-outside'
-import { savedChat, startWith } from './support/saved-state'
+import { planTask } from './support/browser-plans'
+import { savedChat, savedState, startWith } from './support/saved-state'
 import { answer, ask } from './support/talk'
 
 testOutside(
@@ -81,5 +82,53 @@ testOutside(
     await ask(page, 'schließ die Seite')
     await answer(page, 'Der Browser ist zu.')
     await expect.poll(() => workspace.isVisible()).toBe(false)
+  },
+)
+
+testOutside(
+  'each card shows its own page, and “stop” ends a task beside which another page stands',
+  async ({ newDevice, world, models, expectError }) => {
+    expectError(/502.*\/(?:session|act)/)
+    const site = (name: string, colour: string) =>
+      world.page(`http://${name}.example/`, `<title>${name}</title><body style="background:${colour}"><h1>${name}</h1>`)
+    site('shop', 'red')
+    site('news', 'blue')
+    site('lamps', 'green')
+    const page = await newDevice()
+    await page.goto('/')
+    /** What stands in the middle of a card's picture: the channel that is strongest there. */
+    const colours = () =>
+      page.locator('.browser-card img').evaluateAll((images) =>
+        Promise.all(
+          images.map(async (image) => {
+            const picture = await createImageBitmap(image as HTMLImageElement)
+            const canvas = new OffscreenCanvas(1, 1).getContext('2d')!
+            canvas.drawImage(picture, picture.width / 2, picture.height / 2, 1, 1, 0, 0, 1, 1)
+            const channels = [...canvas.getImageData(0, 0, 1, 1).data].slice(0, 3)
+            return ['red', 'green', 'blue'][channels.indexOf(Math.max(...channels))]
+          }),
+        ),
+      )
+    await ask(page, 'Open shop.example')
+    await expect.poll(colours).toEqual(['red'])
+    await ask(page, 'Open news.example')
+    await expect.poll(colours).toContain('blue')
+
+    // Its model never comes to an end.
+    planTask(models, [{ desc: 'Find the price', check: { type: 'text', pattern: 'price' } }])
+    models.when(({ system }) => system.includes('You drive a browser'), { silent: 'before head' })
+    await ask(page, 'Go to lamps.example and find out what the red lamp costs')
+    await models.heard(({ system }) => system.includes('You drive a browser'))
+    await ask(page, 'Open lamps.example again')
+    await answer(page, 'The browser is still working on your last instruction on lamps.example')
+    await ask(page, 'Open shop.example')
+    await answer(page, 'Opened shop.example in the browser.')
+    await ask(page, "Stop what you're doing in the browser")
+    await answer(page, 'Stopped the task in the browser on lamps.example.')
+    const tasks = async () =>
+      Object.values((await savedState(page)).chats).flatMap(({ messages }) =>
+        messages.flatMap(({ lvTask }) => lvTask ?? []),
+      )
+    await expect.poll(async () => (await tasks()).map(({ status }) => status)).toEqual(['cancelled'])
   },
 )

@@ -128,16 +128,29 @@ function follow(key: string): void {
   else if (key === (latest.taskId ?? latest.cardId)) queueMicrotask(() => showLive(latest!))
 }
 
+/** Beside the large picture the small one need not move. It only has to show the same page. */
+const restingMs = 2000
+let isWaiting = false
+
 /** Only the address of the picture changes. */
-function showLive(state: WorkspaceState): void {
+function showLive(state: WorkspaceState, isAtRest: boolean = !state.open): void {
   latest = state
-  const { cardId, taskId, snapshot, open, hasLiveSession } = state
+  const { cardId, taskId, snapshot, hasLiveSession, isOldPicture } = state
   const id = taskId ?? cardId
   if (!id || !snapshot || !hasLiveSession) return
   const preview = document.querySelector(`[data-bw-msg="${CSS.escape(id)}"] > [data-bw-preview]`)
-  // Beside the large picture the small one need not move.
-  if (!preview || (open && preview.querySelector('img'))) return
-  const image = preview.querySelector('img') ?? document.createElement('img')
+  const known = preview?.querySelector('img')
+  if (!preview || (!known && isOldPicture)) return
+  if (known && !isAtRest) {
+    if (isWaiting) return
+    isWaiting = true
+    setTimeout(() => {
+      isWaiting = false
+      showLive(latest!, true)
+    }, restingMs)
+    return
+  }
+  const image = known ?? document.createElement('img')
   if (image.src !== snapshot) image.src = snapshot
   if (image.isConnected) return
   image.alt = 'Live picture of the page'

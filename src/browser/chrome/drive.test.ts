@@ -142,6 +142,11 @@ test('what is said next is about that tab: orders, questions, and its end', asyn
   extension.answers.click = { ok: false, error: 'bad_target' }
   await say('In my Chrome, open a.example')
   expect(await say('scroll down')).toBe('Scrolled down.')
+  extension.answers.goBack = () => {
+    extension.answers.listTabs = { ok: true, tabs: [tab(5, 'https://b.example/')] }
+    return { ok: true, url: 'https://b.example/', verified: true }
+  }
+  expect([await say('Go back'), held.url]).toEqual(['Went back to b.example.', 'https://b.example/'])
   expect(await say('click on “Prices”')).toBe('I see no link or button called “Prices” on this page.')
   expect(await say('What does the page say about prices?')).toMatchObject({ handled: false })
   expect(await say('close it')).toBe('Closed the page in your Chrome.')

@@ -97,8 +97,10 @@ export async function refreshHeld(): Promise<ChromeTab[]> {
     return held.tabs
   }
   const tabs = answer && 'tabs' in answer ? (answer.tabs ?? []).filter(({ id }) => id !== undefined) : []
-  const isGone = held.mcTabId19 !== null && !tabs.some(({ id }) => id === held.mcTabId19)
-  if (isGone) {
+  const used = tabs.find(({ id }) => id === held.mcTabId19)
+  // The user may have gone on there.
+  if (used?.url) held.url = used.url
+  else if (held.mcTabId19 !== null && !used) {
     closeSession(`mc-${held.mcTabId19}`, 'tab closed')
     Object.assign(held, { mcTabId19: null, chatId: null, url: '' })
   }

@@ -110,7 +110,9 @@ function readPicture(event: string): StreamedPicture | null {
 async function takePicture(left: AbortSignal): Promise<string | null> {
   const tab = tabOnScreen()
   try {
-    await showPicture(await lvPost5('/shot', tab, times.shot, left), left)
+    const { url } = lv102
+    const picture = await lvPost5('/shot', tab, times.shot, left)
+    await showPicture({ ...picture, url: url === lv102.url ? url : '' }, left)
     return null
   } catch (error) {
     if (left.aborted) return null
@@ -123,10 +125,13 @@ async function takePicture(left: AbortSignal): Promise<string | null> {
   }
 }
 
+/** With the address of its page. */
+type Shown = PagePicture & Pick<StreamedPicture, 'url'>
+
 let blank: ReturnType<typeof setTimeout> | undefined
 
 /** An empty page between two others is not shown. One that stays empty is: else the page before would seem to be there. */
-async function showPicture(picture: PagePicture, left: AbortSignal): Promise<void> {
+async function showPicture(picture: Shown, left: AbortSignal): Promise<void> {
   markHealthy()
   if (lv102.lost) setLost(false)
   const isBlank = await lvShotBlank20(picture)
@@ -135,10 +140,10 @@ async function showPicture(picture: PagePicture, left: AbortSignal): Promise<voi
   else publish(picture, left)
 }
 
-function publish(picture: PagePicture, left: AbortSignal): void {
+function publish(picture: Shown, left: AbortSignal): void {
   if (left.aborted) return
   Object.assign(lv102, { shotW: picture.w, shotH: picture.h, frameMode: true })
-  bw27.shot = picture.image
+  Object.assign(bw27, { shot: picture.image, shotOf: picture.url })
   bw27.shotGen += 1
   bwPublish27()
 }

@@ -34,6 +34,8 @@ export interface Workspace {
   isAnew: boolean
   /** The latest picture: a long text, passed on and never copied into anything that is kept. */
   shot: string
+  /** The address of the page that it shows. Empty where another one came while it was taken. */
+  shotOf: string
   /** Raised with each picture: only a newer one is painted. */
   shotGen: number
   /** Where was clicked last, in pixels of the page, and how often a place was marked. */
@@ -57,6 +59,7 @@ export const bw27: Workspace = {
   navPending: null,
   isAnew: false,
   shot: '',
+  shotOf: '',
   shotGen: 0,
   cursor: null,
   cursorGen: 0,

@@ -51,6 +51,8 @@ export interface WorkspaceState
   isGone: boolean
   /** The latest picture. */
   snapshot: string
+  /** It shows the page of a moment ago: the next one is only coming. */
+  isOldPicture: boolean
   /** The sites that were visited. */
   tabs: (Site & { url: string; active: boolean })[]
   /** The open pages, two at most. */
@@ -119,6 +121,7 @@ export function workspaceState(view: LiveView, workspace: Workspace, around: Cir
     frameUrl: view.frameMode ? '' : view.viewUrl,
     isGone: view.gone?.isComing === false,
     snapshot: workspace.shot || task?.shot || '',
+    isOldPicture: workspace.shot !== '' && workspace.shotOf !== view.url,
     tabs: workspace.visited.map((url) => ({ ...siteOf(lvHost102(url)), url, active: lvHost102(url) === host })),
     browserTabs: (['a', 'b'] as const).flatMap((id) => {
       const slot = view.sessions77[id]
