@@ -1,11 +1,11 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
-import { entryAtHand } from '#memory/last-entry'
+import { entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
 import { lifeLog98List } from '#memory/life-log'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
 import { contentWords104 } from '#rules/language/titles'
-import { metricNamed } from '#rules/records/measures'
+import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
 import { said, says } from '#wishes/said'
@@ -92,13 +92,6 @@ function correctionIn(clause: string): Order | null {
   return place && place.line.match(numbers)?.length === 1 ? corrected(place, text) : null
 }
 
-/** The latest entry of what is counted. Without a name, it is the latest of all. */
-function entryNamed(what: string): string {
-  const metric = metricNamed(what)
-  const latest = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
-  return (metric && latest.find((entry) => entry.kind !== 'budget' && metricNamed(entry.metric) === metric)?.id) || ''
-}
-
 const isThereLog = () => lifeLog98List().length > 0
 
 export const changeWishes: Wish[] = [
@@ -131,19 +124,33 @@ export const changeWishes: Wish[] = [
   },
   {
     name: 'entry',
-    told: { what: 'entry of the log of the day, such as: last run', way: 'change or take out' },
+    told: { what: 'entry of the log of the day, such as: last run', way: 'change to what, or take out' },
     isThere: isThereLog,
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
+    // "Petrol was 21" may put right what was logged just now.
+    isNear: (chat, message) =>
+      hasJustLogged(chat) && amountsIn(message).length > 0 && says(message, 'mend', 'no', 'not', 'been'),
     sure: ['*'],
     isSure: (_, clause, chat) =>
-      (says(clause, 'take', 'drop') && says(clause, 'count') && entryNamed(clause) !== '') ||
+      (says(clause, 'take', 'drop') && says(clause, 'count') && entryCalled(clause) !== undefined) ||
       entryAtHand(clause, chat) !== null,
     needsNoOrder: (_, clause, chat) => entryAtHand(clause, chat) !== null,
-    order({ what = '', way }, clause, chat) {
+    // The number was said, or it is nothing to be changed.
+    isStated: (_, clause) => amountsIn(clause).length > 0 && says(clause, 'mend', 'no', 'not', 'been'),
+    order({ what = '', way = '' }, clause, chat) {
       const atHand = entryAtHand(clause, chat)
-      const action = atHand || way?.startsWith('change') ? 'change' : 'delete'
-      return { intent: 'log_action', life98: { action, what: atHand?.id ?? entryNamed(`${what} ${clause}`) } }
+      const meant = atHand ?? entryCalled(`${what} ${clause}`)
+      const isTaken = way
+        ? /^(?:take|delete|remove|out)/.test(way)
+        : says(clause, 'take', 'drop') || amountsIn(clause).length === 0
+      const isChange = atHand !== null || !isTaken
+      // "Sorry, 26", right after petrol: a model may call that "fuel".
+      const name = meant?.id ?? (hasJustLogged(chat) ? '' : what)
+      const life98 = isChange
+        ? { action: 'change' as const, what: name, text: way }
+        : { action: 'delete' as const, what: name }
+      return { intent: 'log_action', life98 }
     },
   },
 ]

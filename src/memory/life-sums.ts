@@ -68,7 +68,11 @@ export function sumsOf(entries: readonly LifeEntry[], said = ''): Sum[] {
   })).reverse()
 }
 
-const isState = (entry: LifeEntry) => entry.kind === 'health' && measureOf(entry.metric)?.isState === true
+/** Two temperatures make no sum. */
+const stateUnits = ['°C', '°F', '/ 10']
+export function isState(entry: LifeEntry): boolean {
+  return entry.kind === 'health' && (measureOf(entry.metric)?.isState ?? stateUnits.includes(unitOf(entry)))
+}
 
 function textsOf(group: readonly LifeEntry[], said: string): string[] {
   const latest = group.at(-1)!
@@ -92,9 +96,12 @@ function textsOf(group: readonly LifeEntry[], said: string): string[] {
 const wordsOf = (text: string) => text.toLowerCase().match(/[\p{L}\p{M}\p{N}]{3,}|\p{Script=Han}{2,}/gu) ?? []
 
 /** "push-ups" and "push-up", "meditate" and "meditated": one word in two forms. */
-export function speaksOf(text: string, about: string): boolean {
-  const own = wordsOf(text)
-  return wordsOf(about).some((word) => own.some((other) => isAlike(word, other)))
+export const speaksOf = (text: string, about: string): boolean => sharedWords(about, text) > 0
+
+/** How many words of a name a text has. */
+export function sharedWords(name: string, text: string): number {
+  const there = wordsOf(text)
+  return wordsOf(name).filter((word) => there.some((other) => isAlike(word, other))).length
 }
 
 function isAlike(one: string, other: string): boolean {

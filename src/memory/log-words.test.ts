@@ -1,6 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
-import { logOrder, logQuestion } from '#memory/log-words'
+import { isSum, logAsWritten, logOrder, logQuestion, questionAsWritten } from '#memory/log-words'
 import { freshState } from '../../tests/support/fresh-state'
 
 beforeEach(() => {
@@ -54,6 +54,45 @@ test.each([
   ['Log progress on run 5 km: ran 3 km', 'run 3 km 03-11'],
 ])('"%s"', (text, entry) => {
   expect([logOrder(text)?.isOrdered, told(text)?.join('; ')]).toEqual([true, entry])
+})
+
+/** They are told, and a model has them written down. */
+test.each([
+  ['blood sugar was 142 this morning', 'sugar 142 morning 03-11'],
+  ['Blutzucker 118 mg/dl', 'sugar 118 mg/dl 03-11'],
+  ['mood 7/10 today', 'mood 7 03-11'],
+  ['Laune heute 7 von 10', 'mood 7 03-11'],
+  ['150 Euro fürs Geschenk zurückgelegt', 'savings 150 EUR Geschenk 03-11'],
+  ["J'ai mis 150 euros de côté", 'savings 150 EUR 03-11'],
+  ['I saved 60 euros and spent 20 euros on lunch', 'savings 60 EUR 03-11; budget 20 EUR lunch 03-11'],
+  ['I got paid 500 euros', 'income 500 EUR 03-11'],
+  ['Finished 3 of 10 chapters', undefined],
+  ['Gave the film 8/10', undefined],
+])('"%s" counts %s', (text, entry) => expect(told(text)?.join('; ')).toBe(entry))
+
+test.each([
+  ["Lily's temperature 38 °C", "Lily's temperature 38 °C"],
+  ['pain 4/10', 'pain 4 / 10'],
+  ['petrol 21 euros', '21 EUR'],
+  ['spending last week', undefined],
+  ['runs in the last 7 days', undefined],
+])('“%s”, written by a model, is logged as %s', (written, entry) => {
+  const [found] = isSum(written) ? [] : logAsWritten(written, 'so and so')!.entries
+  const { metric, value, amount, unit, currency } = found ?? {}
+  expect(found && [metric, value ?? amount, unit ?? currency].filter(Boolean).join(' ')).toBe(entry)
+})
+
+test('a question that a model has put into full words has its span and its purpose from there', () => {
+  lifeLog98Add({ kind: 'budget', amount: 62, currency: 'EUR', note: 'Sprit' })
+  expect(questionAsWritten('Ausgaben letzte Woche', 'und letzte?')).toMatchObject({
+    metric: 'budget',
+    period: { from: '2026-03-02' },
+  })
+  expect(questionAsWritten('Sprit', 'und für Sprit diesen Monat?')).toMatchObject({
+    metric: 'budget',
+    about: 'sprit',
+    period: { from: '2026-03-01' },
+  })
 })
 
 test('two numbers of one sentence go to what each of them counts', () => {

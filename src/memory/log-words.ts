@@ -6,7 +6,7 @@ import { withoutGreeting } from '#rules/asks/turn-text'
 import { tongueOf } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
 import { amountsIn, namesUnit } from '#rules/records/amounts'
-import { LIFE98_METRICS, metricNamed, type Reading, readingsIn, spending } from '#rules/records/measures'
+import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading, readingsIn, spending } from '#rules/records/measures'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
 import { isFiller, said } from '#wishes/said'
@@ -58,17 +58,26 @@ const pressure = /(?<!\d)(\d{2,3})\s?\/\s?(\d{2,3})(?!\d)/
 const sets =
   /(?<![\d.,])(\d{1,3})\s*(?:sets? of|x|×|mal|sätze (?:à|mit|zu)|series de|séries de|组)\s*(\d{1,4})(?![\d.,])/i
 
-/** What a message counts, with its day. Nothing where it counts nothing that can be told apart. */
-export function logOrder(text: string, label = ''): LogOrder | null {
+/** "Mood 7/10", "Laune heute 7 von 10": only the 7 is counted. "Finished 3 of 10 chapters" speaks of something else. */
+const outOfTen =
+  /(?<![\d.,/])(\d{1,2}(?:[.,]\d)?)\s?(?:\/|von|out of|de|sur|su|em)\s?(?:10|zehn|ten|diez|dix|dieci|dez)(?![\d/\p{L}]|[.,]\d)/iu
+
+/**
+ * What a message counts, with its day. Nothing where it counts nothing that can be told apart. What was `written` by a model is to
+ * be logged, whatever its number is called.
+ */
+export function logOrder(text: string, label = '', written = false): LogOrder | null {
   const message = withoutGreeting(text)
   const isAsked = polite.test(message)
   if (message.length > longest || (isQuestion.test(message) && !isAsked)) return null
   const said = isAsked ? message.replace(polite, '').replace(isQuestion, '') : message.replaceAll('’', "'")
-  const isPlain = said.search(order) >= 0
+  const isPlain = written || said.search(order) >= 0
   let body = (split.exec(said)?.[1] ?? said).replace(lead, '').replace(ofWhat, '').replace(order, ' ')
   const isOrdered = body !== said
   const both = LIFE98_METRICS.get('pressure')!.words.test(`${body} ${label}`) ? pressure.exec(body) : null
   if (both) body = body.replace(pressure, both[1]!.padEnd(both[0].length))
+  const rated = ratedIn(body)
+  if (rated) body = body.replace(rated[0], rated[1]!)
   body = body
     .replace(halves, '$1.5')
     .replace(sets, (_, count: string, each: string) => String(Number(count) * Number(each)))
@@ -95,6 +104,8 @@ export function logOrder(text: string, label = ''): LogOrder | null {
   // "Log into my account" and "Trag den Termin ein" order something else: there, the number comes first.
   if (!label && !isPlain && dateless.slice(0, only.amount.start).trim()) return null
   const metric = metricNamed(label)
+  if (rated)
+    return { isOrdered, entries: [candidateOf({ ...only, metric: name }, '', daysOf(body, [only])[0]!, '/ 10')] }
   // "Lunch was 18.40"
   const isPrice = !metric && !only.amount.unit && /\d[.,]\d\d$/.test(dateless.slice(0, only.amount.end))
   if (isPrice)
@@ -103,12 +114,20 @@ export function logOrder(text: string, label = ''): LogOrder | null {
   return { isOrdered, entries: [candidateOf({ ...only, metric: metric || name }, note, daysOf(body, [only])[0]!)] }
 }
 
+function ratedIn(text: string): RegExpExecArray | null {
+  const found = outOfTen.exec(text)
+  if (!found) return null
+  const after = withoutDates(text.slice(found.index + found[0].length))
+  // Beside another number it may be a date.
+  return restOf(after, []) === '' && amountsIn(text.replace(found[0], '')).length === 0 ? found : null
+}
+
 /**
  * "7 km run", as a model has written it. Of the message itself only the day is taken, and that a bare number is money: it may say
  * anything besides.
  */
 export function logAsWritten(written: string, message: string): LogOrder | null {
-  const order = logOrder(written)
+  const order = logOrder(written, '', true)
   if (!order) return null
   const said = logOrder(message, 'x')?.entries ?? []
   const day = dayNamedIn(message, today())
@@ -123,12 +142,13 @@ export function logAsWritten(written: string, message: string): LogOrder | null 
 
 /** Of "5 euros on coffee and 12 on lunch", each has its own purpose; of sport, the rest tells nothing. */
 function notesOf(text: string, readings: readonly Reading[]): string[] {
-  return readings.every(({ metric }) => metric === 'budget') ? partsOf(text, readings) : []
+  return readings.every(({ metric }) => moneyMeasures.includes(metric)) ? partsOf(text, readings) : []
 }
 
 /** What is said of each number: behind it, unless nothing stands behind the last. */
 function partsOf(text: string, readings: readonly Reading[]): string[] {
-  const isBefore = restOf(text.slice(readings.at(-1)!.amount.end), [], readings[0]!.metric) === ''
+  const isOfOne = readings.every(({ metric }) => metric === readings[0]!.metric)
+  const isBefore = isOfOne && restOf(text.slice(readings.at(-1)!.amount.end), [], readings[0]!.metric) === ''
   return readings.map(({ metric, amount }, place) => {
     const part = isBefore
       ? text.slice(readings[place - 1]?.amount.end ?? 0, amount.start)
@@ -137,7 +157,8 @@ function partsOf(text: string, readings: readonly Reading[]): string[] {
   })
 }
 
-function candidateOf({ metric, amount: { value, unit } }: Reading, note: string, date: string): Candidate {
+function candidateOf({ metric, amount }: Reading, note: string, date: string, unit: string = amount.unit): Candidate {
+  const { value } = amount
   if (metric === 'budget') return { kind: 'budget', amount: value, currency: unit, note, date }
   return { kind: 'health', metric, value, unit, note, date }
 }
@@ -166,7 +187,7 @@ const around = new Set([
   ...listed(
     `night, i, i've, i'm, just, did, had, been, for, of, to, the, was, of, off, from, up, out, also, today, yesterday, bin, habe, hab, war, hatte, bin,
     für, von, auf, beim, zu, und, noch, wieder, gestern, vorgestern, he, yo, me, en, de, del, con?, ayer, hoy, la, los, las, j'ai, je, suis, pour, hier,
-    sur, ho, per, ieri, fürs, ums, aufs, ans, ins, übers, beim, zum, zur, eu, ontem, com?, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago`.replaceAll(
+    sur, ho, per, ieri, fürs, ums, aufs, ans, ins, übers, beim, zum, zur, eu, ontem, com?, please, times, last, myself, that, gefahren, gegangen, a, my, я, gemacht, done, made, geschafft, hecho, fait, gab, es, get, got, mal, it, and, ago, put, mis, mettre`.replaceAll(
       '?',
       '',
     ),
@@ -178,12 +199,13 @@ const inBetween = /[了我的在去过今天昨共总計计是和花日はをが
 
 /** What is left of the sentence tells more of it, as "along the river" does. */
 function restOf(text: string, readings: readonly Reading[], metric = readings[0]?.metric): string {
+  const blank = (word: string) => ' '.repeat(word.length)
   let rest = text
+  for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), blank)
   for (const { amount } of readings.toReversed()) {
     const after = rest.slice(amount.end).replace(/^\s*(?:of|de|d'|von|di)\s/i, ' ')
     rest = `${rest.slice(0, amount.start)} ${after}`
   }
-  for (const words of wordsFor(metric)) rest = rest.replace(new RegExp(words.source, 'gi'), ' ')
   const kept = rest.replace(inBetween, ' ').split(/\s+/).filter(Boolean)
   const isAround = (word: string | undefined) =>
     word !== undefined && (around.has(word.toLowerCase()) || (isFiller(word) && !within.test(word)))
@@ -192,9 +214,10 @@ function restOf(text: string, readings: readonly Reading[], metric = readings[0]
   return kept.join(' ')
 }
 
-/** Steps are walked. */
+/** Steps are walked, and of "spent 45 on shoes and saved 20" only the shoes tell what for. */
 function wordsFor(metric = ''): RegExp[] {
-  if (metric === 'budget') return [spending]
+  if (moneyMeasures.includes(metric))
+    return [spending, ...moneyMeasures.flatMap((key) => LIFE98_METRICS.get(key)?.words ?? [])]
   return [metric, metric === 'steps' && 'walk'].flatMap((key) => LIFE98_METRICS.get(key || '')?.words ?? [])
 }
 
@@ -248,8 +271,30 @@ export function logQuestion(message: string): LifeQuestion | null {
   const isOther =
     about !== '' && metric !== 'budget' && metric !== '' && !kept.some(({ note }) => speaksOf(note, about))
   if (isOther || (kept.length === 0 && !(metric && period))) return null
+  return { metric, about, period, ...howOf(text) }
+}
+
+/** "Spending in the last 7 days" has nothing to write down. */
+export const isSum = (written: string): boolean =>
+  logQuestion(written) !== null || logOrder(written.replace(stretch, ' '), '', true) === null
+const stretch =
+  /\d+\s?(?:(?:days?|weeks?|months?|tagen?|wochen?|monaten?|días|semanas|meses|jours|semaines|mois|giorni|settimane|mesi|dias)(?!\p{L})|天|周|个月)/giu
+
+/**
+ * "Spending last week", as a model has written it for "And last week?": the message alone says too little. What nobody has logged by
+ * that name may be what money was spent on.
+ */
+export function questionAsWritten(written: string, message: string): LifeQuestion {
+  const named = metricNamed(written)
+  const about = aboutOf(written, named)
+  const isPaidFor = !named && lifeLog98List().some((entry) => entry.kind === 'budget' && speaksOf(entry.note, about))
+  const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), tongueOf(message)) ?? [])
+  return { metric: isPaidFor ? 'budget' : named, about, period, ...howOf(written) }
+}
+
+const howOf = (text: string) => {
   const how = hows.find(([, words]) => words.test(text))?.[0]
-  return { metric, about, period, ...(how && { how }) }
+  return how && { how }
 }
 
 const hows = [

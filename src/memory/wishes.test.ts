@@ -478,7 +478,10 @@ test.each(
   the coffee was cold | -
   the coffee was 3.20 | -
   was the coffee 3.40? | -
-  it was 3.40 at the other place yesterday | -`
+  it was 3.40 at the other place yesterday | -
+  coffee was 3.40 not 3.20!! | coffee
+  sorry coffee was 3.40 | coffee
+  coffee was 3.40 | -`
     .trim()
     .split('\n')
     .map((line) => line.trim().split(' | ') as [string, string]),

@@ -8,7 +8,7 @@ import { findRecords } from '#memory/find-record'
 import { isEverything, knownAs } from '#memory/known-as'
 import { changeAtHand } from '#memory/list-at-hand'
 import { isOfTalk, isPlainList, listOrder, listsThere, noteCalled, renamed, titleOf } from '#memory/list-orders'
-import { logOrder, logQuestion } from '#memory/log-words'
+import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
@@ -314,7 +314,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
-    told: { what: 'what was done or spent, with number and unit; or what to sum up' },
+    told: { what: 'what was done, spent or measured, with number and unit; or what to sum up, and when' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],
@@ -322,7 +322,7 @@ export const wishes: Wish[] = [
     // What is counted may be called by the model's own word, and its number was said.
     namesItself: () => true,
     isMeant: ({ what = '' }, message) => isQuestion(message) || isNumberOf(what, message),
-    reads: ({ what }) => logQuestion(what ?? '') !== null,
+    reads: ({ what = '' }) => isSum(what),
     offer: 'Write it down',
     // "Is it smart to spend 400 on a bike" has a number, and nothing to write down.
     // "My brother spent 200 euros" is none of the user's, and "If I spent 5 a day, what would that be?" only supposes it.
@@ -340,8 +340,7 @@ export const wishes: Wish[] = [
     order({ what = '' }, clause) {
       const progress = progressIn(clause)
       if (progress) return progress
-      const isSum = logQuestion(what) !== null || amountsIn(what).length === 0
-      return { intent: 'log_action', life98: isSum ? { action: 'sum' } : { action: 'log', text: what } }
+      return { intent: 'log_action', life98: { action: isSum(what) ? 'sum' : 'log', text: what } }
     },
   },
   {

@@ -3,7 +3,8 @@ import { money } from '#rules/records/markets'
 
 /** Numbers with what they count, as people write them: "10 km", "7h30", "zwölf Euro", "跑了5公里". */
 
-export type Dimension = 'distance' | 'time' | 'weight' | 'volume' | 'steps' | 'beats' | 'money' | 'count'
+export type Dimension =
+  'distance' | 'time' | 'weight' | 'volume' | 'steps' | 'beats' | 'sugar' | 'celsius' | 'fahrenheit' | 'money' | 'count'
 
 export interface Amount {
   value: number
@@ -65,6 +66,11 @@ const units: ReadonlyMap<string, Unit> = new Map(
       words: 'step, steps, schritt, schritte, schritten, pasos, passi, passos, шагов, 步, 歩',
     },
     bpm: { of: 'beats', worth: 1, words: 'bpm, beats, schläge' },
+    'mg/dl': { of: 'sugar', worth: 1, words: 'mg/dl, mg per dl' },
+    'mmol/l': { of: 'sugar', worth: 18.016, words: 'mmol/l, mmol, mmol per litre, mmol per liter' },
+    // No factor leads from the one to the other.
+    '°C': { of: 'celsius', worth: 1, words: '°c, ° c, degrees celsius, grad celsius, ℃, 摄氏度' },
+    '°F': { of: 'fahrenheit', worth: 1, words: '°f, ° f, degrees fahrenheit, grad fahrenheit, ℉, 华氏度' },
   } satisfies Record<string, Unit>),
 )
 

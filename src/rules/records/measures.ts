@@ -13,6 +13,8 @@ export interface Measure {
   isWhole?: true
   /** It is no sum that one wants to know, but how it stands. */
   isState?: true
+  /** A smaller number can only be meant in the other unit. */
+  small?: { below: number; unit: string }
   words: RegExp
 }
 
@@ -57,6 +59,31 @@ export const LIFE98_METRICS: ReadonlyMap<string, Measure> = new Map(
     pressure: {
       ...{ label: 'Blood pressure', unit: 'mmHg', of: ['count'], least: 50, most: 300, isWhole: true, isState: true },
       words: words('blood pressure, blutdruck, presión arterial, tensión arterial, tension artérielle', '血压|血圧'),
+    },
+    sugar: {
+      ...{ label: 'Blood sugar', unit: 'mg/dl', of: ['sugar', 'count'], least: 10, most: 1500, isState: true },
+      small: { below: 35, unit: 'mmol/l' },
+      words: words(
+        `blood sugar, blood sugars, blood glucose, glucose, blutzucker, blutzuckerwert, zuckerwert, bz, glucemia, glucosa, azúcar en sangre,
+        glycémie, sucre dans le sang, glicemia, glicémia`,
+        '血糖|сахар в крови',
+      ),
+    },
+    mood: {
+      ...{ label: 'Mood', unit: '/ 10', of: ['count'], least: 0, most: 10, isState: true },
+      words: words(
+        'mood, laune, stimmung, ánimo, estado de ánimo, humeur, moral, umore, humor',
+        '心情|настроение|気分',
+      ),
+    },
+    savings: {
+      ...{ label: 'Savings', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
+      words: words(
+        `saved, save, saving, savings, set aside, put aside, put away, aside, zurückgelegt, beiseitegelegt, beiseite gelegt, beiseite, auf die seite gelegt, zur seite gelegt,
+        gespart, angespart, sparen, spare, erspartes, ahorrado, ahorré, ahorrar, ahorros, de côté, économisé, économiser, épargné, épargner, épargne, messo da parte, messi da parte, da parte,
+        risparmiato, risparmiati, risparmiare, risparmi, poupei, poupado, poupar, poupança, guardei, economizei`,
+        '(?<!保)存了|攒了|存钱|貯金|отложил',
+      ),
     },
     income: {
       ...{ label: 'Income', unit: '', of: ['money', 'count'], least: 0, most: 1e12 },
@@ -132,18 +159,18 @@ export interface Reading {
  * in 52 minutes", the distance tells.
  */
 export function readingsIn(text: string): Reading[] {
-  const isEarned = metricNamed(text) === 'income'
-  const isSpent = !isEarned && spending.test(text)
   const places = placesOf(text)
-  const found = amountsIn(text, isSpent).flatMap((amount): Reading[] => {
+  const isOfMoney = places.some(({ metric }) => moneyMeasures.includes(metric))
+  const found = amountsIn(text, isOfMoney).flatMap((amount): Reading[] => {
     const { of, start, end } = amount
-    if (of === 'money') return [{ metric: isEarned ? 'income' : 'budget', amount }]
-    if (of === 'steps') return [{ metric: 'steps', amount }]
-    if (isSpent && !amount.unit) return [{ metric: 'budget', amount }]
-    const fitting = places.filter(({ metric }) => LIFE98_METRICS.get(metric)!.of.includes(of))
     const gap = (word: Place) => (word.start < start ? start - word.end : word.start - end)
-    const nearest = fitting.toSorted((one, other) => gap(one) - gap(other))[0]
-    return [{ metric: nearest?.metric ?? '', amount }]
+    const nearest = (fitting: readonly Place[]) => fitting.toSorted((one, other) => gap(one) - gap(other))[0]?.metric
+    const ofMoney = nearest(places.filter(({ metric }) => moneyMeasures.includes(metric)))
+    if (of === 'money') return [{ metric: ofMoney ?? 'budget', amount }]
+    if (of === 'steps') return [{ metric: 'steps', amount }]
+    if (ofMoney === 'budget' && !amount.unit) return [{ metric: 'budget', amount }]
+    const isFitting = ({ metric }: Place) => LIFE98_METRICS.get(metric)?.of.includes(of)
+    return [{ metric: nearest(places.filter(isFitting)) ?? '', amount }]
   })
   const rank = ({ metric, amount }: Reading) =>
     metric === 'budget'
@@ -152,6 +179,9 @@ export function readingsIn(text: string): Reading[] {
   return found.filter((one) => !found.some((other) => other.metric === one.metric && rank(other) < rank(one)))
 }
 
+/** What is earned or put aside is not spent. */
+export const moneyMeasures: readonly string[] = ['income', 'savings', 'budget']
+
 interface Place {
   metric: string
   start: number
@@ -159,10 +189,18 @@ interface Place {
 }
 
 function placesOf(text: string): Place[] {
-  return [...LIFE98_METRICS].flatMap(([metric, { words }]) => {
-    const found = text.matchAll(new RegExp(words.source, 'gi'))
-    return Array.from(found, ({ 0: word, index }) => ({ metric, start: index, end: index + word.length }))
-  })
+  const all = [...LIFE98_METRICS, ['budget', { words: spending }] as const]
+  const found = all.flatMap(([metric, { words }]) =>
+    Array.from(text.matchAll(new RegExp(words.source, 'gi')), ({ 0: word, index }) => ({
+      metric,
+      start: index,
+      end: index + word.length,
+    })),
+  )
+  // The "paid" of "I got paid" has paid for nothing.
+  const isWithin = (one: Place, other: Place) =>
+    one.start >= other.start && one.end <= other.end && one.end - one.start < other.end - other.start
+  return found.filter((one) => !found.some((other) => isWithin(one, other)))
 }
 
 /** Sleep is kept in hours and a pulse in beats, however it was told; distances stay in the miles of whoever runs them. */
@@ -170,10 +208,11 @@ export function settled(metric: string, value: number, unit: string): { value: n
   const measure = LIFE98_METRICS.get(metric)
   if (!measure) return { value, unit }
   const { of } = measure
-  const isFixed = !of.some((one) => one === 'distance' || one === 'weight' || one === 'money')
+  const isFixed = !of.some((one) => ['distance', 'weight', 'money', 'sugar'].includes(one))
   const kept = metric === 'sleep' ? convert(value, unit || 'h', 'h') : value
   const fits = of.includes(dimensionOf(unit)) && unit !== ''
-  return { value: rounded(kept), unit: isFixed || !fits ? measure.unit : unit }
+  const own = measure.small && value < measure.small.below ? measure.small.unit : measure.unit
+  return { value: rounded(kept), unit: isFixed || !fits ? own : unit }
 }
 
 export function rounded(value: number): number {

@@ -1,14 +1,15 @@
 import { isTemporary } from '#core/temporary'
 import { dayFor } from '#memory/days'
+import { entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { entryText, numberIn, unitOf } from '#memory/life-sums'
-import { logAsWritten, logOrder, logQuestion, today } from '#memory/log-words'
+import { entryText, isState, numberIn, unitOf } from '#memory/life-sums'
+import { logAsWritten, logOrder, logQuestion, questionAsWritten, today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
-import { measureOf, metricNamed } from '#rules/records/measures'
+import { metricNamed } from '#rules/records/measures'
 import { dayText } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates } from '#rules/time/periods'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
@@ -27,26 +28,21 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (refused) return refused
   if (action === 'log') return log(asked, what, wish.text)
   if (action === 'sum') {
-    const metric = metricNamed(what)
+    const written = wish.text ?? what
+    const question = logQuestion(text) ?? (written ? questionAsWritten(written, text) : null)
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
-    if (!logQuestion(text) && !what) return { handled: false }
-    const question = logQuestion(text) ?? {
-      metric,
-      about: metric ? '' : what,
-      period: periodIn(text, today(), tongueOf(text)),
-    }
-    return say(chat, answerFrom(lifeLog98List(), question, said))
+    return question ? say(chat, answerFrom(lifeLog98List(), question, said)) : { handled: false }
   }
   const latest = lifeLog98List().toReversed()
   if (latest.length === 0) return say(chat, memorySays(said)('log.empty'))
   if (action === 'list') return list(asked, latest)
-  const last = lastMeant(text, latest)
+  const last = entryCalled(text) ?? latest.toSorted((one, other) => other.ts - one.ts)[0]!
   const named = latest.slice(0, 50).map((entry) => ({ id: entry.id, title: lineOf(entry, said), entry }))
   const exact = latest.find(({ id }) => id === what)
   const found = what && !exact ? await theOne(asked, named, what, 'entry') : { record: { entry: exact ?? last } }
   if ('asked' in found) return found.asked
   const { entry } = found.record
-  return action === 'change' ? correct(asked, entry) : remove(asked, entry)
+  return action === 'change' ? correct(asked, entry, wish.text) : remove(asked, entry)
 }
 
 function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promise<Dispatch> {
@@ -58,13 +54,6 @@ function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promis
   return say(chat, listing(said, 'entry', says('log.list', { when: period?.name }), lines))
 }
 
-/** "It was 12 km, not 10" is about the ten; else what was written last is meant. */
-function lastMeant(text: string, entries: readonly LifeEntry[]): LifeEntry {
-  const said = new Set(amountsIn(text).map(({ value }) => value))
-  const latest = entries.toSorted((one, other) => other.ts - one.ts)
-  return latest.slice(0, 10).find((entry) => said.has(numberIn(entry))) ?? latest[0]!
-}
-
 const lineOf = (entry: LifeEntry, said: string) =>
   `${entryText(entry, said)}, ${dayFor(said, entry.date)}${entry.note && ` — ${entry.note}`}`
 
@@ -73,8 +62,8 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
   const says = memorySays(said)
   const order = logAsWritten(written, text) ?? logOrder(text, what)
   if (!order) return say(chat, says('log.how'))
-  const corrected = corrects.test(text) && order.entries.length === 1 ? latestOf(order.entries[0]!) : undefined
-  if (corrected) return correct({ ...asked, text: text.replace(corrects, '') }, corrected)
+  const corrected = order.entries.length === 1 ? entryCorrected(order.entries[0]!, text) : null
+  if (corrected) return correct(asked, corrected, written)
   const { entries, error } = logEntries(ordered(asked, order.entries, written), said)
   if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notLogged')}`)
   const told = entries.map((entry) => {
@@ -84,22 +73,12 @@ async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> 
   return say(chat, says('log.logged', { what: told.join('; '), sum: weekOf(entries[0]!, said) }))
 }
 
-/** "No, I slept six hours" is no second night. */
-const corrects =
-  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
-
-function latestOf({ kind, metric }: Candidate): LifeEntry | undefined {
-  const [latest] = lifeLog98List().toSorted((one, other) => other.ts - one.ts)
-  if (!latest || latest.kind !== kind || Date.now() - latest.ts > 3_600_000) return undefined
-  return latest.kind === 'budget' || latest.metric === metric ? latest : undefined
-}
-
 /** What it comes to with the others of that week; empty where there are none, or where no sum tells anything. */
 function weekOf(entry: LifeEntry, said: string): string {
   const metric = entry.kind === 'budget' ? 'budget' : entry.metric
   const question = { metric, about: '', period: periodIn('this week', today(), tongueOf(said)) }
   const [sum = '', ...each] = answerFrom(lifeLog98List(), question, said).split('\n')
-  return each.length > 0 && !measureOf(metric)?.isState ? sum : ''
+  return each.length > 0 && !isState(entry) ? sum : ''
 }
 
 /** A model may order two amounts of one message in turn: each is another one. */
@@ -115,12 +94,17 @@ const withCurrency = (given: Candidate): Candidate =>
       ? { ...given, unit: usualCurrency() }
       : given
 
-async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry): Promise<Dispatch> {
+/** With the number that was said, or that a model has written where the message has several: "Change to 21 euros". */
+async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, written = ''): Promise<Dispatch> {
   const says = memorySays(spoken)
   const given = candidateOf(entry)
   const isSpent = entry.kind === 'budget'
-  const said = amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
-  const [amount, ...others] = said
+  const numbersIn = (text: string) =>
+    amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
+  const said = numbersIn(text)
+  const [picked] = numbersIn(written)
+  const isSaid = picked && said.some(({ value }) => value === picked.value)
+  const [amount, ...others] = isSaid ? [picked] : said
   const day = dayNamedIn(text, today())
   if (others.length > 0 || (!amount && !day)) return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
   const unit = amount?.unit || unitOf(entry)

@@ -7,6 +7,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { createGoal104 } from '#memory/goals'
 import { lifeLog98List } from '#memory/life-log'
+import { numberIn } from '#memory/life-sums'
 import { createTracked104 } from '#memory/to-dos'
 import { behindOrder } from '#understand/branches/which-record'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -262,6 +263,19 @@ test('a number that is put right at once is no second one', async () => {
   expect(await log('No, I slept 6 hours')).toMatch(/^Changed — Sleep: 6 hours/)
   expect(await log('I slept 5 hours yesterday')).toMatch(/^Logged/)
   expect(lifeLog98List()).toHaveLength(2)
+})
+
+test.each([
+  ['petrol was 21 not 12!!', 'petrol 21', [21, 5]],
+  ['sorry petrol was 21', 'petrol 21', [21, 5]],
+  ['no, 6', '6 euros', [12, 6]],
+  ['no wait, I also bought tea for 6', 'tea 6', [12, 5, 6]],
+  ['not much today, 6 for tea', 'tea 6', [12, 5, 6]],
+])('of petrol for 12 and coffee for 5, “%s” leaves %s', async (text, written, amounts) => {
+  for (const first of ['12 euros for petrol', '5 euros for coffee'])
+    await tell(first, { intent: 'log_action', life98: { action: 'log', text: first } })
+  await tell(text, { intent: 'log_action', life98: { action: 'log', text: written } })
+  expect(lifeLog98List().map(numberIn)).toEqual(amounts)
 })
 
 test('a message that is tried again logs its numbers once', async () => {

@@ -1,0 +1,104 @@
+import type { Chat } from '#core/records'
+import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
+import { numberIn, sharedWords } from '#memory/life-sums'
+import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { measureOf, metricNamed } from '#rules/records/measures'
+import { withoutDates } from '#rules/time/periods'
+import { isQuestion } from '#wishes/answers'
+import { folded, is, type Piece, said, says } from '#wishes/said'
+
+/** Which entry of the log is meant where one is to be put right or taken out. */
+
+const mostLooked = 50
+
+const latestEntries = (): LifeEntry[] =>
+  lifeLog98List()
+    .toReversed()
+    .toSorted((one, other) => other.ts - one.ts)
+    .slice(0, mostLooked)
+
+/** What is counted is called by its note, and by its own name where it has no measure: "petrol", "push-ups". */
+const nameOf = (entry: LifeEntry): string =>
+  entry.kind === 'budget' || measureOf(entry.metric) ? entry.note : `${entry.metric} ${entry.note}`
+
+/** The one that most of the words speak of, by its name, by what it counts, and by its old number. The latest of several. */
+export function entryCalled(text: string): LifeEntry | undefined {
+  const metric = metricNamed(text)
+  const numbers = new Set(amountsIn(text).map(({ value }) => value))
+  const weightOf = (entry: LifeEntry) =>
+    2 * sharedWords(nameOf(entry), text) +
+    2 * Number(entry.kind === 'health' && entry.metric === metric) +
+    Number(numbers.has(numberIn(entry)))
+  const weighed = latestEntries().map((entry) => ({ entry, weight: weightOf(entry) }))
+  const most = Math.max(1, ...weighed.map(({ weight }) => weight))
+  return weighed.find(({ weight }) => weight === most)?.entry
+}
+
+/** Whether something was logged, or put right, right before. */
+export function hasJustLogged(chat?: Chat): boolean {
+  const { intent, life98 } = chat?.conv20?.lastUnderstanding20 ?? {}
+  return intent === 'log_action' && ['log', 'change', undefined].includes(life98?.action) && lifeLog98List().length > 0
+}
+
+const anHour = 3_600_000
+/** One message may have logged several. */
+const justLogged = () => latestEntries().filter(({ ts }) => Date.now() - ts < anHour)
+
+/**
+ * "The coffee was 3.40", "der Kaffee hat 3,40 gekostet", "it was 12 km, sorry" and "petrol was 21, not 12", right after a coffee, a run
+ * or petrol was logged, put that one right. "A coffee for 3.40" is another one, and so is whatever says more than its number.
+ */
+export function entryAtHand(clause: string, chat?: Chat): LifeEntry | null {
+  if (!hasJustLogged(chat) || isQuestion(clause)) return null
+  const [latest, ...others] = latestEntries()
+  const before = others.filter((one) => justLogged().includes(one))
+  return [latest!, ...before].find((entry) => isPutRight(entry, clause, entry === latest)) ?? null
+}
+
+function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolean {
+  const amounts = amountsIn(withoutDates(clause), entry.kind === 'budget')
+  const now = amounts.filter(({ value }) => value !== numberIn(entry))
+  const isOldSaid = now.length < amounts.length && says(clause, 'not')
+  if (now.length !== 1 || (now.length < amounts.length && !isOldSaid)) return false
+  const name = folded(`${entry.note} ${entry.kind === 'budget' ? '' : entry.metric}`).split(/\s+/)
+  const isName = ({ text }: Piece) => name.includes(folded(text))
+  const { pieces } = said(clause)
+  const isAside = (piece: Piece) =>
+    is(piece, 'mend', 'no', 'please', 'end') || /\d/.test(piece.text) || (isOldSaid && is(piece, 'not'))
+  const isMended = isOldSaid || pieces.some((piece) => is(piece, 'mend', 'no'))
+  const [first, ...rest] = pieces.filter((piece) => !isAside(piece))
+  // "No, 3.50"
+  if (!first) return isMended && (isLatest || isOldSaid)
+  const isNamed = [first, ...rest].some(isName)
+  const isThatOne = is(first, 'it')
+    ? isLatest || isOldSaid
+    : isNamed && (isMended || (is(first, 'article') && !is(first, 'some')))
+  const isOver = isOldSaid || rest.some((piece) => is(piece, 'been', 'price'))
+  const isAll = [first, ...rest].every(
+    (piece) => isName(piece) || is(piece, 'it', 'little', 'been', 'price') || namesUnit(piece.text),
+  )
+  return isThatOne && isOver && isAll
+}
+
+const corrects =
+  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|ups|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+
+/**
+ * The entry that a number puts right which is to be logged: "No, I slept six hours" is no second night. What has a name that nobody
+ * has logged just now is new: "No, I bought tea for 5".
+ */
+export function entryCorrected({ kind, metric = '', note = '', ...given }: Candidate, text: string): LifeEntry | null {
+  const recent = justLogged()
+  const numbers = amountsIn(text).map(({ value }) => value)
+  const isOld = (entry: LifeEntry) => numbers.includes(numberIn(entry)) && says(text, 'not')
+  const number = Number(given.amount ?? given.value)
+  if (!corrects.test(text) && !recent.some((entry) => isOld(entry) && numberIn(entry) !== number)) return null
+  const name = kind === 'budget' || measureOf(metric) ? note : metric
+  const isAlike = (entry: LifeEntry) =>
+    entry.kind === 'budget' ? kind === 'budget' : kind === 'health' && entry.metric === metric
+  const isNamed = (entry: LifeEntry) => sharedWords(nameOf(entry), name) > 0
+  const [latest] = recent
+  return (
+    (name && recent.find(isNamed)) || (latest && isAlike(latest) && (!name || latest.kind === 'health') ? latest : null)
+  )
+}
