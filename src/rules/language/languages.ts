@@ -51,7 +51,7 @@ const understood = {
     erkläre erklär gib hilf hilfe erstelle bau baue füge hinzu brauche möchte für aber oder auch noch nur hat hier bitte danke
     wenn sobald bescheid hallo ja haben wir uns fasse zusammen geht diese dieser dieses ins zur zum rezept
     nach neue neuer neues unten oben dazu summe spalte zeile tabelle
-    wetter kurs aktie uhrzeit
+    wetter kurs aktie uhrzeit kauf kaufe bestell bestelle buche reserviere zwei
     montag dienstag mittwoch donnerstag freitag samstag sonntag
     januar jänner februar märz april mai juni juli august september oktober november dezember`,
   es: `el la los las que de me mi mis y a en va voy vas vamos por para recuérdame recuerdame mañana hoy cada todos es un una al con qué recuerda olvida anótalo apúntalo regístralo
@@ -97,6 +97,7 @@ const foreign = {
     maandag dinsdag woensdag donderdag vrijdag zaterdag zondag`,
   pl: `i w na z do nie to się że jest mi mnie jutro dziś co jak o po dla czy proszę mój moja są tak ale
     ile kiedy gdzie kto jaka jaki jakie kosztuje pogoda otwórz znajdź dodaj napisz przypomnij dzięki osób od za tej masz wszystko pokaż jej jego
+    kup kupić zamów zarezerwuj sprawdź sprawdzić umów wyślij usuń zapisz odwołaj chcę chciałbym chciałabym dwa dwie trzy dwóch bilety jest czy która który które
     poniedziałek wtorek środa środę czwartek piątek sobota sobotę niedziela niedzielę`,
   cs: `a v na se je to že jak jaké jaký jaká co kdy kde kdo kolik stojí počasí pocasi mi mně mě zítra dnes do z nebo prosím díky děkuji vše
     otevři najdi přidej napiš připomeň jsem jsi jsou má mám můj moje si od po za dva dvě tady stránku proč není ale už jen také byl bylo byla včera myslíš moje moji jdi řekni ukaž
@@ -203,8 +204,19 @@ const tonguesOf = remembered((text): readonly string[] => {
     return { code, count: count && Math.max(0.1, count - foreignTo(code, said) / 2) }
   })
   const most = Math.max(...counts.map(({ count }) => count))
-  return most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
+  const codes = most === 0 ? [] : counts.filter(({ count }) => count === most).map(({ code }) => code)
+  // "Na" is Polish as well as Portuguese, and "koncert" is not. A name may have any letters.
+  const spoken = text.slice(0, enough).replace(unspoken, ' ')
+  const written = codes.filter((code) => !unwritten[code]?.test(spoken))
+  return written.length > 0 ? written : codes
 })
+
+/** Letters that hardly any word has there but those of others. */
+const unwritten: Readonly<Record<string, RegExp>> = {
+  es: /(?<!\p{L})\p{Ll}*(?:[kw]|[cs]z)/u,
+  it: /(?<!\p{L})\p{Ll}*(?:[jkwy]|[cs]z)/u,
+  pt: /(?<!\p{L})\p{Ll}*(?:[kwy]|[cs]z)/u,
+}
 
 /** How many words have letters that a language doesn't write. */
 function foreignTo(code: string, words: readonly string[]): number {
