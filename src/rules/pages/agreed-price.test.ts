@@ -15,6 +15,8 @@ test.each<[string, string, string]>([
   ['Tilaa', 'Klapit 184,00 € | Kuljetus 35,00 € | Yhteensä 219,00 €', 'Yhteensä 219,00 €'],
   ['Ajouter', 'Entrée 45,00 $ · TPS 2,25 $ · TVQ 4,49 $ · À votre compte 51,74 $', 'À votre compte 51,74 $'],
   ['Riempi', 'Bonarda, 10 l 29,00 · Consegna 3,50 · Al portone € 32,50 | 2,90 € al litro', 'Al portone € 32,50'],
+  ['Pay now', 'Items 52.00 € | Total 50.00 € | Total savings 2.00 €', 'Total 50.00 €'],
+  ['Kaufen', 'Gesamtsumme 50,00 € | Gesamtersparnis 2,00 €', 'Gesamtsumme 50,00 €'],
   ['Pagar R$ 62,00', 'F7 e F8 | Qua 30/12', 'Pagar R$ 62,00'],
   // All that the question had.
   [
@@ -46,6 +48,13 @@ test.each<[string, string]>([
   ['Book', 'Summit tour 40 € | Locker 5 €'],
   ['Reservar', 'Entrada 15 € | Consumición 10 €'],
   ['Book', 'Total hours: 2.50 | Room 5'],
+  // Who comes pays nothing.
+  ['Termin buchen', 'Mo 5. Januar, 9:00 | Nicht abgesagte Termine: Ausfallgebühr 40 €.'],
+  ['Book', 'Monday 9:00 | If you miss it we charge £25.'],
+  ['Reservar', 'Lunes 9:00 | Si no te presentas, se cobran 20 €.'],
+  ['Réserver', 'Lundi 9 h | Frais d’annulation tardive : 30 €'],
+  ['予約する', '1月5日 9:00 | 当日キャンセル 3,000円'],
+  ['Zarezerwuj', 'Poniedziałek 9:00 | Opłata za nieodwołaną wizytę: 50 zł'],
   ['Send', ''],
 ])('what “%s” costs is not certain after “%s”', (label, rows) => {
   expect(agreedPrice(['Shall I?', ...rows.split(' | ')].join('\n- '), label)).toBe('')
