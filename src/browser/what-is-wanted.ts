@@ -19,7 +19,7 @@ import { type BrowserChoice, browserChoiceIn } from '#rules/asks/own-chrome-asks
 import { type SitesToOpen, siteAlone, sitesToOpen, webSearchInTab } from '#rules/asks/sites-to-open'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
 import { profileSaid } from '#rules/pages/browser-profiles'
-import { saysNo, saysOnly, statesMore } from '#wishes/answers'
+import { saysOnly, saysYes, statesMore } from '#wishes/answers'
 import { type Mark, said, says } from '#wishes/said'
 
 /** What a message wants of the browser beside the chat. Its own words say so: nothing else ever opens a page. */
@@ -91,7 +91,8 @@ export function lvTurnResolve2(text: string, chat: Chat): BrowserIntent | null {
   return guard(
     'Looking for an order to the browser',
     () => {
-      const isFresh = pending && Date.now() - pending.at <= patienceMs
+      const isAnswer = pending && chat.messages.filter((one) => isUsers(one) && one.ts > pending.at).length <= 1
+      const isFresh = isAnswer && Date.now() - pending.at <= patienceMs
       const said = profileSaid(text, state.browserProfiles107)
       const found = (isFresh && answerTo(pending, text)) || lvResolve2(said?.rest ?? text, chat)
       if (!found || !said) return found
@@ -112,7 +113,7 @@ function answerTo({ url, question }: PendingAsk, text: string): BrowserIntent | 
   if (url && isRead(text)) return intent('read', { url, answers: true })
   const site = siteAlone(text)
   if (site) return intent('open', { url: site, answers: true })
-  if (!saysOnly(text, 'yes', 'open', 'browser') || saysNo(text)) return null
+  if (!saysYes(text, 'open', 'browser')) return null
   return url ? intent('open', { url, answers: true }) : intent('ask', { question, answers: true })
 }
 

@@ -1,6 +1,6 @@
 import type { FileAsk } from '#builder/file-services'
 import type { BuildJob, PendingDelete } from '#builder/job-record'
-import { lastSaid } from '#chats/latest-answer'
+import { askedLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { folded, isOf } from '#rules/asks/order-words'
 import { behindYes, saysOnly, saysYes } from '#wishes/answers'
@@ -13,7 +13,7 @@ const aroundPick = isOf(
 
 /** A question about the chat's files is the last thing that was said to the user. */
 export function isLastSaid(chat: Pick<Chat, 'messages'>, at: number | undefined): boolean {
-  return at !== undefined && lastSaid(chat)?.ts === at
+  return at !== undefined && askedLast(chat)?.ts === at
 }
 
 /**

@@ -2,15 +2,15 @@ import { isAtWork } from '#builder/lock'
 import { isOfArchive, isToldLast, namesFile, projectAtHand } from '#builder/project-at-hand'
 import { hasProject, saysWhat, statedIn, statedNow } from '#builder/requirements'
 import { builderSays } from '#builder/says'
-import { lastSaid } from '#chats/latest-answer'
+import { askedLast, lastSaid } from '#chats/latest-answer'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { canUndoFile, wasFileChangedNow } from '#files/changes/versions'
 import type { Requirement } from '#memory/build-requirements'
 import { fileCalled } from '#rules/builds/project-paths'
 import { begunLarge } from '#rules/text'
-import { saysNo, saysOnly, saysThanks, saysYes, statesMore, wantsWords } from '#wishes/answers'
+import { saysNo, saysOnly, saysThanks, saysThanksAlone, saysYes, statesMore, wantsWords } from '#wishes/answers'
 import { folded, type Mark, type Piece, said, says } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -30,11 +30,21 @@ const isToldFirst = (chat?: Chat) => {
 }
 
 /** "That is all, build it now" says nothing of what it is. */
-const isGoAhead = (text: string) =>
-  says(text, 'build') && saysOnly(text, 'yes', 'build', 'and', 'little', 'all', 'when') && !saysNo(text)
+const isGoAhead = (text: string) => says(text, 'build') && saysYes(text, 'build', 'and', 'little', 'all', 'when')
 
 /** Pressing such a button sends what stands on it. */
 const isButton = (text: string) => builderSays.heard(text.trim(), 'yes', 'confirm', 'finish') !== null
+
+/** Behind "All right, I won't build it" an "OK" begins nothing, unlike "Build it". */
+const isRefused = (last: Message, text: string) =>
+  builderSays.heard(last.content, 'stage.declined') !== null && !says(text, 'build')
+
+/** A model may take an "OK" for the go-ahead that was said to something else. */
+export function isSaidToBuild(text: string, chat: Chat): boolean {
+  if (isButton(text) || !(saysYes(text) || saysThanksAlone(text))) return true
+  const last = askedLast(chat)
+  return last?.stageAction32 !== undefined && !isRefused(last, text)
+}
 
 /** "Please cancel the build" */
 const ofStop = ['stop', 'quit', 'take', 'build', 'app', 'little'] as const
@@ -45,13 +55,13 @@ function answered(text: string, chat?: Chat): Order | null {
   if (isAtWork(chat) && says(text, 'stop', 'quit', 'take') && saysOnly(text, ...ofStop))
     return { intent: 'stop_project' }
   // Whoever has gone on to something else may be saying yes to that.
-  const last = lastSaid(chat)
+  const last = askedLast(chat)
   const { lastUnderstanding20: before, stage, specConfirmed20 } = chat.conv20 ?? {}
   if (before && builderSays.heard(last?.content, 'couldBuild') && saysYes(text))
     return { ...before, intent: 'build_request' }
-  const isAsked = last?.stageAction32 !== undefined
+  const isAsked = last?.stageAction32 !== undefined && !isRefused(last, text)
   // "OK, then build it"
-  const begins = says(text, 'yes', 'build') && saysOnly(text, 'yes', 'build', 'and') && !saysNo(text)
+  const begins = says(text, 'yes', 'build') && saysYes(text, 'build', 'and')
   if (isAsking(chat) || (stage === 'AWAITING_DESCRIPTION' && specConfirmed20)) {
     if ((isAsked && begins) || isButton(text)) return { intent: 'build_authorization' }
     if (isAsked && saysNo(text)) return { intent: 'cancel_build' }

@@ -1,3 +1,4 @@
+import { lastSaid } from '#chats/latest-answer'
 import type { ConfirmCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -87,8 +88,11 @@ export function isAsking(chatId: string | null): boolean {
   return Array.from(waiting.values()).some((ask) => ask.chat.id === chatId && !hasExpired(ask))
 }
 
-/** "Yes" is as good as a press on the button. False for all that is more than an answer, and where several wait. */
-export async function answerInWords(chatId: string, text: string): Promise<boolean> {
+/**
+ * "Yes" is as good as a press on the button, as long as nothing was said since. False for all that is more than an answer, and
+ * where several wait. Thanks press nothing, and the question stays.
+ */
+export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks'> {
   // Most chats ask nothing, so the start does without them.
   const words = await guard('Loading what reads answers', () => import('#wishes/answers'), null)
   const said = text
@@ -101,7 +105,9 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   const isDraft = editable.length > 0
   // Where there are more, the second may still be the one plain no.
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
-  if (!words || !card || others.length > 0) return false
+  if (!words || !card) return false
+  if (words.saysThanksAlone(text)) return 'thanks'
+  if (others.length > 0 || lastSaid(found![1].chat)?.confirm74 !== card) return false
   // Things to choose from have their place as id, and are called by their names.
   const things = buttons.filter(({ id }) => /^\d+$/.test(id))
   const place = words.placeNamed(

@@ -11,6 +11,16 @@ export function lastSaid(talk?: Talk | null): Message | undefined {
   return talk?.messages.findLast(isSaid)
 }
 
+/**
+ * What a yes, a no or a number answers that the user has just sent: the last thing that was said, and nothing from the user
+ * stands between.
+ */
+export function askedLast(talk?: Talk | null): Message | undefined {
+  const last = lastSaid(talk)
+  const since = last ? talk!.messages.slice(talk!.messages.indexOf(last) + 1) : []
+  return since.filter(({ role, hidden71 }) => role === 'user' && !hidden71).length <= 1 ? last : undefined
+}
+
 /** The latest one that has come through: what the user goes on from, whatever has failed since. */
 export function latestAnswer(talk?: Talk | null): Message | undefined {
   return talk?.messages.findLast(isAnswer)

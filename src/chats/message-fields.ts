@@ -161,6 +161,8 @@ export interface CommandAsk {
   /** What it is for, where somebody has said so. */
   purpose?: string
   answer?: 'yes' | 'no'
+  /** Its yes is on the way. */
+  isPressed?: true
 }
 
 /** Under which names the files of a message lie in the file store. */

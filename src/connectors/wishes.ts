@@ -1,4 +1,4 @@
-import { lastSaid, latestAnswer } from '#chats/latest-answer'
+import { askedLast, lastSaid, latestAnswer } from '#chats/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
 import { lookedInto } from '#connectors/general-reads'
@@ -29,7 +29,8 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
 function mailIn(clause: string, chat?: Chat): MailWish | null {
-  const { unsent, mails = [], nextMails } = lastSaid(chat) ?? {}
+  const { mails = [], nextMails } = lastSaid(chat) ?? {}
+  const { unsent } = askedLast(chat) ?? {}
   const more = unsent && completed(unsent, clause)
   if (more) return more
   const isShown = (mails.length > 0 && mailPlace(clause) !== null) || (nextMails !== undefined && isNextMail(clause))

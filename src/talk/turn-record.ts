@@ -33,6 +33,8 @@ export interface Order {
   writtenAt?: number
   /** It waited in the offline queue, which sends its next message when this one is through. */
   fromQueue?: boolean
+  /** Nothing but thanks: what waits for a yes goes on waiting for it. */
+  isThanks?: boolean
   /** Nobody is looking at the chat, so nothing can be asked there. */
   background?: boolean
 }

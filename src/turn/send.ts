@@ -97,18 +97,20 @@ export async function start(order: Order): Promise<void> {
 }
 
 /** What is typed below a question with buttons may be the answer. */
-function answerQuestion({ fromComposer, files, text }: Order, chat?: Chat): boolean | Promise<boolean> {
+function answerQuestion(order: Order, chat?: Chat): boolean | Promise<boolean> {
+  const { fromComposer, files, text } = order
   if (!fromComposer || !chat || files.length > 0 || !isAsking(chat.id)) return false
-  return answerInWords(chat.id, text).then((isAnswer) => {
-    if (isAnswer) emptyComposer(chat)
-    return isAnswer
+  return answerInWords(chat.id, text).then((answer) => {
+    if (answer === true) emptyComposer(chat)
+    order.isThanks = answer === 'thanks'
+    return answer === true
   })
 }
 
 /** While an answer is being written, the next message waits, or stops it. */
 function waitForAnswer(order: Order, chat?: Chat): boolean | Promise<boolean> {
   if (!order.fresh || !chat || order.isNext || !mustWait(chat)) return false
-  cancelPendingAsks74(chat.id)
+  if (!order.isThanks) cancelPendingAsks74(chat.id)
   if (order.fromComposer) emptyComposer(chat)
   return isStop(order).then(async (isMeant) => {
     await (isMeant ? stopTurn(chat.id) : letWait(chat, order))
@@ -147,9 +149,9 @@ async function isHeld(order: Order, chat: Chat): Promise<boolean> {
 }
 
 /** Whoever goes on has left the questions that wait, and what was cut off. */
-function endFormer({ fresh }: Order, chat?: Chat): boolean {
+function endFormer({ fresh, isThanks }: Order, chat?: Chat): boolean {
   if (!chat) return false
-  guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
+  if (!isThanks) guard('Ending questions that wait in the chat', () => cancelPendingAsks74(chat.id), undefined)
   if (fresh && !newestGeneration(chat.id)) supersede(chat)
   return false
 }

@@ -292,9 +292,9 @@ export const branches: Branch[] = [
   { name: 'a voice', when: is('voice_action'), act: async (asked) => (await voice()).tendVoice(asked) },
   { name: 'a command', when: is('terminal_command'), act: async (asked) => (await terminal()).showCommand(asked) },
   {
-    name: 'a yes to a command',
+    name: 'an answer to a command',
     when: is('terminal_approval'),
-    act: async (asked) => (await terminal()).approveCommand(asked),
+    act: async (asked) => (await terminal()).answerCommand(asked),
   },
   {
     name: 'a change of the finished build',

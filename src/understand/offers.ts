@@ -5,7 +5,8 @@ const terminal = () => import('#understand/branches/commands')
 
 addPresses({
   'data-command-yes': async ({ chat, message }) => {
-    if ((await terminal()).renewCommand(chat, message)) late.sendText?.('Run it', chat.id)
+    const [{ renewCommand }, { runIt }] = await Promise.all([terminal(), import('#understand/typed-command')])
+    if (renewCommand(chat, message)) late.sendText?.(runIt, chat.id)
   },
   'data-command-no': async ({ chat, message }) => (await terminal()).declineCommand(chat, message),
 })

@@ -1,6 +1,6 @@
 import { statedNow } from '#builder/requirements'
 import { canBuild } from '#builder/wishes'
-import { lastSaid } from '#chats/latest-answer'
+import { askedLast, lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { bare } from '#rules/asks/order-words'
@@ -67,7 +67,10 @@ export function typedButton(text: string, chat: Chat): string | null {
   const buttons = buttonsOf(chat)
   if (buttons.some((button) => button.text === text)) return null
   const said = bare(text, true)
-  const meant = buttons.find(({ label }) => said && bare(label, true) === said) ?? buttons.find(({ isYes }) => isYes)
+  const isAsked = askedLast(chat) === lastSaid(chat)
+  const meant =
+    buttons.find(({ label }) => said && bare(label, true) === said) ??
+    (isAsked ? buttons.find(({ isYes }) => isYes) : null)
   if (!meant) return null
   return bare(meant.label, true) === said || saysYes(text) ? meant.text : null
 }

@@ -17,6 +17,7 @@ import { nowNote } from '#models/context-lines'
 import { connContextLine64, latestCodeBlock, studyShelfListLine91 } from '#models/told-of-surroundings'
 import { cut } from '#rules/text'
 import { attachmentManifestForUnderstanding20, findPriorImage20, priorImageLine20 } from '#talk/attachments'
+import { commandAsked } from '#understand/typed-command'
 
 /** A message with everything that may give it its meaning. */
 export interface Situation {
@@ -53,7 +54,7 @@ const sections: Section[] = [
   {
     what: 'a command that waits',
     text: ({ chat }) =>
-      (chat.conv20?.pendingTerminal20 || chat.pendingSkill20) &&
+      commandAsked(chat) &&
       '\n[COMMAND WAIT]\nA command or skill waits for a yes of the user. If this message gives it, the intent is "terminal_approval".',
   },
   { what: 'what is there', text: ({ there = [] }) => headed('[THERE]\nThe wishes may mean:', there) },

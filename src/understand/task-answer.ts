@@ -3,7 +3,7 @@ import { late } from '#core/late'
 import { bare, folded } from '#rules/asks/order-words'
 import { mayBeLogin } from '#rules/safety/told-secrets'
 import type { Situation } from '#understand/prompt'
-import { saysThanks, wantsWords } from '#wishes/answers'
+import { saysThanks, saysThanksAlone, wantsWords } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { type Mark, said } from '#wishes/said'
 
@@ -63,5 +63,7 @@ export function answerToTask(now: Situation): Answer | null {
 
 /** No model has told what the message means. While a task waits, an answer to it is the likeliest. */
 export function likelyAnswer({ text, chat }: Situation): Answer | null {
-  return !lvAskWaitForChat76(chat.id) || isOther(text) ? null : { askAnswer: text.trim(), askChoice: null }
+  return !lvAskWaitForChat76(chat.id) || isOther(text) || saysThanksAlone(text)
+    ? null
+    : { askAnswer: text.trim(), askChoice: null }
 }

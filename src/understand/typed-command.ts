@@ -1,5 +1,6 @@
 import { ensureConversationState20 } from '#builder/conversation'
-import type { Chat } from '#core/records'
+import { askedLast } from '#chats/latest-answer'
+import type { Chat, Message } from '#core/records'
 import { isAble } from '#models/abilities'
 import { probe } from '#relay/connection'
 import { RELAY65 } from '#relay/deployment'
@@ -8,8 +9,9 @@ import { intentTextOf } from '#rules/asks/turn-text'
 import { anyOf, listed } from '#rules/phrases'
 import { CMDS23, detectRunIntent, isRealCommandToken20 } from '#tools/code-to-command'
 import { whyNoCommands } from '#tools/exec/place'
+import { skillKey } from '#tools/skill-names'
 import type { Situation } from '#understand/prompt'
-import { saysYes } from '#wishes/answers'
+import { saysNo, saysYes } from '#wishes/answers'
 import type { Understanding } from '#wishes/intents'
 import { is, type Piece, said, says } from '#wishes/said'
 
@@ -20,18 +22,31 @@ const order = /^(?:please\s+|now\s+)?(?:run|execute)(?!\w)/i
 const longestOrder = 200
 
 /**
- * A message that says yes to the command which waits, or that is a command itself: no model has to read it, which would
- * take one on the user's own machine half a minute.
+ * A message that answers the command which waits, or that is a command itself: no model has to read it, which would take
+ * one on the user's own machine half a minute.
  */
 export function commandTurn(now: Situation): Wish | null {
   const { text, chat } = now
-  const { pendingTerminal20: pending, stage } = ensureConversationState20(chat)
-  if ((pending || chat.pendingSkill20) && stage !== 'AWAITING_PLAN_APPROVAL' && saysYes(text))
-    return { intent: 'terminal_approval' }
+  if (commandAsked(chat, text) && (saysYes(text) || saysNo(text))) return { intent: 'terminal_approval' }
   // Where they are off, the answer says how to get them.
   if (!isAble('commands') && !whyNoCommands()) return null
   const command = commandIn(now)
   return command ? { intent: 'terminal_command', terminal: { command, source: 'user' } } : null
+}
+
+/** What the button of a card sends. */
+export const runIt = 'Run it'
+
+/**
+ * The card that a yes or a no is said to: the one whose button was pressed, or else the last thing in the chat. By a later
+ * "OK" a folder would be deleted from which somebody has long gone on.
+ */
+export function commandAsked(chat: Chat, text: string = ''): Message | undefined {
+  const skill = chat.pendingSkill20
+  const waiting = [ensureConversationState20(chat).pendingTerminal20?.hash, skill && skillKey(skill)]
+  const isWaiting = ({ commandAsk: card }: Message) => card !== undefined && !card.answer && waiting.includes(card.hash)
+  const pressed = text === runIt && chat.messages.findLast((one) => one.commandAsk?.isPressed && isWaiting(one))
+  return pressed || [askedLast(chat)].find((last) => last && isWaiting(last))
 }
 
 /** Before the server has first answered nobody knows that commands run, and a model would read one as it likes. */

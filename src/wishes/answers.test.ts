@@ -1,26 +1,57 @@
 import { expect, test } from 'vitest'
-import { saysBye, saysNo, saysYes } from '#wishes/answers'
+import { saysBye, saysNo, saysThanksAlone, saysYes } from '#wishes/answers'
 
 test.each([
   ...['Yes', 'yes, please!', 'ok', 'Ja bitte', 'd’accord', '好的。', 'Sí, por favor', 'Ja, mach das', 'Go ahead'],
   ...['Ja, leg los!', '¡Sí, adelante!', 'Oui, vas-y', '好的，开始吧', 'はい、お願いします', "Yes, that's what I want"],
-  ...['sure, go for it', 'да', 'Passt so'],
+  ...[
+    'sure, go for it',
+    'да',
+    'Passt so',
+    'yes, thanks',
+    'Ja, danke',
+    'sí, gracias',
+    'oui merci',
+    'sì grazie',
+    'yesss',
+  ],
+  ...['sure, thanks', 'go for it, cheers', '是的，谢谢', 'perfect', 'ok'],
 ])('“%s” is a yes', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([true, false])
 })
 
 test.each([
   ...['No', 'no thanks', 'Nein, danke', "don't", '不要', 'Nein, lieber nicht', 'No, don’t buy it!', 'not yet'],
-  ...['Nicht kaufen, bitte', 'Mejor no', '先不要', "No, don't build it", 'nah never mind'],
+  ...['Nicht kaufen, bitte', 'Mejor no', '先不要', "No, don't build it", 'nah never mind', "no, don't run it!", 'nooo'],
+  ...['Nein, nicht ausführen', 'mach das bitte nicht', 'no lo borres', 'non, ne le fais pas', 'non farlo', 'hell no'],
+  ...['não, obrigado', 'forget it', 'auf keinen Fall', 'thanks but no', '不用了，谢谢', 'on second thought no', 'stop'],
 ])('“%s” is a no', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, true])
 })
 
 test.each([
   ...['yes, and book a table', 'please', 'okay but first tell me why', 'No, take the blue one', 'ok?', 'it', ''],
-  ...['Nein, lieber die blaue', 'Ja, nein', 'Yes, but make it blue', 'why not?', 'go back', 'thanks'],
+  ...[
+    'Nein, lieber die blaue',
+    'Ja, nein',
+    'Yes, but make it blue',
+    'why not?',
+    'go back',
+    'thanks',
+    'wait',
+    'not sure',
+  ],
+  ...['No, go ahead', 'Kein Problem', 'Nein, ich komme nicht', 'no milk, eggs', 'Moment', 'yes if it is empty'],
 ])('“%s” is neither', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, false])
+})
+
+test.each([
+  ...['ok thanks', 'super, danke', 'perfect, thank you!', 'ok danke', 'perfecto, gracias', 'parfait, merci', 'thx!'],
+  ...['va bene, grazie', 'tá bom, valeu', '好的，谢谢', 'looks good, thanks', 'that’s it, thanks', 'passt, danke dir'],
+  ...['ok спасибо', 'vale, gracias', 'd’accord merci', 'great, thank you so much!', 'cheers'],
+])('“%s” only thanks, and agrees to nothing', (text) => {
+  expect([saysThanksAlone(text), saysYes(text), saysNo(text)]).toEqual([true, false, false])
 })
 
 test.each([

@@ -20,10 +20,42 @@ export function behindYes(text: string): string | null {
   return is(pieces[0], 'yes') ? text.trim().slice(next?.start ?? text.length) : null
 }
 
-export const saysYes = (text: string): boolean => saysOnly(text, 'yes')
-export const saysNo = (text: string): boolean => saysOnly(text, 'no')
+/**
+ * Whoever waits for a yes asks these three, so that a yes, a no and thanks are the same for every question of the app.
+ * `more` are the orders that agree there as well, as "Send it" does to a mail. "OK, thanks!" ends a talk and agrees to
+ * nothing, unlike "Yes, thanks".
+ */
+export function saysYes(text: string, ...more: readonly Mark[]): boolean {
+  const plain = withoutDrawl(text)
+  if (!saysOnly(plain, 'yes', ...more) || saysNo(plain)) return false
+  const agrees = (piece: Piece) =>
+    is(piece, 'yes') ? !is(piece, 'praise') : is(piece, ...more) && !is(piece, 'little', 'and')
+  return !says(plain, 'thanks') || said(plain).pieces.some(agrees)
+}
+
+/** Also "Don't run it" and "Nein, nicht senden". "No, go ahead" is none. */
+export function saysNo(text: string): boolean {
+  const plain = withoutDrawl(text)
+  if (plain.length > longest || /[?？]\s*$/.test(plain)) return false
+  const clauses: Piece[][] = [[]]
+  for (const piece of said(plain).pieces) {
+    if (is(piece, 'end')) clauses.push([])
+    else clauses.at(-1)!.push(piece)
+  }
+  const refuses = (clause: readonly Piece[]) => clause.some((piece) => is(piece, ...refusals))
+  const isIdle = (clause: readonly Piece[]) => clause.every((piece) => is(piece, 'it', 'please'))
+  const isPlain = clauses.flat().every((piece) => is(piece, ...refusals, ...refused, 'it', 'please'))
+  return isPlain && clauses.some(refuses) && clauses.every((clause) => refuses(clause) || isIdle(clause))
+}
+const refusals: readonly Mark[] = ['no', 'not', 'quit']
+/** What is asked for, and what a no can be about. */
+const refused: readonly Mark[] = ['yes', 'send', 'build', 'open', 'press', 'drop', 'take', 'run']
+
+/** "Nooo" and "yesss" */
+const withoutDrawl = (text: string): string => text.replace(/(\p{L})\1{2,}/gu, '$1')
+
 /** Also "Ja, schick sie ab", where something is ready to be sent. */
-export const saysSend = (text: string): boolean => saysOnly(text, 'yes', 'send') && !saysNo(text)
+export const saysSend = (text: string): boolean => saysYes(text, 'send')
 
 /** "Dubois" and "the second one": the only one of several that an answer can mean, by its place from 0. */
 export function placeNamed(labels: readonly string[], text: string): number | null {
@@ -45,6 +77,9 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
 
 /** "Great, thank you" and "Hello" ask for nothing. */
 export const saysThanks = (text: string): boolean => saysOnly(text, 'yes', 'please')
+
+/** "OK, thanks!", which isn't said to a question. */
+export const saysThanksAlone = (text: string): boolean => says(text, 'thanks') && saysThanks(text) && !saysYes(text)
 
 /** "Okay, thanks, bye!" */
 export const saysBye = (text: string): boolean => saysOnly(text, 'bye', 'yes', 'please')

@@ -48,7 +48,9 @@ const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Recor
     const forms = listed(words)
       .map(folded)
       .flatMap((word) => [word, word.replace(/'(?=[ts](?:\s|$))/g, ''), word.replaceAll('-', ' ')])
-    for (const word of forms) classes.set(word, (classes.get(word) ?? new Set()).add(name as Mark))
+    // Thanks are polite words too.
+    const marks: Mark[] = name === 'thanks' ? [name, 'please'] : [name as Mark]
+    for (const word of forms) classes.set(word, new Set([...(classes.get(word) ?? []), ...marks]))
   }
   return classes
 })

@@ -1,5 +1,5 @@
 import type { OwnModel } from '#assistant/own-models/own-models'
-import { lastSaid } from '#chats/latest-answer'
+import { askedLast } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import type { Understanding } from '#wishes/intents'
 
@@ -27,7 +27,7 @@ export const vaultModelWaitForChat87 = (chatId: string): Pending | null =>
 
 /** Only the last thing that was said is answered: a later "yes" may mean anything else. */
 export function isStillAsked({ question, posted = question }: Pending, chat: Pick<Chat, 'messages'>): boolean {
-  return lastSaid(chat)?.content === posted
+  return askedLast(chat)?.content === posted
 }
 
 export function vaultModelClearOffer87(chatId?: string): void {

@@ -6,12 +6,12 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { Asked } from '#talk/given-to-branches'
 import { skillKey } from '#tools/skill-names'
-import { approveCommand, declineCommand, renewCommand } from '#understand/branches/commands'
+import { answerCommand, declineCommand, renewCommand } from '#understand/branches/commands'
 import { freshState } from '../../../tests/support/fresh-state'
 
 let chat: Chat
 const runSkill20 = vi.fn(async () => ({ handled: true }))
-const approve = () => approveCommand({ chat } as Asked)
+const approve = (text = 'yes') => answerCommand({ chat, text } as Asked)
 
 function ask(at = Date.now()): void {
   const skill = { name: 'run-script', argsText: 'node x.js', at }

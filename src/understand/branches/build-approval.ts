@@ -3,6 +3,7 @@ import { showPlan32 } from '#builder/propose-plan'
 import { hasProject, ledgerAdd20, statedNow, updateShaped708, wantLedger20 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
 import { advanceBuildApproval20 } from '#builder/start-build'
+import { isSaidToBuild } from '#builder/wishes'
 import { late } from '#core/late'
 import { save } from '#core/storage'
 import type { Asked } from '#talk/given-to-branches'
@@ -14,7 +15,8 @@ export function showPlan(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => showPlan32(asked.chat, asked.understanding, stop))
 }
 
-export function takeYes(asked: Asked): Promise<Dispatch> {
+export async function takeYes(asked: Asked): Promise<Dispatch> {
+  if (!isSaidToBuild(asked.text, asked.chat)) return nothingDone
   return whilePlanning(asked, (stop) => advanceBuildApproval20(asked.chat, asked.understanding, stop))
 }
 

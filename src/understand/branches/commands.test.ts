@@ -10,7 +10,8 @@ import { nowDoes } from '#models/abilities'
 import { useDeployment } from '#relay/deployment'
 import { state as fleet } from '#relay/nodes'
 import { sessionGet84, sessionPut84 } from '#tools/exec/record'
-import { approveCommand, declineCommand, renewCommand, showCommand } from '#understand/branches/commands'
+import { skillKey } from '#tools/skill-names'
+import { answerCommand, declineCommand, renewCommand, showCommand } from '#understand/branches/commands'
 import { commandTurn } from '#understand/typed-command'
 import type { Understanding } from '#wishes/intents'
 import { freshState } from '../../../tests/support/fresh-state'
@@ -73,7 +74,7 @@ const askedFor = (
   generation: genStart(chat.id),
 })
 const show = (...given: Parameters<typeof askedFor>) => showCommand(askedFor(...given))
-const approve = () => approveCommand(askedFor('yes'))
+const approve = () => answerCommand(askedFor('yes'))
 const said = () => chat.messages.map(({ content }) => content)
 const pending = () => ensureConversationState20(chat).pendingTerminal20
 
@@ -205,10 +206,15 @@ test('a press on the card is a yes to what stands there, however late, and to no
 test('a skill that waits for a yes waits as long as a command', async () => {
   const runSkill = vi.fn(async () => ({ handled: true }))
   late.runSkill20 = runSkill
-  chat.pendingSkill20 = { name: 'tidy', argsText: 'all', at: Date.now() - 91_000 }
+  const ask = (at: number) => {
+    const skill = { name: 'tidy', argsText: 'all', at }
+    chat.pendingSkill20 = skill
+    chat.messages.push({ role: 'assistant', content: 'May I?', ts: at, commandAsk: { hash: skillKey(skill) } })
+  }
+  ask(Date.now() - 91_000)
   await approve()
   expect([said().at(-1)?.startsWith('That approval has expired'), chat.pendingSkill20]).toEqual([true, null])
-  chat.pendingSkill20 = { name: 'tidy', argsText: 'all', at: Date.now() }
+  ask(Date.now())
   await approve()
   expect(runSkill).toHaveBeenCalledWith('tidy', 'all', chat, { isApproved: true })
 })
@@ -318,11 +324,12 @@ test.each([
   ['Ja, bitte!', true],
   ['sí', true],
   ['好的', true],
+  ['no', true],
   ['ja aber warum', false],
-  ['no', false],
-])('while a command waits, %j is a yes: %s', async (text, isYes) => {
+  ['ok, thanks', false],
+])('while a command waits, %j answers it: %s', async (text, isAnswer) => {
   await show('what is new?', { command: 'git log' })
-  expect(commandTurn({ text, chat, files: [], messageId: 'm' })?.intent === 'terminal_approval').toBe(isYes)
+  expect(commandTurn({ text, chat, files: [], messageId: 'm' })?.intent === 'terminal_approval').toBe(isAnswer)
 })
 
 test('a script runs as it was sent, and is shown by its name', async () => {

@@ -11,7 +11,7 @@ import { isRecord } from '#rules/record'
 import { cut } from '#rules/text'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { setFeedLive83 } from '#talk/progress'
-import { say } from '#talk/say'
+import { nothingDone, say } from '#talk/say'
 import { lastUserMessage20, markSendState20 } from '#talk/send-label'
 import { detectRunIntent, inlineCommand23, isRealCommandToken20 } from '#tools/code-to-command'
 import { runApprovedTerminal20 } from '#tools/exec/approved'
@@ -21,7 +21,9 @@ import { isSandboxed, whyNoCommands } from '#tools/exec/place'
 import { isLive, sessionGet84 } from '#tools/exec/record'
 import { type ToolsSays, toolsSays } from '#tools/says'
 import { skillKey } from '#tools/skill-names'
-import { commandIn } from '#understand/typed-command'
+import { commandAsked, commandIn } from '#understand/typed-command'
+import { isQuestion, saysNo, saysThanksAlone } from '#wishes/answers'
+import { is, said, says } from '#wishes/said'
 
 const validMs = 90_000
 
@@ -101,13 +103,44 @@ function isTyped({ text, files, chat }: Asked, command: string): boolean {
   )
 }
 
-/** The user's yes to what was shown last. It holds for that, there, once. */
-export async function approveCommand(asked: Asked): Promise<Outcome> {
-  const { chat } = asked
+/** The user's answer to what was shown last. A yes holds for that, there, once, and a no is as good as the button. */
+export async function answerCommand(asked: Asked): Promise<Outcome> {
+  const { chat, text } = asked
   const pending = ensureConversationState20(chat).pendingTerminal20
-  const skill = chat.pendingSkill20
-  // A yes means what was asked last, and nothing else waits behind it.
-  if (!pending || (skill && skill.at > pending.createdAt)) return approveSkill(asked)
+  const words = toolsSays(chat)
+  const card = commandAsked(chat, text)
+  if (card && saysNo(text)) {
+    settle(chat)
+    settleSkill(chat)
+    return say(chat, words('command.left'))
+  }
+  if (!mayAgree(text)) return nothingDone
+  if (!card) return pending ? showAgain(chat, pending) : say(chat, words('command.noneWaits'))
+  // Nothing else waits behind it.
+  if (card.commandAsk?.hash !== pending?.hash) return approveSkill(asked)
+  return approveShown(asked, pending!)
+}
+
+/** A model may take whatever is said for a yes. */
+const mayAgree = (text: string) =>
+  says(text, 'yes', 'run') &&
+  !saysThanksAlone(text) &&
+  !isQuestion(text) &&
+  !is(said(text).pieces[0], 'no', 'not', 'mend')
+
+/** "OK, run it", said after something else: nobody may remember what it was. */
+async function showAgain(chat: Chat, pending: PendingCommand): Promise<Outcome> {
+  const { hash, purpose } = pending
+  settle(chat)
+  transitionConversationState20(chat, { pendingTerminal20: { ...pending, expiresAt: Date.now() + validMs } })
+  await postAssistant20(chat, shownText(pending, toolsSays(chat)), {
+    commandAsk: { hash, ...(purpose && { purpose }) },
+  })
+  return { handled: true }
+}
+
+async function approveShown(asked: Asked, pending: PendingCommand): Promise<Outcome> {
+  const { chat } = asked
   settleSkill(chat)
   const { command, cwd, project, target, env, hash, jobId, expiresAt } = pending
   const words = toolsSays(chat)
@@ -179,13 +212,15 @@ function settle(chat: Chat, answer: 'yes' | 'no' = 'no'): void {
 export function renewCommand(chat: Chat, message: Message): boolean {
   const { pendingTerminal20: pending } = ensureConversationState20(chat)
   const skill = chat.pendingSkill20
-  if (skill && message.commandAsk?.hash === skillKey(skill)) {
+  const { commandAsk: card } = message
+  if (card) card.isPressed = true
+  if (skill && card?.hash === skillKey(skill)) {
     const at = Date.now()
     chat.pendingSkill20 = { ...skill, at }
-    message.commandAsk.hash = skillKey(chat.pendingSkill20)
+    card.hash = skillKey(chat.pendingSkill20)
     return true
   }
-  if (!pending || pending.hash !== message.commandAsk?.hash) return declineCommand(chat, message)
+  if (!pending || pending.hash !== card?.hash) return declineCommand(chat, message)
   transitionConversationState20(chat, { pendingTerminal20: { ...pending, expiresAt: Date.now() + validMs } })
   return true
 }

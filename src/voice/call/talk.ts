@@ -266,7 +266,7 @@ export async function handleTurn43(
   Object.assign(floor, { last: { text: said, pieces: pieces ?? [] }, lastAt: isSpoken ? Date.now() : 0 })
   const { currentChatId } = state
   // "Yes" goes on with the turn that has asked.
-  if (currentChatId && isAsked() && (await answerInWords(currentChatId, said))) return
+  if (currentChatId && isAsked() && (await answerInWords(currentChatId, said)) === true) return
   endReply()
   floor.turn = new CallTurn(said, pieces ?? [])
 }

@@ -1,6 +1,7 @@
 export const it = {
   little: `mi serve, mi servirebbe, ho bisogno di, quel, quella, quei, quelle, questa, questi, queste, fa, farà, va, qui, qua, lì, là, ciò, questo, quello, il, lo, la, l', i, gli, le, un, uno, una, un', del, dello, della, dell', dei, degli, delle, di, d', a, al, allo, alla, ai, alle, in, nel, nella, con, per, da, dal, dalla, su, sul, sulla, che, o, ma, mio, mia, miei, mie, tuo, tua, mi, ti, ci, si, ne, io, è, sono, sta, ho, ha, c'è, ci sono, già, ancora, più, molto, anche, tutto, qualcosa`,
-  please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, grazie, grazie mille, mille grazie, tante grazie, dai, senti, ok`,
+  please: `per favore, per piacere, puoi, mi puoi, potresti, mi potresti, ehi, ciao, dai, senti, ok`,
+  thanks: `grazie, grazie mille, mille grazie, tante grazie, molte grazie, ti ringrazio`,
   not: `non, da nessuna parte, mai, niente, nessuno, senza`,
   asks: `quanto tempo, che tempo fa, che tempo farà, che tempo c'è, che ora, che ore, a che ora, che giorno, che cos'è, cosa, che cosa, com'è, chi, come, dove, quando, quale, quali, quanto, quanta, quanti, quante, perché, è, c'è, posso, devo, dovrei`,
   and: `e, ed, poi, inoltre, dopo, ah e, a proposito, e a proposito`,
@@ -88,7 +89,8 @@ export const it = {
   initial: `original, prima versione, versione originale, l'originale, all'originale, l'inizio, all'inizio`,
   bye: `arrivederci, ciao`,
   yes: `sì, si, certo, va bene, procedi, fallo, inizia, iniziare, perfetto, ok, d'accordo, vai`,
-  no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla`,
+  praise: `va bene, perfetto, ok, d'accordo`,
+  no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo`,
   send: `invialo, inviala, invia, mandalo, mandala, manda, spedisci, inviare, mandare`,
   build: `costruisci, costruiscimi, programma, programmami, sviluppa, costruiscilo, programmare`,
   app: `app, applicazione, sito web, sito internet, sito, pagina web, calcolatrice, gioco per il browser, chatbot`,

@@ -2,8 +2,10 @@
 export const others = {
   yes: `ok, tak, jasne, pewnie, dobrze, zrób to, да, давай, так, конечно, ок, はい, お願いします, ええ, 作って, 始めて, 네, 예, 좋아, 좋아요, 시작해, 만들어, 만들어줘, نعم,
     أجل, حسنا, हाँ, हां, ठीक है, ja, graag, prima, evet, tamam`,
+  praise: `ok, dobrze, ок, 좋아, 좋아요, حسنا, ठीक है, prima, tamam`,
   no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır`,
-  please: `dzięki, dziękuję, z góry dziękuję, proszę, teşekkürler, teşekkür ederim, sağ ol, lütfen`,
+  please: `proszę, lütfen`,
+  thanks: `dzięki, dziękuję, z góry dziękuję, teşekkürler, teşekkür ederim, sağ ol, спасибо, дякую, ありがとう, ありがとうございます, 감사합니다, 고마워, 고마워요, شكرا, धन्यवाद, bedankt, dank je, dank je wel`,
   quit: `やめて, 止めて, 중지, 그만, стоп`,
   retry: `もう一度, 다시`,
   repair: `verander, vervang, zmień, zamień, popraw, değiştir, düzelt, измени, замени, исправь, переименуй`,

@@ -1,6 +1,7 @@
 export const pt = {
   little: `preciso de, preciso, faz, fará, vai, está, estará, tá, tô, aqui, ali, lá, aí, isso, isto, o, a, os, as, um, uma, uns, umas, de, do, da, dos, das, em, no, na, nos, nas, ao, à, com, para, pra, pro, por, pelo, pela, que, ou, mas, meu, minha, meus, minhas, teu, tua, me, te, se, lhe, eu, é, são, foi, tem, tenho, há, já, ainda, mais, muito, também, tudo, algo, só`,
-  please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, obrigado, obrigada, muito obrigado, muito obrigada, valeu, ok, olha`,
+  please: `por favor, pode, podes, você pode, pode me, podia, poderia, ei, olá, oi, ok, olha`,
+  thanks: `obrigado, obrigada, muito obrigado, muito obrigada, valeu, brigado, brigada`,
   not: `não, em lado nenhum, em lugar nenhum, n, nunca, nada, nem, sem`,
   asks: `quanto tempo, o que, que, quem, como, onde, quando, qual, quais, quanto, quanta, quantos, quantas, por que, porque, porquê, pq, há, posso, devo, deveria`,
   and: `e, depois, além disso, também, ah e, a propósito, e a propósito, aliás`,
@@ -88,7 +89,8 @@ export const pt = {
   initial: `original, primeira versão, versão original, o original, ao original, o começo, ao começo`,
   bye: `tchau, adeus`,
   yes: `sim, claro, pode, pode fazer, pode começar, faça isso, faz isso, vamos, perfeito, ok, está bem, tá bom, de acordo`,
-  no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar`,
+  praise: `claro, perfeito, ok, está bem, tá bom, de acordo`,
+  no: `não, ainda não, agora não, melhor não, deixa, deixa pra lá, cancela, cancelar, não faça isso, não faz isso, de jeito nenhum, nem pensar, de maneira nenhuma, não envie, não apague`,
   send: `envia, envie, enviar, envia-o, envia-a, manda, mande, mandar`,
   build: `constrói, construa, programa, programe, desenvolve, desenvolva, construir, programar`,
   app: `app, aplicativo, aplicação, site, página web, página da internet, calculadora, jogo de navegador, chatbot`,
