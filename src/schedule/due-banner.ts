@@ -2,11 +2,14 @@ import { switchChat } from '#chats/chat'
 import { readyToSay } from '#core/says'
 import { state } from '#core/state'
 import { hideBanner, showBanner } from '#kit/banners'
+import { notify20 } from '#kit/notices'
 import { tellingOf } from '#rules/language/languages'
 import { shorten } from '#rules/text'
 import { noticeFiring } from '#schedule/ask-relay'
 import { chatTitle102 } from '#schedule/is-posted'
+import { isWork } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
+import { finishTask, type Task, taskOfCopy } from '#schedule/tasks'
 import { type Firing, isClosed, note } from '#schedule/what-is-due'
 
 const id = 'dueElsewhere'
@@ -35,6 +38,14 @@ export function endLook(): void {
   paint()
 }
 
+/** The user is through with it, or wants it later: it waits for them no more. */
+export function leaveWaiting(id: string): void {
+  const left = waiting.filter((one) => one.id !== id)
+  if (left.length === waiting.length) return
+  waiting = left
+  paint()
+}
+
 /** It's told in its own language, or else in that of its chat. */
 const tellingFor = ({ text, chatId }: Firing) => tellingOf(text, state.chats[chatId]?.messages ?? [])
 
@@ -54,6 +65,12 @@ function paint(): void {
     leave()
     switchChat(firing.chatId)
   }
+  // The same as when it is said in a chat: of what repeats only this time is over.
+  const task = isWork(firing) ? null : taskOfCopy(firing.entry?.localId ?? '')
+  const finish = async (task: Task) => {
+    if (await finishTask(task)) leave()
+    else notify20('fail', says('away', { now: 'open', title: task.title }))
+  }
   const chat = state.chats[firing.chatId]
   const says = scheduleSays(tellingFor(firing))
   const text = shorten(firing.text, 120) || says('reminder')
@@ -62,6 +79,7 @@ function paint(): void {
     text: says('waits', { text, chat: chatTitle102(chat), others: more.length }),
     buttons: [
       { label: says('close'), press: close },
+      ...(task ? [{ label: says('done'), press: () => finish(task) }] : []),
       { label: says('open'), press: open },
     ],
   })

@@ -50,6 +50,14 @@ test('what is due is told once, and goes on to its next time', async () => {
   expect([said(), runs()]).toEqual([['⏰ Reminder: Tea'], ['delivered: Tea']])
 })
 
+test('“Done” above the chat is for this time: it is told no more, and the next one comes', async () => {
+  await due({ chatId: other!.id })
+  buttonNamed('Done').click()
+  await vi.waitFor(() => expect(findId('dueElsewhere')).toBe(null))
+  await schedulerLocalDue20(other!)
+  expect([said(other), schedulerMirrorRead20()]).toMatchObject([[], [{ done: false, nextTs: next }]])
+})
+
 test('what belongs to another chat waits there, in view until it is opened, and is said aloud when it is due', async () => {
   const speak = vi.fn(async () => ({ ok: false as const }))
   late.speakDeliveryText117 = speak

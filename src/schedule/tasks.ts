@@ -1,12 +1,13 @@
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
-import { commitmentDone } from '#rules/time/commitments'
+import { timeDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/task-routes'
 import {
   type Failed,
   schedulerList20,
   schedulerPatch20,
+  schedulerTask,
   schedulerWorkerBase20,
   schedulerWorkerConfirm20,
 } from '#schedule/ask-relay'
@@ -80,7 +81,14 @@ function inSets(tasks: readonly Task[]): Task[] {
   })
 }
 
-const setOf = ({ copy, row }: Task) => copy?.extra?.set || row?.set || ''
+export const setOf = ({ copy, row }: Task): string => copy?.extra?.set || row?.set || ''
+
+/** What has come within a day can still be meant: "again in ten minutes", "tomorrow, same time". */
+export const cameLately = (): Task[] =>
+  schedulerMirrorRead20()
+    .filter(({ delivered, deliveredAt = 0 }) => delivered && Date.now() - deliveredAt < dayMs)
+    .map((copy) => taskOf(copy))
+const dayMs = 86_400_000
 
 function taskOf(copy?: Reminder, row?: TaskRow): Task {
   return {
@@ -183,28 +191,18 @@ async function changeOne({ copy }: Task, text: string, rule: StoredRule | null):
 }
 
 /**
- * The user is through with it. A promise that repeats comes round again; every other series ends. False when the relay
+ * The user is through with it. Whatever repeats comes round again: only an order to end it ends a series. False when the relay
  * could not be told, and all is as it was.
  */
-export async function finishTask(task: Task): Promise<{ nextTs: number | null } | false> {
-  const finished = await Promise.all(wholeOf(task).map(finishOne))
-  if (finished.includes(false)) return false
-  const next = finished.flatMap((one) => (one ? (one.nextTs ?? []) : []))
-  return { nextTs: next.length > 0 ? Math.min(...next) : null }
-}
-
-async function finishOne(task: Task): Promise<{ nextTs: number | null } | false> {
-  const { row, copy } = task
-  const base = schedulerWorkerBase20()
+export async function finishTask({ kind, row, copy }: Task): Promise<{ nextTs: number | null } | false> {
   const id = row?.id ?? copy?.workerId
-  const isPromise = task.kind === 'commitment'
-  const isOver = () =>
-    isPromise
-      ? schedulerWorkerConfirm20(base, id!, 'PATCH', { done: true })
-      : schedulerWorkerConfirm20(base, id!, 'DELETE')
-  if (id && !(await isOver())) return false
-  if (!copy) return { nextTs: null }
-  const kept = isPromise ? commitmentDone({ ...copy }, Date.now()) : { ...copy, done: true, nextTs: null }
-  schedulerMirrorUpdate20(copy.localId, kept)
-  return { nextTs: kept.done ? null : (kept.nextTs ?? null) }
+  // What is watched has no times of its own, so "done" can only mean all of it.
+  const isWatch = kind === 'watch'
+  const [method, change] = isWatch ? (['DELETE'] as const) : (['PATCH', { done: true }] as const)
+  if (id && !(await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, method, change))) return false
+  if (!copy) return { nextTs: isWatch ? null : ((await schedulerTask(id!))?.nextFire ?? null) }
+  const isOver = isWatch || isOnce(copy.rule)
+  const done = { ...timeDone({ ...copy }, Date.now()), done: isOver }
+  schedulerMirrorUpdate20(copy.localId, isOver ? { ...done, nextTs: null } : done)
+  return { nextTs: isOver ? null : (done.nextTs ?? null) }
 }

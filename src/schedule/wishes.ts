@@ -260,6 +260,7 @@ const changes: Readonly<Record<string, string>> = {
 
 const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']>> = {
   ...{ done: 'done', pause: 'pause', delete: 'remove', move: 'change', reword: 'reword', show: 'list' },
+  'move once': 'change',
   ...{ resume: 'resume', run: 'run', skip: 'skip', 'skip once': 'skip' },
 }
 
@@ -338,6 +339,7 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   return {
     wants,
     task,
+    ...(way === 'move once' && { isOneTime: true as const }),
     ...(wants === 'change' && { when: change?.when ?? time }),
     ...(wants === 'skip' && time && { when: time }),
   }
@@ -404,7 +406,7 @@ export const wishes: Wish[] = [
     name: 'planned',
     told: {
       what: 'which reminder',
-      way: 'show, move, reword, skip once, done, pause, resume, run or delete',
+      way: 'show, move, move once, reword, skip once, done (this time alone), pause, resume, run or delete (for good)',
       time: 'new time, the day to skip, or new words',
     },
     reads: ({ way }) => way === 'show',
@@ -515,7 +517,9 @@ export const wishes: Wish[] = [
       const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered =
         found.time !== undefined || found.remind || (found.again && spokenOf(chat)) || isNotToBeForgotten(found)
-      return Boolean(isOrdered || untimed || untold)
+      // "Monday is my birthday" answers no "When?".
+      const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
+      return Boolean(isOrdered || isAnswer)
     },
     // "When I haven't written for an hour" refuses nothing.
     needsNoOrder: (_, clause, chat) =>

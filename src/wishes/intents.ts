@@ -322,6 +322,8 @@ export interface Understanding extends Checked {
     text?: string
     /** By how many minutes in all, where "no, by three" puts the last shift right. */
     putOffBy?: number
+    /** Its new time is for one time of what comes again and again. */
+    isOneTime?: true
   }
   /** What a room does by itself: the name of its wish, and what was found for it. */
   own?: { wish: string; found: Readonly<Partial<Record<string, string>>> }

@@ -60,9 +60,14 @@ export interface OpenCommitment extends Partial<Omit<Commitment, 'kind'>> {
 export function commitmentDone<Kept extends OpenCommitment>(record: Kept, now: number): Kept {
   if (!isRecord(record)) throw new Error('a commitment record is needed')
   if (!isCommitment(record)) throw new Error('only a commitment can be marked done')
+  return timeDone(record, now)
+}
+
+/** The same for whatever has its time: who has taken a pill needs the next one too. */
+export function timeDone<Kept extends OpenCommitment>(record: Kept, now: number): Kept {
   record.timesDone = (record.timesDone ?? 0) + 1
   record.lastDoneAt = now
-  // A rule that cannot be read says nothing about the end: the commitment stays as it was.
+  // A rule that cannot be read says nothing about the end: the record stays as it was.
   safely(() => {
     const { rule, tz } = record
     const repeats = Boolean(rule?.kind) && rule?.kind !== 'once'

@@ -295,6 +295,42 @@ test('a promise is nudged until it is kept, and "done" after a reminder ends no 
   expect(await say('cancel the water reminder')).toBe('Dropped "Drink water".')
 })
 
+test('what is said of one time leaves the series as it is, and can be taken back', async () => {
+  const order = (wants: 'done' | 'skip' | 'change', when = '') =>
+    say('', { intent: 'schedule_action', reminderOrder: { wants, task: 'take my pill', when } })
+  const until = async (time: string) => {
+    vi.setSystemTime(Date.parse(`2026-06-${time}:10+02:00`))
+    await schedulerPoll20(chat)
+  }
+  await say('Remind me every day at 8:20 to take my pill')
+  await until('11T08:20')
+  expect(await order('change', 'in 10 minutes')).toBe(
+    'Done — this time I will remind you today at 8:30: Take my pill. Otherwise it comes as before, next tomorrow at 8:20.',
+  )
+  await until('11T08:30')
+  expect(await order('done')).toBe('Done — "Take my pill" will come round again tomorrow at 8:20.')
+  await until('12T08:00')
+  expect(await order('done')).toContain('again tomorrow at 8:20')
+  await latestUndo()!.goBack()
+  await until('12T08:20')
+  expect(chat.messages.at(-1)!.content).toBe('⏰ Reminder: Take my pill')
+  expect(await order('skip')).toBe('All right — "Take my pill" comes again tomorrow at 8:20.')
+  expect(await order('skip')).toContain('next on Sunday')
+})
+
+test('what came once is done, comes again when it is wanted, or not at all', async () => {
+  const order = (wants: 'done' | 'skip' | 'change', when = '') =>
+    say('', { intent: 'schedule_action', reminderOrder: { wants, task: 'tea', when } })
+  await say('Remind me in 10 minutes about the tea')
+  vi.setSystemTime(Date.parse('2026-06-10T12:40:20Z'))
+  await schedulerPoll20(chat)
+  expect(await order('change', 'tomorrow')).toContain('tomorrow at 14:40 instead')
+  await latestUndo()!.goBack()
+  expect(times()).toEqual(['The tea: never'])
+  expect(await order('skip')).toMatch(/^All right\. "The tea" won't come again by itself/)
+  expect(await say('friday at 6 then')).toContain('on Friday at 18:00: The tea')
+})
+
 test('of two that could be meant the user names the one', async () => {
   await say('Remind me tomorrow at 8 to buy milk')
   await say('Remind me tomorrow at 9 to buy eggs')
@@ -314,10 +350,14 @@ test('of two that could be meant the user names the one', async () => {
 test('another day leaves a series a series, and a journey is never told too late', async () => {
   await say('Remind me every Monday at 9 to water the plants')
   expect(await say('Move the plants reminder to Friday at 10')).toContain('every Friday at 10:00 instead')
-  expect(await say('Move the plants reminder to tomorrow at 10')).toMatch(
-    /^That one comes every Friday at 10:00, and stays so/,
+  // A day that is no weekday of each week is for the next time alone.
+  expect(await say('Move the plants reminder to tomorrow at 10')).toBe(
+    'Done — this time I will remind you tomorrow at 10:00: Water the plants. Otherwise it comes as before, next on 19 June at 10:00.',
   )
-  expect(await say('Move the plants reminder to two days later')).toMatch(/^That one comes every Friday at 10:00, and/)
+  await latestUndo()!.goBack()
+  expect(await say('Move the plants reminder to two days later')).toContain('this time I will remind you on Sunday')
+  await latestUndo()!.goBack()
+  expect(times()).toEqual(['Water the plants: 12 10:00'])
   expect(await say('Move the plants reminder to an hour later')).toContain('every Friday at 11:00 instead')
   expect(await say('Move the plants reminder to an hour earlier')).toContain('every Friday at 10:00 instead')
   expect(await say('Move the plants reminder to every Monday at 7')).toContain('every Monday at 7:00 instead')

@@ -2,14 +2,14 @@ import { calendars } from '#connectors/changes/service-meant'
 import type { Chat } from '#core/records'
 import { untilQuiet } from '#core/running'
 import { state } from '#core/state'
-import { dayWordsOf, momentOf, whenOf } from '#core/when'
+import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
 import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
-import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
@@ -17,17 +17,18 @@ import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rul
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
-import { comesOn, type DayOfList, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { spokenOf } from '#schedule/correct-last-reminder'
+import { type DayOfList, spanOfList } from '#schedule/day-of-list'
 import { keepReminders } from '#schedule/reminders'
-import { isWork, type Reminder } from '#schedule/reminders-here'
+import { isWork } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
 import { scheduleSays } from '#schedule/says'
 import {
+  cameLately,
   changeTask,
   comingWithin,
   dropTask,
   enableTask,
-  finishTask,
   moveTask,
   openTasks,
   type Task,
@@ -36,10 +37,21 @@ import {
   wayBack,
   wholeOf,
 } from '#schedule/tasks'
+import { thisTime } from '#schedule/this-time'
 import { systemOwned105 } from '#settings/status/tasks'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import {
+  type Act,
+  drop,
+  finish,
+  giveTimes,
+  moveOneTime,
+  skip,
+  timeToMove,
+  type Wish,
+} from '#understand/branches/one-time'
 import { ended, isOver, setReminder } from '#understand/branches/reminder'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
@@ -48,9 +60,6 @@ import { understandSays } from '#understand/says'
 import type { Understanding } from '#wishes/intents'
 import { is, said, says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
-
-type Wish = NonNullable<Understanding['schedule105']> & { putOffBy?: number }
-type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
 
 /** What is said about tasks that are there, and new ones that aren't called reminders. */
 export async function tendTasks(asked: Asked): Promise<Dispatch> {
@@ -71,7 +80,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
   const act = order ? orders[order.wants] : action && actions[action]
   if (!act) return say(chat, tell('taskWays'))
   if (!reference) return say(chat, tell('whichTask'))
-  const found = await find(reference)
+  const found = await find(reference, order?.wants ?? action, chat)
   const isNew = ({ copy }: Task) => asked.generation?.remindersSet?.includes(copy?.localId ?? '') === true
   const [task, ...others] = order?.wants === 'remove' ? found.filter((one) => !isNew(one)) : found
   // "Cancel the 8 o'clock one and make it half past": the new one stands in its place already.
@@ -92,6 +101,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     ...(order?.when && { when: order.when }),
     ...(order?.text && { text: order.text }),
     ...(order?.putOffBy && { putOffBy: order.putOffBy }),
+    ...(order?.isOneTime && { isOneTime: order.isOneTime }),
   })
 }
 
@@ -112,12 +122,27 @@ function aboutTask({ intent, reminderOrder, schedule105 }: Understanding, task: 
     : { intent, schedule105: { ...schedule105, task } }
 }
 
-async function find(reference: string): Promise<Task[]> {
+/** These may be said of what has just come, though nothing of it is still to come. */
+const ofThisTime = ['done', 'skip', 'change']
+
+async function find(reference: string, wants: string = '', chat?: Chat): Promise<Task[]> {
   // "It" may be one that was told a moment ago, which no list holds any more.
   const exact = taskOfCopy(reference)
   if (exact) return [exact]
   const { tasks } = await openTasks()
-  const named = tasksNamed(tasks, reference)
+  // What is done may still come again.
+  const came = cameLately().filter(({ copy }) => wants === 'change' || !copy?.done)
+  const all = ofThisTime.includes(wants) ? tasksNamed([...tasks, ...came], reference) : []
+  // Of two with one name, the one that was spoken of last; and only what has come can be done.
+  const last = spokenOf(chat)?.localId
+  const isOfOneName = all.every(({ title }) => title === all[0]!.title)
+  const isLast = (task: Task) => wholeOf(task).some(({ copy }) => last && copy?.localId === last)
+  const hasCome = (task: Task) => thisTime(task).isOpen === true
+  const meant =
+    all.find((task) => isLast(task) && (isOfOneName || hasCome(task))) ?? (wants === 'done' && all.find(hasCome))
+  if (meant) return [meant]
+  const open = tasksNamed(tasks, reference)
+  const named = open.length > 0 ? open : tasksNamed(came, reference)
   const day = named.length === 0 && namesDayAlone(reference) ? spanOfList(reference) : null
   return day ? tasks.filter((task) => comingWithin([task], day).length > 0) : named
 }
@@ -240,15 +265,27 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
   return say(chat, tell('reminded', { when: timesOf(task, said), text: ended(text) }), { reminderId: copy.localId })
 }
 
-const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift = shiftOf(when) }) => {
+const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOffBy: shift = shiftOf(when) }) => {
   const { chat, said } = asked
   const tell = scheduleSays(said)
   if (!when) return text ? reword(asked, task, { text }) : say(chat, tell('when'))
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
-  const { title } = task
   const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
   if (there && !there.zone) return say(chat, tell('elsewhere', { place: there.place }))
   const plain = there ? `${when.slice(0, there.start)}${when.slice(there.end)}`.replace(/[\s,()]+$/, '') : when
+  const once = timeToMove(task, plain, isOneTime)
+  if (once) {
+    // As if nothing came but this time.
+    const rule = newRule(
+      { ...once.one, nextTs: once.at, copy: { ...once.one.copy!, rule: null } },
+      plain,
+      said,
+      there?.zone,
+    )
+    if (typeof rule === 'string') return say(chat, rule)
+    return isOver(rule) ? say(chat, tell('passed')) : moveOneTime(asked, once, rule)
+  }
+  const { title } = task
   const meant = timesMeant(task, plain)
   const rules = meant.map((one) => newRule(one, plain, said, there?.zone))
   const refusal = rules.find((rule) => typeof rule === 'string')
@@ -256,13 +293,18 @@ const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift 
   if ((rules as ScheduleRule[]).some(isOver)) return say(chat, tell('passed'), { reminderId: task.copy?.localId })
   const moved = await Promise.all(meant.map((one, place) => moveTask(one, rules[place] as ScheduleRule)))
   const former = meant.flatMap(({ copy }, place) => (copy?.rule && moved[place] === copy.localId ? [copy] : []))
-  const goBack = () => giveTimes(former)
+  // What had come already is set anew.
+  const added = moved.flatMap((id, place) => (id && id !== meant[place]!.copy?.localId ? (taskOfCopy(id) ?? []) : []))
+  const goBack = async () => {
+    await Promise.all(added.map(dropTask))
+    await giveTimes(former)
+  }
   if (moved.includes(false)) {
     // All of its times change, or none.
     await goBack()
     return say(chat, tell('away', { now: 'time', title }))
   }
-  if (former.length > 0) {
+  if (former.length + added.length > 0) {
     offerUndo(tell('notice.moved', { title }), goBack, { back: tell('again', { title }), said })
   }
   const others = wholeOf(task).flatMap((one) => (meant.includes(one) ? [] : (one.copy?.rule ?? [])))
@@ -274,15 +316,6 @@ const change: Act = async (asked, task, { when = '', text = '', putOffBy: shift 
     isWork ? tell('fromNowOn', { when: newTime, title }) : tell('moved', { when: newTime, text: ended(title) }),
     about ? { reminderId: about, ...(shift && { putOffBy: shift }) } : {},
   )
-}
-
-/** Each of these copies gets this rule. False when the relay could not be told. */
-async function giveTimes(times: readonly Pick<Reminder, 'localId' | 'rule'>[]): Promise<boolean> {
-  const given = times.map(({ localId, rule }) => {
-    const same = taskOfCopy(localId)
-    return same && moveTask(same, rule as ScheduleRule)
-  })
-  return !(await Promise.all(given)).includes(false)
 }
 
 /** "To 9 and 21": it comes as often as hours were named, and is the same otherwise. */
@@ -329,27 +362,6 @@ function timesMeant(task: Task, when: string): Task[] {
   return all.sort((one, other) => apart(one) - apart(other)).slice(0, 1)
 }
 
-const drop: Act = async ({ chat, said }, task) => {
-  const tell = scheduleSays(said)
-  const { title } = task
-  const goBack = wayBack([task])
-  const isDropped = await dropTask(task)
-  if (isDropped && goBack)
-    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), said })
-  return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
-}
-
-const finish: Act = async ({ chat, said }, task) => {
-  const tell = scheduleSays(said)
-  const { title, copy, kind } = task
-  if (copy?.delivered && isOnce(copy.rule))
-    return say(chat, tell('wentOff', { title, when: momentOf(copy.deliveredAt ?? 0, said) }))
-  const finished = await finishTask(task)
-  if (!finished) return say(chat, tell('away', { now: 'open', title }))
-  const next = kind === 'commitment' && finished.nextTs
-  return say(chat, next ? tell('nextTime', { title, when: momentOf(next, said) }) : tell('closed', { kind, title }))
-}
-
 const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   const tell = scheduleSays(said)
   const about = copy ? { reminderId: copy.localId } : {}
@@ -363,38 +375,6 @@ const run: Act = async ({ chat, said }, { id, kind, copy }) => {
   }
   const { ok, error, found } = await schedulerRunNow20(id)
   return say(chat, ok ? (found ?? tell('running')) : tell('notStarted', { why: error }), about)
-}
-
-/** On the days that were named, or else the next time. What comes but once doesn't come at all then. */
-const skip: Act = async (asked, task, { when = '' }) => {
-  const { chat, said } = asked
-  const tell = scheduleSays(said)
-  const { title, copy } = task
-  if (isOnce(copy?.rule)) return drop(asked, task, {})
-  const named = spanOfList(when)
-  if (!named && timesIn(when).length > 0) return say(chat, tell('unclearTime', { said: when }))
-  const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
-  const span = named ?? dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
-  const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
-  if (those.length === 0) return say(chat, tell('noneThen'))
-  const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
-  const skipped: string[] = []
-  for (let at = span.from; at < span.to; at += 43_200_000) skipped.push(dayText(partsIn(at, userZone())))
-  const former = those.flatMap(({ copy }) => copy ?? [])
-  const today = dayText(partsIn(Date.now(), userZone()))
-  const without = former.map(({ localId, rule }) => {
-    const skips = new Set([...(rule?.skips ?? []), ...skipped])
-    return { localId, rule: { ...rule, skips: Array.from(skips).filter((day) => day >= today) } }
-  })
-  const goBack = () => giveTimes(former)
-  if (!(await giveTimes(without))) {
-    await goBack()
-    return say(chat, tell('away', { now: 'time', title }))
-  }
-  offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
-  const after = former.flatMap(({ localId }) => taskOfCopy(localId)?.nextTs ?? [])
-  const words = { when: dayWordsOf(from, said), title, next: momentOf(Math.min(...after), said) }
-  return say(chat, tell('skipped', words), copy ? { reminderId: copy.localId } : {})
 }
 
 /** These were ordered in so many words. */

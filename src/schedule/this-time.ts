@@ -1,0 +1,65 @@
+import { userZone } from '#core/zone'
+import { safely } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { nextFire } from '#rules/time/schedule'
+import { cameLately, setOf, type Task, wholeOf } from '#schedule/tasks'
+
+/** One time of something that comes again and again, or at several hours. */
+export interface ThisTime {
+  one: Task
+  /** When it comes, or has come. */
+  at: number
+  isAhead: boolean
+  /** It has come today, and nobody has said yet what became of it. */
+  isOpen?: true
+}
+
+/**
+ * Which time "done" and "not today" speak of. Who says "took it" at two minutes past eight means the pill of eight, and that
+ * of the evening has to come all the same. What has come today and wasn't ticked goes first, then what comes later today, if it
+ * is nearer. All else means what is over.
+ */
+export function thisTime(task: Task): ThisTime {
+  const now = Date.now()
+  const times = allTimes(task)
+  const last = times.map((one) => ({ one, at: cameAt(one), isAhead: false })).reduce(later)
+  const next = times.map((one) => ({ one, at: comesAt(one), isAhead: true })).reduce((a, b) => (b.at < a.at ? b : a))
+  const ticked = Math.max(...times.map(({ copy }) => copy?.lastDoneAt ?? 0))
+  if (last.at > ticked && isOfToday(last.at)) return { ...last, isOpen: true }
+  // What comes every two hours can't leave out one of them.
+  const isOneOfMany = Boolean(next.one.copy?.rule?.every_minutes)
+  const isNearer = next.at - now < now - Math.max(last.at, ticked)
+  return isOfToday(next.at) && isNearer && !isOneOfMany ? next : last
+}
+
+const later = (one: ThisTime, other: ThisTime) => (other.at > one.at ? other : one)
+
+/** With those of its hours that have come for the last time. */
+function allTimes(task: Task): Task[] {
+  const whole = wholeOf(task)
+  const isMissing = ({ id }: Task) => !whole.some((one) => one.id === id)
+  const set = setOf(task)
+  return [...whole, ...(set ? cameLately().filter((one) => setOf(one) === set && isMissing(one)) : [])]
+}
+
+/** Whichever device has told it. It may still wait in another chat. */
+function cameAt({ row, copy, nextTs }: Task): number {
+  const waitsSince = nextTs && nextTs <= Date.now() ? nextTs : 0
+  return Math.max(
+    waitsSince,
+    copy?.deliveredAt ?? 0,
+    copy?.nudgedAt ?? 0,
+    row?.firedAt ?? copy?.serverStatus147?.lastRun ?? 0,
+  )
+}
+
+function comesAt({ copy, nextTs }: Task): number {
+  const now = Date.now()
+  const at = nextTs && nextTs > now ? nextTs : safely(() => nextFire(copy?.rule, now, userZone()), null)
+  return copy?.delivered ? Number.POSITIVE_INFINITY : (at ?? Number.POSITIVE_INFINITY)
+}
+
+/** The pill of ten in the evening is taken at midnight, too. */
+const nightMs = 4 * 3_600_000
+const dayAt = (at: number) => dayText(partsIn(at - nightMs, userZone()))
+export const isOfToday = (at: number): boolean => Number.isFinite(at) && dayAt(at) === dayAt(Date.now())

@@ -1,0 +1,187 @@
+import { dayWordsOf, momentOf, whenOf } from '#core/when'
+import { userZone } from '#core/zone'
+import { offerUndo } from '#kit/undo'
+import { shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { isOnce, nextFire, type ScheduleRule } from '#rules/time/schedule'
+import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { leaveWaiting } from '#schedule/due-banner'
+import { keepReminder } from '#schedule/reminders'
+import { idOf, isPaused, type Reminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { scheduleSays } from '#schedule/says'
+import { dropTask, finishTask, moveTask, type Task, taskOfCopy, wayBack, wholeOf } from '#schedule/tasks'
+import { isOfToday, type ThisTime, thisTime } from '#schedule/this-time'
+import type { Asked } from '#talk/given-to-branches'
+import { say } from '#talk/say'
+import type { Dispatch } from '#talk/turn-record'
+import { ended } from '#understand/branches/reminder'
+import type { Understanding } from '#wishes/intents'
+
+/** What is said of one time, before it or when it has come: "done", "not today", "again in ten minutes". The series goes on. */
+
+export type Wish = NonNullable<Understanding['schedule105']> & { putOffBy?: number; isOneTime?: true }
+export type Act = (asked: Asked, task: Task, wish: Wish) => Promise<Dispatch>
+
+const isSeries = ({ copy }: Task) => Boolean(copy?.rule) && !isOnce(copy?.rule)
+
+export const drop: Act = async ({ chat, said }, task) => {
+  const tell = scheduleSays(said)
+  const { title } = task
+  const goBack = wayBack([task])
+  const isDropped = await dropTask(task)
+  if (isDropped && goBack)
+    offerUndo(tell('notice.dropped', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, isDropped ? tell('dropped', { text: title }) : tell('away', { now: 'saved', title }))
+}
+
+export const finish: Act = async (asked, task) => {
+  const { chat, said } = asked
+  const tell = scheduleSays(said)
+  const { title, kind } = task
+  const { one, at, isAhead, isOpen } = thisTime(task)
+  const isLeftOut = isAhead && isSeries(one)
+  const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, userZone()))]) : wayBack([one])
+  // Of several hours that come but once, none has come yet.
+  const isAll = !isOpen && !isSeries(one)
+  const over = isAll ? wholeOf(task) : [taskOfCopy(one.copy?.localId ?? '') ?? one]
+  const finished = isLeftOut && !goBack ? [false] : await Promise.all(over.map(finishTask))
+  if (finished.includes(false)) return say(chat, tell('away', { now: 'open', title }))
+  if (one.copy) leaveWaiting(idOf(one.copy))
+  const next = nextOf(task, said)
+  if (goBack && (isLeftOut || !isSeries(one)))
+    offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, next ? tell('nextTime', { title, when: next }) : tell('closed', { kind, title }), about(one))
+}
+
+const about = ({ copy }: Task) => (copy ? { reminderId: copy.localId } : {})
+
+/** When it comes next, as it is kept by now: at another of its hours, or each day where only this time was put off. */
+function nextOf({ title, copy, nextTs }: Task, said: string): string {
+  const isLeft = (one: Reminder) => one.text === title && !one.done && !one.delivered && !isPaused(one)
+  const times = copy ? schedulerMirrorRead20().filter(isLeft) : [{ nextTs }]
+  const next = Math.min(...times.flatMap(({ nextTs: at }) => (at && at > Date.now() ? at : [])))
+  return Number.isFinite(next) ? momentOf(next, said) : ''
+}
+
+/** On the days that were named, or else the next time. What comes but once doesn't come at all then. */
+export const skip: Act = async (asked, task, { when = '' }) => {
+  const { chat, said } = asked
+  const tell = scheduleSays(said)
+  const { title, copy } = task
+  const meant = thisTime(task)
+  const named = spanOfList(when)
+  if (!isSeries(task)) {
+    if (!meant.isOpen) return drop(asked, task, {})
+    // It has come, and comes no more: whoever wants it another day only has to say when.
+    await finishTask(task)
+    if (copy) leaveWaiting(idOf(copy))
+    const next = nextOf(task, said)
+    return say(chat, next ? tell('comesNext', { title, when: next }) : tell('notThen', { title }), { untimed: title })
+  }
+  if (!named && timesIn(when).length > 0) return say(chat, tell('unclearTime', { said: when }))
+  const next = Math.min(...wholeOf(task).map(({ nextTs }) => nextTs ?? Number.POSITIVE_INFINITY))
+  const span = named ?? dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
+  const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
+  // "Not today", when today's has come: the next one isn't meant.
+  if (meant.isOpen && (when ? those.length === 0 && isOfToday(span.to - 1) : true)) {
+    await finishTask(meant.one)
+    if (meant.one.copy) leaveWaiting(idOf(meant.one.copy))
+    return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(meant.one))
+  }
+  if (those.length === 0) return say(chat, tell('noneThen'))
+  const from = Math.min(...those.map((one) => comesOn(span, one.copy?.rule)!))
+  const days: string[] = []
+  for (let at = span.from; at < span.to; at += 43_200_000) days.push(dayText(partsIn(at, userZone())))
+  const goBack = await leaveOut(those, days)
+  if (!goBack) return say(chat, tell('away', { now: 'time', title }))
+  offerUndo(tell('notice.changed', { title }), goBack, { back: tell('again', { title }), said })
+  return say(chat, tell('skipped', { when: dayWordsOf(from, said), title, next: nextOf(task, said) }), about(task))
+}
+
+/** They don't come on these days. Gives the way back, and null when the relay could not be told. */
+async function leaveOut(tasks: readonly Task[], days: readonly string[]): Promise<(() => Promise<unknown>) | null> {
+  const former = tasks.flatMap(({ copy }) => copy ?? [])
+  const today = dayText(partsIn(Date.now(), userZone()))
+  const without = former.map(({ localId, rule }) => {
+    const skips = new Set([...(rule?.skips ?? []), ...days])
+    return { localId, rule: { ...rule, skips: Array.from(skips).filter((day) => day >= today) } }
+  })
+  const goBack = () => giveTimes(former)
+  if (await giveTimes(without)) return goBack
+  await goBack()
+  return null
+}
+
+/** Each of these copies gets this rule. False when the relay could not be told. */
+export async function giveTimes(times: readonly Pick<Reminder, 'localId' | 'rule'>[]): Promise<boolean> {
+  const given = times.map(({ localId, rule }) => {
+    const same = taskOfCopy(localId)
+    return same && moveTask(same, rule as ScheduleRule)
+  })
+  return !(await Promise.all(given)).includes(false)
+}
+
+/**
+ * Whether a new time is for one time of a series: "again in ten minutes", "this week on the 18th". "At nine" and "every Friday"
+ * are for all that come.
+ */
+export function timeToMove(task: Task, when: string, isOneTime = false): ThisTime | null {
+  const spoken = wholeTime(when)
+  const shift = shiftOf(when)
+  if (!isSeries(task) || task.kind === 'watch' || spoken?.said.every || !(spoken || shift)) return null
+  const meant = thisTime(task)
+  const one = meant.isOpen ? meant : nextTime(task)
+  if (isOneTime || (shift && (meant.isOpen || Math.abs(shift) >= 1440))) return one
+  const { clock, part, weekdays, isNext, ...more } = spoken?.said ?? {}
+  const isOfDay = Object.keys(more).length > 0 || isNext
+  const isOtherDay = weekdays && task.copy?.rule?.kind !== 'weekly'
+  return isOfDay || isOtherDay || (meant.isOpen && (weekdays || (part !== undefined && !clock))) ? one : null
+}
+
+/** The soonest of its hours. */
+function nextTime(task: Task): ThisTime {
+  const times = wholeOf(task).map((one) => ({ one, at: one.nextTs ?? Date.now(), isAhead: true }))
+  return times.reduce((first, one) => (one.at < first.at ? one : first))
+}
+
+/** Only this time comes then. One that has come already comes once more. */
+export async function moveOneTime(asked: Asked, { one, at, isOpen }: ThisTime, rule: ScheduleRule): Promise<Dispatch> {
+  const { chat, said } = asked
+  const tell = scheduleSays(said)
+  const { title } = one
+  const { chatId = null, extra = {}, kind = 'reminder', rule: series } = one.copy!
+  const zone = userZone()
+  const moment = nextFire(rule, Date.now(), zone)!
+  const isThere = nextFire(series, moment - 1, zone) === moment
+  const { set: _, ...own } = extra
+  const isTask = kind === 'task'
+  const saved =
+    !isThere &&
+    (await keepReminder(
+      { text: title, kind: isTask ? kind : 'reminder', rule, chatId, extra: own, isOrdered: true },
+      isTask ? kind : 'say',
+    ))
+  const remove = async () => {
+    const added = saved && !saved.isThere && taskOfCopy(saved.localId)
+    if (added) await dropTask(added)
+  }
+  // What comes every two hours can't leave out one of them.
+  const isLeftOut = !isOpen && !series?.every_minutes
+  const goBack = isLeftOut ? await leaveOut([one], [dayText(partsIn(at, zone))]) : async () => {}
+  if (!goBack || (saved && !saved.isKept)) {
+    await remove()
+    return say(chat, goBack ? tell('noRoom') : tell('away', { now: 'time', title }))
+  }
+  // It waits in another chat.
+  if (isOpen && (one.nextTs ?? Number.POSITIVE_INFINITY) <= Date.now()) await finishTask(one)
+  if (isOpen) leaveWaiting(idOf(one.copy!))
+  const undo = async () => {
+    await remove()
+    await goBack()
+  }
+  offerUndo(tell('notice.moved', { title }), undo, { back: tell('again', { title }), said })
+  if (!saved) return say(chat, tell('comesNext', { title, when: nextOf(one, said) }), about(one))
+  const { nextTs: next } = taskOfCopy(one.copy!.localId) ?? one
+  const words = { when: whenOf(rule, said), text: ended(title), next: next && momentOf(next, said) }
+  return say(chat, tell('movedOnce', words), { reminderId: saved.localId })
+}
