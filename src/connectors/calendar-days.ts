@@ -27,11 +27,18 @@ function daysIn(text: string): Parameters | null {
   const before = speaksOfPast(text) ? pastIn(text) : null
   if (before) return before
   const [day, ...others] = timesIn(text).filter((time) => !isHour(time))
-  const period = aheadIn(text, today()) ?? (day ? null : monthAheadIn(text, today()))
-  if (period) return { timeMin: period.from, timeMax: `${period.to} 23:59` }
+  const stretch = stretchIn(text)
+  if (stretch) return stretch
   const span = day && others.length === 0 ? dayOfList(text.slice(day.start, day.end)) : null
   const moment = (at: number) => new Date(at).toISOString()
   return span ? { timeMin: moment(span.from), timeMax: moment(span.to) } : day ? {} : null
+}
+
+/** "Next week", "in March": the whole of it. */
+export function stretchIn(text: string): Parameters | null {
+  const isDay = timesIn(text).some((time) => !isHour(time))
+  const period = aheadIn(text, today()) ?? (isDay ? null : monthAheadIn(text, today()))
+  return period && { timeMin: period.from, timeMax: `${period.to} 23:59` }
 }
 
 /** "Did I put it down for Tuesday?" may be said of the last one and of the next: both are looked at. */

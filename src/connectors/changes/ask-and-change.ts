@@ -5,11 +5,12 @@ import { fieldValue126, prove } from '#connectors/changes/has-landed'
 import { valueLines } from '#connectors/changes/lines-on-card'
 import { whyClosed } from '#connectors/changes/may-change'
 import { operationHeard, valuesHeard } from '#connectors/changes/operation-meant'
-import type { Changes, Write } from '#connectors/changes/row'
+import type { Changes, Write, WriteWish } from '#connectors/changes/row'
 import { changesSays, failureIn } from '#connectors/changes/says'
 import { ledgerGet127, ledgerKey127, ledgerSet127 } from '#connectors/changes/sent-already'
 import { askOfChange, serviceCalled } from '#connectors/changes/service-meant'
 import { changesOf } from '#connectors/changes/table'
+import { whereItIs } from '#connectors/changes/where-it-is'
 import { moduleWith } from '#connectors/modules'
 import type { OperationSpec } from '#connectors/registry'
 import { serviceName } from '#connectors/service-names'
@@ -19,13 +20,6 @@ import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-
-/** What a model has understood of a change, with its values by their own names. */
-export interface WriteWish {
-  service?: string
-  op?: string
-  args?: Record<string, unknown>
-}
 
 /**
  * Changes something at a connected service: shows exactly what, asks, does it once, and looks whether it is there. What
@@ -38,15 +32,20 @@ export async function runWrite(
   files: readonly Attachment[] = [],
   said = '',
 ): Promise<string> {
-  const service = serviceCalled(wish.service ?? '')
+  const words = changesSays(tellingOf(said, chat.messages))
+  const named = serviceCalled(wish.service ?? '')
     .trim()
     .toLowerCase()
+  const placed = await whereItIs(chat, { ...wish, service: named }, said, words)
+  if (!placed) return ''
+  // What waits for a permission goes on there.
+  Object.assign(wish, placed)
+  const { service = '', account } = placed
   const changes = changesOf(service)
   const { op, values: implied } = changes ? operationHeard(changes, wish.op?.trim() ?? '') : { op: '' }
   const row = changes && Object.hasOwn(changes.rows, op) ? changes.rows[op] : undefined
   const module = moduleWith(service, row?.leg ?? op)
   const label = serviceName(service)
-  const words = changesSays(tellingOf(said, chat.messages))
   if (!changes || !row || !module) return words('write.unknown', { service: label })
   const told = module.opSpec(service, row.leg ?? op)!
   const closed = await whyClosed(service, told.perm, chat, words)
@@ -54,7 +53,8 @@ export async function runWrite(
   if (closed) return askOfChange(chat, service, closed)
 
   generation.doing = `Looking into ${label}…`
-  const read: Write['read'] = (name, params = {}, other = service) => connectorCall(other, name, params)
+  const read: Write['read'] = (name, params = {}, other = service) =>
+    account && other === service ? connectorCall(other, name, params, { account }) : connectorCall(other, name, params)
   const write: Write = {
     chat,
     files,
@@ -90,7 +90,7 @@ export async function runWrite(
   generation.doing = `Changing it on ${label}…`
   const stuck = await changes.beforeSending?.(write)
   if (stuck) return words.retell('card', stuck)
-  const send = async () => write.row.send?.(write) ?? connectorCall(service, write.op, paramsOf(write, spec))
+  const send = async () => write.row.send?.(write) ?? read(write.op, paramsOf(write, spec))
   const answer = await whileUnderWay(chat, failureIn(words, 'uncertain_write', write.target), send)
   // What was corrected on the question is another order.
   const failure = failureOf(answer, ledgerKey127(service, write.op, paramsOf(write, spec)), write)

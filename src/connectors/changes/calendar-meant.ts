@@ -1,4 +1,4 @@
-import type { Write } from '#connectors/changes/row'
+import type { Read, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { serviceCalled } from '#connectors/changes/service-meant'
 import { type Thing, thingsNamed, whichOne } from '#connectors/changes/thing-meant'
@@ -18,6 +18,18 @@ function alike(all: readonly Thing[], wanted: string): Thing[] {
   return all.filter(({ name }) => (name.toLowerCase().match(/[\p{L}\p{N}]+/gu) ?? []).some(isMeant))
 }
 
+/** Those of an account that a name may mean, beside the user's own. */
+export async function calendarsCalled(read: Read, wanted: string): Promise<Thing[]> {
+  if (!wanted || wanted === 'primary') return []
+  const { result } = await read('listCalendars')
+  return alike(calendarsIn(result), wanted)
+}
+
+const calendarsIn = (result: unknown): Thing[] =>
+  listOf(recordOf(result).items)
+    .map(recordOf)
+    .map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary) }))
+
 /** "My calendar", "primary" and "Google Calendar" name none of several, and the user's own is meant. */
 const isOwn = (wanted: string, order: string) =>
   said(wanted).known === 1 || serviceCalled(wanted) !== wanted || !order.toLowerCase().includes(wanted.toLowerCase())
@@ -32,7 +44,7 @@ export async function calendarNamed({ values, said, words, read }: Write): Promi
   const { ok, result, error, detail } = await read('listCalendars')
   if (!ok) return failureIn(words, error, detail)
   const all = listOf(recordOf(result).items).map(recordOf)
-  const things = all.map(({ id, summary }) => ({ id: textOf(id), name: textOf(summary) }))
+  const things = calendarsIn(result)
   const [calendar, ...others] = alike(things, wanted)
   if (others.length > 0) return whichOne(words, 'calendar', wanted, [calendar!, ...others])
   const own = all.find(({ primary, isDefaultCalendar }) => primary || isDefaultCalendar)

@@ -1,6 +1,8 @@
 import { askOnce74 } from '#chats/ask-once'
+import type { ConnectorAnswer, Parameters } from '#connectors/ask-service'
+import { stretchIn } from '#connectors/calendar-days'
 import { eventTime } from '#connectors/changes/event-time-in-words'
-import type { Write } from '#connectors/changes/row'
+import type { Read, Write } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
 import { askOfChange } from '#connectors/changes/service-meant'
 import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
@@ -9,7 +11,7 @@ import { fewerWords } from '#connectors/fewer-words'
 import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
-import { addDays, dayOf, instantIn } from '#rules/time/calendar'
+import { addDays, type Day, dayOf, instantIn } from '#rules/time/calendar'
 import type { Listener } from '#rules/time/when-words'
 
 /** An event as it stands. Its times are those of the user's clocks: "2027-01-01 10:00", or a day alone. */
@@ -49,22 +51,41 @@ function eventIn(value: unknown): Event {
   }
 }
 
-/** Those that may be meant, by their name and the day on which they are now. */
-async function eventsNamed({ read, words: replies }: Write, name: string, day: string, calendar?: Thing) {
+/**
+ * The days on which an event may be now. "Skip yoga next week" is about all of that week, of which many a model names the
+ * first day alone.
+ */
+export function daysMeant({ values, said, op }: Pick<Write, 'values' | 'said' | 'op'>): Parameters {
+  const now = textOf(values.dayNow ?? values.day ?? (op === 'deleteEvent' ? values.start : ''))
+  const stretch = op === 'deleteEvent' && stretchIn(said)
+  if (stretch) return stretch
   const zone = userZone()
-  const from = dayOf(day)
-  const span = from && {
-    timeMin: new Date(instantIn({ ...from, h: 0, mi: 0 }, zone)).toISOString(),
-    timeMax: new Date(instantIn({ ...addDays(from, 1), h: 0, mi: 0 }, zone)).toISOString(),
-  }
+  const from = dayOf(asCalendarsTake(now).slice(0, 10))
+  if (!from) return stretchIn(now) ?? {}
+  const startOf = (day: Day) => new Date(instantIn({ ...day, h: 0, mi: 0 }, zone)).toISOString()
+  return { timeMin: startOf(from), timeMax: startOf(addDays(from, 1)) }
+}
+
+/** What these words find there on these days. Nothing as well where nobody could say. */
+export async function eventsWith(read: Read, words: string, days: Parameters, calendar?: Thing): Promise<Event[]> {
+  const byId = isId.test(words) ? await eventById(read, words, calendar) : undefined
+  const found = byId ? [byId] : await search(read, words, days, calendar)
+  return Array.isArray(found) ? found : []
+}
+
+async function search(read: Read, q: string, days: Parameters, calendar?: Thing): Promise<Event[] | ConnectorAnswer> {
+  const answer = await read('listEvents', { q, ...days, ...(calendar && { calendarId: calendar.id }) })
+  const events = () => listOf(recordOf(answer.result).items).map(eventIn)
+  return answer.ok ? events().map((event) => (calendar ? { ...event, calendar } : event)) : answer
+}
+
+/** Those that may be meant, by their name and the day on which they are now. */
+async function eventsNamed(write: Write, name: string, calendar?: Thing): Promise<Event[] | string> {
+  const days = daysMeant(write)
   // "The dentist appointment" may stand there as "Dentist".
   for (const q of fewerWords(name)) {
-    const asked = { q, ...span, ...(calendar && { calendarId: calendar.id }) }
-    const { ok, result, error, detail } = await read('listEvents', asked)
-    if (!ok) return failureIn(replies, error, detail)
-    const events = listOf(recordOf(result).items)
-      .map(eventIn)
-      .map((event) => (calendar ? { ...event, calendar } : event))
+    const events = await search(write.read, q, days, calendar)
+    if (!Array.isArray(events)) return failureIn(write.words, events.error, events.detail)
     const named = thingsNamed(events, q)
     if (events.length > 0) return named.length > 0 ? named : events
   }
@@ -74,7 +95,7 @@ async function eventsNamed({ read, words: replies }: Write, name: string, day: s
 /** A model that has read the calendar names an event by its id. */
 const isId = /^[\w=-]{20,}$/
 
-async function eventById({ read }: Write, eventId: string, calendar?: Thing): Promise<Event | undefined> {
+async function eventById(read: Read, eventId: string, calendar?: Thing): Promise<Event | undefined> {
   const { ok, result } = await read('getEvent', { eventId, ...(calendar?.id && { calendarId: calendar.id }) })
   return ok ? { ...eventIn(result), ...(calendar && { calendar }) } : undefined
 }
@@ -90,9 +111,9 @@ export async function findEvent(
   const { values, said, chat, service, words } = write
   const name = textOf(values.eventId).trim()
   if (!name) return undefined
-  const byId = isId.test(name) ? await eventById(write, name, calendar) : undefined
+  const byId = isId.test(name) ? await eventById(write.read, name, calendar) : undefined
   if (byId) return byId
-  const named = await eventsNamed(write, name, asCalendarsTake(values.dayNow ?? values.day).slice(0, 10), calendar)
+  const named = await eventsNamed(write, name, calendar)
   if (typeof named === 'string') return named
   const days = named.length > 1 ? daysSaid(said) : []
   const onDay = named.filter(({ start }) => days.includes(start.slice(0, 10)))
@@ -114,6 +135,7 @@ export async function findEvent(
       { id: 'none', label: words('event.neither') },
     ],
   })
-  if (answer === 'all') return (await eventById(write, event.series, event.calendar)) ?? words('event.none', { name })
+  if (answer === 'all')
+    return (await eventById(write.read, event.series, event.calendar)) ?? words('event.none', { name })
   return answer === null ? null : (found[Number(answer)] ?? words('write.notDone'))
 }

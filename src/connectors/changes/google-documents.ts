@@ -236,16 +236,18 @@ export const gsheets: Changes = {
   recordIn: (result) => ({ ...recordOf(result), sheet_titles: sheetTitles126(result) }),
 }
 
+const tasksIn = (result: unknown) =>
+  listOf(recordOf(result).items).map((item) => {
+    const { id, title, within } = recordOf(item)
+    return { id: textOf(id), name: textOf(title), list: recordOf(within) }
+  })
+
 /** Nobody says on which of their lists a task stands. */
 async function findTask({ values, words, read }: Write): Promise<string> {
   const name = textOf(values.taskId).trim()
   const { ok, result, error, detail } = await read('listTasks')
   if (!ok) return failureIn(words, error, detail)
-  const all = listOf(recordOf(result).items).map((item) => {
-    const { id, title, within } = recordOf(item)
-    return { id: textOf(id), name: textOf(title), list: recordOf(within) }
-  })
-  const [task, ...others] = name ? thingsNamed(all, name) : []
+  const [task, ...others] = name ? thingsNamed(tasksIn(result), name) : []
   if (others.length > 0) return whichOne(words, 'task', name, [task!, ...others])
   if (!task) return name ? words('write.none', { what: 'task', name }) : ''
   const { id, name: list } = task.list
@@ -259,6 +261,7 @@ async function findTask({ values, words, read }: Write): Promise<string> {
 }
 
 export const gtasks: Changes = {
+  things: async (read, name) => thingsNamed(tasksIn((await read('listTasks')).result), name),
   also: {
     completetask: { op: 'updateTask', values: { status: 'completed' } },
     removetask: { op: 'deleteTask' },

@@ -1,5 +1,6 @@
 import type { ConnectorAnswer, Parameters } from '#connectors/ask-service'
 import type { ChangesSays } from '#connectors/changes/says'
+import type { Thing } from '#connectors/changes/thing-meant'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 
@@ -52,6 +53,18 @@ export interface WriteRow {
   done?(write: Write): string
 }
 
+/** What a model has understood of a change, with its values by their own names. */
+export interface WriteWish {
+  service?: string
+  /** The address of one, where several have signed in there. */
+  account?: string
+  op?: string
+  args?: Record<string, unknown>
+}
+
+/** Looks something up at one service. */
+export type Read = (op: string, params?: Parameters) => Promise<ConnectorAnswer>
+
 /** A change on its way, from what was said to what has come of it. */
 export interface Write {
   chat: Chat
@@ -83,6 +96,8 @@ export interface Write {
 /** How the changes of one service are prepared and looked after. */
 export interface Changes {
   rows: Readonly<Record<string, WriteRow>>
+  /** What is there by a name, where other services hold such things as well. */
+  things?(read: Read, name: string): Promise<Thing[]>
   /** What it says when something is done it says in every language. */
   speaksAll?: true
   /** What small models call them besides, in small letters, with what that says already. */

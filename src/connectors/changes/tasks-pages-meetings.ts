@@ -2,7 +2,7 @@ import type { Parameters } from '#connectors/ask-service'
 import { timeAsked } from '#connectors/changes/clock-asked'
 import type { Changes, Write, WriteRow } from '#connectors/changes/row'
 import { failureIn } from '#connectors/changes/says'
-import { thingsNamed, whichOne } from '#connectors/changes/thing-meant'
+import { type Thing, thingsNamed, whichOne } from '#connectors/changes/thing-meant'
 import { isRepeated } from '#connectors/changes/times-asked'
 import { moduleWith } from '#connectors/modules'
 import { hourElsewhere } from '#rules/asks/hour-elsewhere'
@@ -24,6 +24,10 @@ function changes({ rows, named, times = {}, also }: Table): Changes {
   return {
     rows: Object.fromEntries(Object.entries(rows).map(([op, row]) => [op, rowOf(op, row)])),
     ...(also && { also }),
+    ...(named.taskId && {
+      things: async (read, name) =>
+        thingsNamed(thingsIn((await read(named.taskId!.op, named.taskId!.by?.(name))).result), name),
+    }),
     async prepare(write) {
       const { values } = write
       for (const [input, lookUp] of Object.entries(named)) {
@@ -80,13 +84,7 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   if (!name && by) return `Which ${what} do you mean?`
   const { ok, result, error, detail } = await read(op, by?.(name))
   if (!ok) return failureIn(write.words, error, detail)
-  const { records, data } = recordOf(result)
-  const all = listOf(records ?? data).map((one) => {
-    const { title, id, fields = { Title: title, ID: id } } = recordOf(one)
-    const { Title, Name, ID, Due } = recordOf(fields)
-    return { name: textOf(Title ?? Name), id: textOf(ID), due: textOf(Due) }
-  })
-  const found = thingsNamed(all, name)
+  const found = thingsNamed(thingsIn(result), name)
   const [one, ...others] = found
   // A model may know it by its id.
   if (!one && /^[\w-]*\d[\w-]*$/.test(name)) return undefined
@@ -95,6 +93,15 @@ async function find(write: Write, input: string, { what, op, by }: Table['named'
   values[input] = one.id
   if (by) Object.assign(values, { called: one.name, dueNow: one.due })
   return undefined
+}
+
+function thingsIn(result: unknown): (Thing & { due: string })[] {
+  const { records, data } = recordOf(result)
+  return listOf(records ?? data).map((one) => {
+    const { title, id, fields = { Title: title, ID: id } } = recordOf(one)
+    const { Title, Name, ID, Due } = recordOf(fields)
+    return { name: textOf(Title ?? Name), id: textOf(ID), due: textOf(Due) }
+  })
 }
 
 const byQuery = (name: string) => ({ query: name })

@@ -88,12 +88,14 @@ const hourOfDay = ({ weekdays }: SpokenTime['said']) => ({
   isExact: true,
 })
 
-/** The days that an order itself names: "the standup on Wednesday". */
+/** The days that an order itself names: "the standup on Wednesday", and not "to Wednesday", which is the new one. */
 export function daysSaid(said: string): string[] {
   return timesIn(said)
-    .filter((time) => !isHour(time))
+    .filter((time) => !isHour(time) && !leadsToNew.test(said.slice(0, time.start)))
     .map((time) => asCalendarsTake(said.slice(time.start, time.end)).slice(0, 10))
 }
+
+const leadsToNew = /(?<!\p{L})(?:to|onto|auf|al?|au|à|para|pour|per)\s+(?:the |den |el |le |il )?$/iu
 
 /** French writes three o'clock as "3h", and three hours as well. */
 const hourAlone = /^(\d{1,2})\s?h$/i
