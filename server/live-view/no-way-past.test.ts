@@ -333,7 +333,7 @@ describe.concurrent('and nothing is broken by that', () => {
   test('a page may do with its socket what it likes, also when it opens it by a class of its own', async (context) => {
     const page = await visit(context, {
       '/': `<!doctype html><button onclick="talk()">Chat</button><script>
-        class Own extends WebSocket { greet() { this.send('2') } }
+        class Own extends WebSocket { greet() { this.send('ping') } }
         const tell = (...what) => document.body.append(what.join(' ') + '. ')
         function talk() {
           const s = new Own('/ws', [])
@@ -347,7 +347,7 @@ describe.concurrent('and nothing is broken by that', () => {
     })
     await page.press('Chat')
     const text = await until(async () => ((await page.read()).text.includes('heard') ? (await page.read()).text : ''))
-    expect(text).toContain('true true true true. SyntaxError. heard 2 arraybuffer 1.')
+    expect(text).toContain('true true true true. SyntaxError. heard ping arraybuffer 1.')
   })
 
   test('a page that works offline does so while the assistant works there', async (context) => {

@@ -3,7 +3,7 @@ import { type Binding, bindingOf } from '#rules/pages/binding-labels'
 import { isHour, isWeekday } from '#rules/pages/calendar-days'
 import type { Press } from '#rules/pages/needs-yes'
 import { letters, type Sending } from '#rules/pages/read-request'
-import { isToken, plain, says, wordsIn } from '#rules/pages/site-words'
+import { isToken, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** What is known of something that a page wants to send, and how its words are compared. */
 export interface Facts {
@@ -11,6 +11,8 @@ export interface Facts {
   press: Press
   label: string
   binding: Binding | null
+  /** What the control says that it does. Most say neither: nobody has a list of the verbs of all languages. */
+  promise: 'deed' | 'look' | ''
   /** Of the address and the call. */
   words: string[]
   /** Those of the address, as it parts them. */
@@ -70,6 +72,42 @@ const latin = new Map(
     .match(/\S+ \S+/g)!
     .map((pair) => pair.split(' ') as [string, string]),
 )
+
+/** To terms, or to a payment. */
+export const agrees = ({ it }: Facts) =>
+  it.values.some(([name, value]) => value !== '' && named.agrees.test(plain(name).replace(/[^\p{L}]/gu, '')))
+
+/** Of a control, by its label. */
+export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): Facts['promise'] {
+  const said = plain(label)
+  const binding = bindingOf(label)
+  const sum = sumIn(label)
+  // "See and buy", "Plans from 9 €"
+  if (isShowing(said)) return isLate || binding || sum || hasTwo.test(said) ? '' : 'look'
+  const isDeed = binding !== null || orders(said) || [wants.toSave, wants.toDecide].some((wish) => wish.test(said))
+  if (isDeed || (sum && !isCard(label))) return 'deed'
+  // "Preis berechnen"
+  return !isLate && !hasTwo.test(said) && lookers.test(wordsIn(label).at(-1) ?? '') ? 'look' : ''
+}
+/** "Claim", "Sell my shares", and not "Cancelled orders". */
+export function orders(label: string): boolean {
+  const [verb = ''] = wordsIn(label)
+  return !/(?:ed|te|ti|es)$/.test(verb) && (says.atOnce.test(verb) || says.orders.test(verb))
+}
+const showers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
+const isShowing = (label: string) => showers.some((wish) => wish.test(label)) && !/^(?:go|los|open|offnen)$/.test(label)
+const lookers = new RegExp(
+  [says.searches, says.checks, /^(?:preview|filter|compare|vergleich\p{L}*|vorschau|apercu|anteprima)$/u]
+    .map(({ source }) => source)
+    .join('|'),
+  'u',
+)
+/** "Compare and switch" */
+const hasTwo = / (?:and|und|et|y|e|en|i|og|och|ja|ve) |[&+]/
+
+/** With the name of a thing, and not only what it costs. */
+export const isCard = (label: string): boolean =>
+  (label.replace(sumIn(label), '').match(/\p{L}{3,}/gu) ?? []).length > 1
 
 /** A day, an hour, a size, a seat. An order for so many of a thing has more words. */
 export const isChoice = (label: string) =>

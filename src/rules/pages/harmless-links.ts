@@ -112,7 +112,9 @@ function isPlainlyRead(f: Facts): boolean {
     isOfOthers(f) ||
     isThing(last) ||
     readers.some((meaning) => has(last, meaning)) ||
-    [says.byItself, says.channels, says.outside, says.searches, says.cart].some((meaning) => has(words, meaning)) ||
+    [says.byItself, says.channels, says.outside, says.searches, says.finds, says.cart].some((meaning) =>
+      has(words, meaning),
+    ) ||
     isLooking(label) ||
     isNamedAlone(f) ||
     it.values.some(([name]) => ofRange.test(name)) ||

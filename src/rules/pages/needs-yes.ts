@@ -1,26 +1,36 @@
+import { sumIn } from '#rules/money'
 import { bindingOf } from '#rules/pages/binding-labels'
 import { endOf } from '#rules/pages/browser-address'
 import { refusesTracking } from '#rules/pages/cookie-walls'
 import { isMoney } from '#rules/pages/costs'
 import {
+  agrees,
   bare,
   type Facts,
   fieldsOf,
   has,
   isLedThere,
-  isLike,
   isPriced,
-  isThing,
   isToOne,
   mayDo,
-  plural,
+  promiseOf,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
+import { asks, searches, showsMore } from '#rules/pages/look-ups'
+import {
+  consentsToCookies,
+  countsVisits,
+  isOwnTyping,
+  isSignOfLife,
+  keepsInTouch,
+  renewsSignIn,
+  tellsTime,
+} from '#rules/pages/mere-noise'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
 import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
-import { isMadeToShow, isOpenQuestion, isSearchField } from '#rules/pages/unclear-requests'
+import { isMadeToShow, isOpenQuestion } from '#rules/pages/unclear-requests'
 
 /**
  * Whether something that a page wants to send may change anything for good. It is judged by what is in it and by what
@@ -111,7 +121,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     'look',
     (f) => /file|code/.test(f.press.kind) && !has(f.words, says.atOnce) && !has(f.last.filter(isNoUpload), says.deeds),
   ],
-  ['a socket that only keeps in touch', 'noise', (f) => f.it.method === 'SEND' && !f.holdsTyped && keepsInTouch(f)],
+  ['a socket that only keeps in touch', 'noise', keepsInTouch],
   ['a sign of life', 'noise', isSignOfLife],
   ['an old sign-in is made new', 'noise', renewsSignIn],
   ['the page draws itself anew', 'noise', (f) => f.it.call === '$refresh'],
@@ -137,20 +147,8 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
   ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f)],
-  [
-    'a way of the page alone',
-    'change',
-    (f) =>
-      (has(f.words, says.ways) || (has(f.words, says.settings) && has(fieldsOf(f), says.ways))) &&
-      f.isBare &&
-      !has(f.words, says.atOnce) &&
-      fieldsOf(f).every((name) => named.ways.test(name)),
-  ],
-  [
-    'a notice that was read',
-    'change',
-    (f) => has(f.words, says.notices) && has(f.last, says.dismisses) && f.it.values.length === 0,
-  ],
+  ['a way of the page alone', 'change', changesWay],
+  ['a notice that was read', 'change', closesNotice],
   ['a sign-in that was asked for', 'step', signsIn],
   ['a step that leads on', 'step', leadsOn],
   ['it may change something', 'deed', () => true],
@@ -172,7 +170,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   const label = link ? link.text : press.label
   const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
   const facts: Facts = {
-    ...{ it, press, label: plain(label), binding: bindingOf(label) },
+    ...{ it, press, label: plain(label), binding: bindingOf(label), promise: promiseOf({ ...press, label }) },
     words: [...parts.flat(), ...call],
     last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
     parts: parts.filter((words) => words.length > 0),
@@ -209,109 +207,14 @@ const isDoubtful = (f: Facts) =>
   (f.it.method === 'GET' && isOfPage(f) && !doesAtOnce(f) && !signsOut(f)) ||
   (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
 
-/** What is saved or told to others as one types is no longer one's own. */
-function isOwnTyping(f: Facts): boolean {
-  const { it, words } = f
-  if (has(words, says.drafts)) return true
-  const isAsked = [says.searches, says.asks, says.things, says.lists, says.counts].some((meaning) =>
-    has(words, meaning),
-  )
-  return (
-    it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked || has(fieldsOf(f), named.search))
-  )
-}
-
 const isNoUpload = (word: string) => word !== 'upload'
-
-const keepsInTouch = (f: Facts) => {
-  const said = f.it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
-  // "sale: 118" has only a number, and a word for what is done to it.
-  const isCount =
-    said.length === 0 && f.it.values.every(([name]) => !/\p{L}{4}|\p{Lo}/u.test(name) || isMadeUp(name, ''))
-  return [f.words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife)) || isCount
-}
-
-/** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
-function isSignOfLife({ it, last, holdsTyped }: Facts): boolean {
-  return (
-    it.method === 'POST' &&
-    has(last, says.signsOfLife) &&
-    !holdsTyped &&
-    !isToken(endOf(it.url)) &&
-    it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
-  )
-}
-
-/** A page does so before whatever it wants to do. */
-function renewsSignIn(f: Facts): boolean {
-  const { it, words } = f
-  const said = it.values.filter(([, value]) => value !== '')
-  const isOfIt = (word: string) =>
-    /^refresh$/.test(word) || [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word))
-  return (
-    it.method === 'POST' &&
-    f.isBare &&
-    !isToOne(f) &&
-    words.every(isOfIt) &&
-    [...words, ...said.map(([, value]) => value)].some((word) => /^refresh(?:_token)?$/.test(word)) &&
-    said.every(([name]) => /token|grant|client|device/i.test(name))
-  )
-}
-
-/** Said when a page is left: which one it was, and a number of seconds or milliseconds. */
-function tellsTime({ it, press, words, isCostly }: Facts): boolean {
-  if (it.way !== 'beacon' || it.method === 'GET' || isCostly || mayDo(words) || !URL.canParse(press.page.url))
-    return false
-  const { href, pathname } = new URL(press.page.url)
-  const [pages, others] = [true, false].map((isPage) =>
-    it.values.filter(([, value]) => [href, pathname].includes(value) === isPage),
-  )
-  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(others![0]![1])
-}
-
-/** Some write down each letter, for whoever wants to see how the page is used. */
-function countsVisits(f: Facts): boolean {
-  const { it, press, words, last, label, isElsewhere } = f
-  if (it.method === 'GET' || mayDo(words)) return false
-  const isOfStats = /^(?:stats|analytics|metrics|telemetry|rum)$/.test(f.parts[0]?.join() ?? '') && !isToOne(f)
-  const isLog = last.length > 1 && last.every((word) => says.countsElsewhere.test(word))
-  const isCounted =
-    (isLog || has(words, says.counts)) && (isElsewhere || it.way === 'beacon' || isLog || has(last, says.counts))
-  const isKnown = isElsewhere && has([...wordsIn(new URL(it.url).host), ...words], says.countsElsewhere)
-  const { elements = [] } = press.page
-  // What is counted there is the link that was pressed.
-  const isOfLink =
-    (it.way === 'beacon' || has(words, says.countsElsewhere)) &&
-    elements.some(({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href))
-  // That somebody has clicked, where or on what, and when. Any other number may be that of a thing to order.
-  const hasPlace = ['x', 'y'].every((name) => fieldsOf(f).includes(name))
-  const number = hasPlace ? /^-?[\d.]*$/ : /^(?:\d{10}|\d{13})?$/
-  const isNamed = ([, value]: readonly [string, string]) => plain(value) === label
-  const isClick =
-    !wants.toAnswer.test(label) &&
-    (hasPlace || it.values.some(isNamed)) &&
-    it.values.some(([, value]) => clicked.test(value)) &&
-    it.values.every((pair) => clicked.test(pair[1]) || number.test(pair[1]) || isNamed(pair))
-  // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
-  const isEvent = isElsewhere && fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/)
-  return (isCounted || isOfStats || isClick || (isEvent && !f.isCostly) || isOfLink) && (isKnown || !f.holdsTyped)
-}
-
-const clicked = /^(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)$/i
-
-/** Such a consent may also be one to an operation. */
-function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
-  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
-  const isSure = has(all, says.cookies) || wants.cookies.test(label) || /cookie/i.test(press.around)
-  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
-}
 
 /** All words of the address are such of filling a cart, and the label or what goes along says so too. */
 function fillsCart(f: Facts): boolean {
   const { it, words, last, label, binding } = f
   const isOrder = binding === 'buy' || binding === 'send' || wants.toGoOn.test(label) || f.holdsPerson || agrees(f)
   const sent = it.values.flat().map(plain)
-  if (isOrder || sent.some((text) => buysAtOnce.test(text))) return false
+  if (isOrder || sent.some((text) => buysAtOnce.test(text)) || isWholeCart(f)) return false
   const isFilling = (word: string) => [says.cart, says.fills, says.fillers].some((meaning) => meaning.test(word))
   const isCart = has(words, says.cart)
   if (wants.toFillCart.test(label))
@@ -321,87 +224,13 @@ function fillsCart(f: Facts): boolean {
   return isCart && words.every(isFilling) && isFilled
 }
 const addsToCart = /(?:add|to)[-_ ]?(?:to[-_ ]?)?(?:cart|basket|bag)/
-const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order|express/
-
-const isNoun = (word: string) =>
-  isThing([word]) || says.lists.test(word) || /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/.test(word)
-
-/** A form with one field whose word stands in the next address. */
-function searches(f: Facts): boolean {
-  const { it, label, words } = f
-  const isMeant = wants.searches.test(label) || wants.looks.test(label) || label === 'enter'
-  return it.method === 'GET' && it.way === 'page' && isMeant && isSearchField(f) && !mayDo(words)
-}
-
-/** Two signs each, for what goes to an address that says nothing. */
-const questions: ((f: Facts) => boolean)[] = [
-  // A question stands on the button, and it is done to nothing.
-  (f) => wants.toKnow.test(f.label) && !isToOne(f) && !mayDo(f.words),
-  // It is called like the button, and by nothing but things: orders are called by what they do.
-  (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
-  ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),
-  (f) =>
-    has(f.last, says.outside) &&
-    fieldsOf(f).every(
-      (name) => /^(?:lat|lo?ng?|type|date|time|datum|zeit|fecha|heure)$/.test(name) || named.places.test(name),
-    ),
-  (f) => has(f.last, says.frames) && f.it.values.length === 0 && wants.looks.test(f.label),
-]
-
-function asks(f: Facts): boolean {
-  const { it, last, label, binding } = f
-  if (it.isQuery) return true
-  const isLook = wants.looks.test(label) || wants.searches.test(label)
-  const isOrder =
-    binding === 'delete' ||
-    wants.toSave.test(label) ||
-    wants.toDecide.test(label) ||
-    (f.holdsPerson && !isLook) ||
-    agrees(f)
-  if (it.method !== 'POST' || isOrder || last.includes('and')) return false
-  if (!binding && !f.holdsTyped && !f.isCostly && questions.some((isQuestion) => isQuestion(f))) return true
-  // Questions are called by what they ask for, and orders by what they do.
-  if (f.isCall && says.reads.test(last[0]!)) return binding !== 'buy' && !has(last.slice(1), says.atOnce)
-  if (mayDo(last)) return false
-  // Nobody buys at such an address, whatever the button is called.
-  if (has(last, says.searches)) return true
-  if (binding) return false
-  const isQuestion = has(last, says.asks) ? it.values.length > 0 : f.holdsTyped && has(last, says.checks)
-  if (isQuestion) return isLook || (!f.isCostly && !mayDo(f.words))
-  const isWhole = !isToken(endOf(it.url))
-  const isSearch = f.isBare || (wants.searches.test(label) && !f.holdsPerson)
-  const isShown = isLook || f.press.hasLedOn === true
-  // "Show the flats" at "flats"
-  const isNamed = last.some((word) => plural.test(word) && isLike(word, label))
-  const isAskedFor = isShown && (it.isShort || isNamed || has(last, says.lists))
-  // "Search" does nothing else with a word that was typed, and "Find a taxi" sends for one.
-  const isSearched = f.holdsTyped && wants.searches.test(label) && !label.includes(' ')
-  return isSearch && isWhole && (isAskedFor || isSearched || has(last, says.things))
-}
-
-function showsMore(f: Facts): boolean {
-  const { it, press, words, label, binding } = f
-  if (!/^(?:POST|SEND)$/.test(it.method) || press.isLate || binding || mayDo(words) || agrees(f)) return false
-  const fields = fieldsOf(f)
-  const isPlace = has(fields, named.place)
-  const isSearch = isPlace || has(fields, named.search) || has(fields, named.placeToo)
-  if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
-  if (!f.isBare) return false
-  const isPaged =
-    (isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))) ||
-    // A list of old web forms says so itself.
-    it.values.some(([, value]) => /^Page\$/.test(value))
-  // The next of a list, or of the steps of an order?
-  const isStep = wants.toGoOn.test(label) && isPriced(press)
-  const isMeant =
-    (wants.more.test(label) && !isToOne(f) && !isStep) ||
-    (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
-  const isTurned =
-    wants.otherTime.test(label) &&
-    isThing(f.last) &&
-    fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
-  return isPaged || isMeant || isTurned
-}
+const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order|express|^auto[-_ ]?pay/
+/** Of one thing that is taken out again, the user knows which. */
+const isWholeCart = ({ it, last }: Facts) =>
+  it.method === 'DELETE' &&
+  it.values.length === 0 &&
+  last.every((word) => says.cart.test(word)) &&
+  !isToken(endOf(it.url))
 
 /** It waits for an answer, and nothing in it says that it may do something, or to what. */
 const isHarmless = (f: Facts) =>
@@ -414,16 +243,36 @@ const isHarmless = (f: Facts) =>
   ![says.deeds, says.atOnce, says.changes, says.contracts].some((meaning) => has(f.words, meaning)) &&
   !agrees(f)
 
-/** "Anmelden" is said of a course as well. */
+/** "Unlock report" may go to "export/pdf" as well as "Download" does. */
+function changesWay(f: Facts): boolean {
+  const { words, label, promise } = f
+  const isFile = has(words, says.files)
+  const isMeant = isFile
+    ? wordsIn(label).every((word) => says.files.test(word) || says.pages.test(word)) && !/\d/.test(label)
+    : promise === ''
+  const isWay = isFile || has(words, says.ways) || (has(words, says.settings) && has(fieldsOf(f), says.ways))
+  return isWay && isMeant && f.isBare && !has(words, says.atOnce) && fieldsOf(f).every((name) => named.ways.test(name))
+}
+
+/** "konto/hinweis/schliessen" may as well close the account. */
+function closesNotice({ it, words, last, promise }: Facts): boolean {
+  const isOfIt = (word: string) => [says.notices, says.dismisses, says.fillers].some((meaning) => meaning.test(word))
+  const isSaid = has(words, says.notices) && has(last, says.dismisses) && words.every(isOfIt)
+  return promise === '' && isSaid && it.values.length === 0
+}
+
+/** "Anmelden" is said of a course as well, and a course has sessions: whoever signs in has typed something, or has a password. */
 function signsIn(f: Facts): boolean {
-  const { words, label, binding } = f
+  const { it, press, words, label, binding } = f
   const fields = fieldsOf(f)
   if (!has(words, says.signIn) || mayDo(words) || binding === 'buy' || binding === 'delete') return false
-  if (wants.toSave.test(label) || has(fields, named.renewed)) return false
+  if (wants.toSave.test(label) || sumIn(press.label) || has(fields, named.renewed)) return false
   const isAlone = words.every((word) =>
     [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
   )
-  return has(fields, named.proof) || (isAlone && !isOnList(f) && (wants.toSignIn.test(label) || f.holdsTyped))
+  const hasPassword = it.values.some(([name, value]) => value !== '' && named.secret.test(bare(name)))
+  const hasCode = f.holdsTyped && fields.includes('code') && has(words, says.signInAlone)
+  return hasPassword || hasCode || (f.holdsTyped && isAlone && !isOnList(f))
 }
 
 /** Where somebody comes along, their name is told, or a thing and its day. Whoever signs in has typed all that there is. */
@@ -451,12 +300,12 @@ function leadsOn(f: Facts): boolean {
   const isBuying = has(words, says.till) || has(words, says.cart)
   return isBuying
     ? has(last, says.stages)
-    : has(words, says.steps) && !has(words, says.deeds) && !has(words, says.contracts) && !isPriced(press)
+    : has(words, says.steps) &&
+        (f.holdsTyped || has(words, says.drafts)) &&
+        !has(words, says.deeds) &&
+        !has(words, says.contracts) &&
+        !isPriced(press)
 }
-
-/** To terms, or to a payment. */
-const agrees = (f: Facts) =>
-  f.it.values.some(([name, value]) => value !== '' && named.agrees.test(plain(name).replace(/[^\p{L}]/gu, '')))
 
 /** "step 1 of 3" */
 function stepOf(text: string): 'earlier' | 'last' | null {

@@ -15,15 +15,16 @@ const words = (list: string) =>
 /** Words of addresses and of what is called there. */
 export const says = {
   /** Nobody buys at such an address, whatever the button is called. */
-  searches:
-    words(`search(?!es$)* find lookup autocomplete typeahead such(?:e|en|ergebnis*) auskunft buscar buscador busqueda
+  searches: words(`search(?!es$)* autocomplete typeahead such(?:e|en|ergebnis*) auskunft buscar buscador busqueda
     recherche(?:r)? ricerca cerca zoek(?:en)? szukaj wyszuk* calc simul* translate berechn* *rechner calcul* estim* calcol*`),
+  /** Somebody may as well be sent for: "Find a taxi". */
+  finds: words('find lookup'),
   /** Something is asked for, and what is asked with goes along. */
   asks: words(
     'quer(?:y|ies) fetch filter sort preview compare vergleich* vorschau comparar apercu trier confronta* anteprima',
   ),
   /** Where nothing was typed, it may be ticked off. */
-  checks: words('check validate pruef* verifier'),
+  checks: words('check validate pruef* prufen verifier'),
   /** At the beginning of what is called: "loadMore". */
   reads: words(
     'get load read list fetch find search query lookup show view count check calculate estimate suggest preview is has',
@@ -43,6 +44,7 @@ export const says = {
   ),
   /** One for all that a page has to say: what goes through them is looked at by itself. GraphQL fetches only questions. */
   channels: words('ws websockets? sockets? socketio cable signalr hub rt realtime graphql'),
+  more: words('more mehr weitere suite siguientes altr[ei]'),
   /** Parts of a page. */
   frames: words('panel modal drawer popover tab fragment partials? nav(?:igation)? sidebar'),
   /** The same as with `things`, if the label says that it is to be shown. */
@@ -56,24 +58,31 @@ export const says = {
   counts: words(
     'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope matomo piwik plausible umami',
   ),
-  countsElsewhere: words('track tracking stats? exit record replay intake event events log logs ga'),
+  countsElsewhere: words('track tracking stats? exit record replay intake ingest event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
   cookies: words('cookies? gdpr rgpd dsgvo cmp'),
   /** What changes for this visitor alone. */
-  ways: words(
-    `theme lang language locale currency setlang sprache langue idioma lingua export download descargar telecharger scarica`,
-  ),
+  ways: words('theme lang language locale currency setlang sprache langue idioma lingua'),
+  files: words('export* download* descarg* telecharg* scaric* herunterlad* pdf csv xlsx?'),
   settings: words('settings? einstellung* preferenc* ajustes impostazioni parametres'),
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
+  /** In the name of a host: it is there for nothing else. */
+  counters: words('stats? analytics metrics telemetry ga rum ingest intake matomo piwik plausible umami'),
   /** Somebody is still there. */
   signsOfLife: words('ping pong heartbeat keepalive alive presence'),
+  /** Whatever language a site speaks. */
+  beats: words('ping pong heartbeat keepalive hb phoenix'),
+  /** What somebody's hands do just now. */
+  moves: words('user typing cursor pointer focus blur'),
   /** What is said over a socket beside that. */
   inTouch: words('ack typing cursor seen subscribe unsubscribe sync pointer focus'),
   signIn:
     words(`login signin sessions? sso auth oauth otp mfa 2fa totp anmeldung anmelden einloggen connexion acceso accesso
     entrar accedi inloggen`),
+  /** Of those the ones that are said of nothing else, as "Anmeldung" is of a course and "session" of a cinema. */
+  signInAlone: words('login signin auth oauth otp mfa 2fa totp sso einloggen inloggen accedi'),
   signsOut: words(
     'logout signout logoff signoff abmelden ausloggen deconnexion deconnecter cerrarsesion uitloggen wyloguj',
   ),
@@ -132,6 +141,8 @@ export const says = {
     anul* borrar elimin* baja renov* aceptar rechazar comprar pagar
     disdi* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
     opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
+  /** On a button, where none of those stands. */
+  orders: words('sell reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost'),
   /** What is only shown of a thing that could be done. */
   shown: words(
     'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
@@ -172,6 +183,16 @@ export const named = {
   proof: words(
     'user username login passw?o?r?d passwort pass code otp identifier granttype motdepasse identifiant clave utente benutzer',
   ),
+  /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
+  visits: words(
+    'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
+  ),
+  /** Nobody but who signs in sends one. */
+  secret: words('*passwor[dt]* passwd pwd granttype motdepasse clave contrasena senha haslo heslo wachtwoord losenord'),
+  /** What people write to each other. */
+  texts: words(
+    'te(?:xte?|sto|kst)|texto|message|mensaje|messaggio|nachricht|body|desc* beschreib* comment* kommentar* note',
+  ),
   ways: words('id theme lang language locale currency mode format type next redirect csrf* token'),
   /** How a thing is shown, and where somebody has come from: nothing is done to it by that. */
   views:
@@ -192,7 +213,7 @@ export const named = {
     jahr monat woche tage? datum zeit uhrzeit von bis nach farbe groesse marke modell preis art typ blatt
     annee mois semaine jour date heure de vers sens taille couleur marque modele prix annexe
     anio ano mes semana dia fecha hora origen destino hasta talla precio marca modelo tipo anexo paso
-    anno mese settimana giorno ora da taglia colore prezzo modello allegato`),
+    anno mese settimana giorno ora da dal taglia colore prezzo modello allegato`),
   action: words(
     'a do op cmd act action aktion accion azione faire wahl choice answer reponse rep respuesta risposta antwort vote rsvp',
   ),
@@ -209,7 +230,7 @@ export const named = {
 /** Labels of controls, by what somebody wants who presses them. */
 export const wants = {
   looks:
-    /^(?:show|more|find out more|learn more|read|see|view|load|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|consult(?:ar?|er)|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
+    /^(?:show(?! up)|more|find out more|learn more|read|see(?! you)|view|load (?:more|all|older|newer|earlier|next|previous)|expand|details?|dettagli|detalles?|einzelheiten|refresh|reload|sort|filter|menu|browse|older|newer|anzeigen|mehr|weitere|aktualisieren|sortieren|ver|mas|mostrar|ordenar por|consult(?:ar?|er)|voir|afficher|trier|lire|en savoir plus|leer|scopri|plus de|mostra|vedi|altri|szczego[lł]y|zobacz|pokaz|wiecej|更多|查看|显示|もっと)(?![a-z])|^(?:go|los|open|offnen)$|(?:zeigen|ansehen)$/,
   /** Nothing else can be meant. */
   more: /^(?:(?:show|see|view|load|read|ver|voir|afficher|mostra|mostrar|vedi) )?(?:more|all|less|older|newer|next|details|mehr|mas|altr[io]|tous|todo|tutt[io])(?: (?:results|replies|comments|reviews|posts|photos|products|offers))?$|^(?:show |see )?(?:results|replies|comments|reviews)$|^voir plus|^(?:vis[ae]? (?:fler[ae]?|mer|alle)|nayta lisaa|(?:pokaz|zobacz) wiecej|zobrazit dalsi|daha fazla|(?:ver|carregar|mostrar) mais|toon meer|meer (?:tonen|laden)|더 ?보기|показать еще|показати ще)|^[上下]一?[页頁]$|^次のページ$|^(?:sort|filter|refresh|reload|expand|aktualisieren|sortieren|filtern|trier|filtrer|ordenar por|filtrar|ordina per|filtra)(?: by .*| \p{L}+)?$|anzeigen$|^(?:更多|查看更多|显示|もっと)/u,
   /** Nobody gives an order with "Where do we meet?" */
@@ -220,7 +241,10 @@ export const wants = {
     /^(?:next|previous|prev|last|nachste[rs]?|vorherige[rs]?|vorige[rs]?|letzte[rs]?|proxim[oa]|prossim[oa]|precedente) (?:day|week|month|year|tag|woche|monat|jahr|dia|semana|mes|ano|giorno|settimana|mese|anno)$|^(?:jour|semaine|mois|annee|dia|semana|mes|mese|settimana) (?:suivante?|precedente?|siguiente|anterior|successiv[oa])$|^[上下](?:一?个?)?[月周年]$/,
   /** What was typed goes along with these. */
   searches:
-    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen?|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/,
+    /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen|suche(?! \p{L})|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/u,
+  /** "Find a taxi" sends for one. */
+  toGetOne:
+    /^(?:find|search(?: for)?|get|suche|finde|buscar?|trouver|chercher|trova|cerca|encontrar|procurar|zoek|znajdz|szukaj) (?:(?:me|us|mir|uns) )?(?:an?|some(?:one|body)|my|your|einen?|eine|una?|une|uno|uma?|een) |(?<![a-z])(?:taxi|cab|driver|fahrer|chauffeur|chofer)(?![a-z])/,
   /** Of whom or what, nobody knows: it may also be told to all. */
   toAsk: /^(?:ask|fragen|frag|preguntar|demander|chiedi|vragen|zapytaj|提问|質問)$/,
   toGoOn:

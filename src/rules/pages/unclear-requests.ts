@@ -5,11 +5,13 @@ import {
   type Facts,
   has,
   isBesideDeed,
+  isCard,
   isChoice,
   isLastChoice,
   isPriced,
   isToOne,
   mayDo,
+  orders,
   speaksOfDeed,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
@@ -32,15 +34,22 @@ export function isOpenQuestion(f: Facts): boolean {
       !doesAtOnce(f) && !signsOut(f) && !(f.holdsTyped && mayDo(words)) && !(isLastChoice(label) && isAmongDeeds(f))
     )
   // “Book” in the menu of a site shows where one can.
-  const isBinding = binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare))
-  const isSaid = isBinding || (sumIn(press.label) !== '' && !isCard(press.label))
+  const isSearch =
+    has(f.last, says.searches) ||
+    (f.promise !== 'deed' && has(f.last, says.asks)) ||
+    (f.promise === 'look' && f.holdsTyped && !wants.toGetOne.test(label))
+  const isBinding =
+    binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
+  const isSaid = isBinding || (!isFetched && orders(label)) || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   const isOfOne = isToOne(f) || isToken(endOf(it.url))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
   const isChange = it.values.some(([name, value]) => name === 'query' && isMutation(value))
-  if (!/^(?:GET|POST|SEND)$/.test(it.method) || mayDo(words) || (isOfOne && !isFetched && !isAsking) || isChange)
-    return false
-  if (isSearchField(f)) return true
+  // Over a socket one subscribes to what is new.
+  const doing = (isSearch ? f.last : words).filter((word) => it.method !== 'SEND' || word !== 'subscribe')
+  const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
+  if (!/^(?:GET|POST|SEND)$/.test(it.method) || isDone || isChange) return false
+  if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
   // What a script fetches hardly ever does anything.
@@ -58,9 +67,6 @@ const isAmongDeeds = ({ it, press, label }: Facts) =>
       (press.page.headings ?? []).slice(0, 3).some(speaksOfDeed) ||
       (isLastChoice(label) && isPriced(press))
     : speaksOfOrder(press.around)
-
-/** With the name of a thing, and not only what it costs. */
-const isCard = (label: string) => (label.replace(sumIn(label), '').match(/\p{L}{3,}/gu) ?? []).length > 1
 
 /**
  * By its place on the page, or as a day: that such a control does more than show something is rare, unless one pays or books right

@@ -1,0 +1,164 @@
+import { endOf } from '#rules/pages/browser-address'
+import { bare, type Facts, fieldsOf, has, isLike, isToOne, mayDo } from '#rules/pages/deed-facts'
+import { siteOf } from '#rules/pages/harmless-links'
+import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
+import { isMadeUp, isMutation, type Sending } from '#rules/pages/read-request'
+import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+
+/**
+ * What pages say whatever is pressed. No word of an address proves that: "rum" is real user monitoring and a Swedish room,
+ * "envelope" an error report and a contract, "presence" a sign of life and a French yes. So what goes along has to say the same, and
+ * a button that speaks of a deed is hardly ever followed by mere noise.
+ */
+
+/** What is saved or told to others as one types is no longer one's own. */
+export function isOwnTyping(f: Facts): boolean {
+  const { it, words } = f
+  if (has(words, says.drafts)) return true
+  const isAsked = [says.searches, says.finds, says.asks, says.things, says.lists, says.counts].some((meaning) =>
+    has(words, meaning),
+  )
+  return (
+    it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked || has(fieldsOf(f), named.search))
+  )
+}
+
+export function keepsInTouch(f: Facts): boolean {
+  const { it, label, words, promise } = f
+  if (it.method !== 'SEND' || f.holdsTyped) return false
+  if (isOfProtocol(it)) return true
+  const said = it.values.flatMap(([, value]) => (/\p{L}/u.test(value) ? [plain(value)] : []))
+  // "Filter the pool" says more than "Filter".
+  if (promise === 'look' && (!label.includes(' ') || wants.more.test(label))) {
+    // "sale: 118" has only a number, and a word for what is done to it.
+    const isCount =
+      said.length === 0 && it.values.every(([name]) => !/\p{L}{4}|\p{Lo}/u.test(name) || isMadeUp(name, ''))
+    return isCount || [words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife))
+  }
+  const spoken = said.flatMap(wordsIn).filter((word) => isWord.test(word) || says.beats.test(word))
+  const isNothingElse = (meaning: RegExp) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
+  const isNumbered = it.values.every(([name, value]) => isWord.test(value) || !/\p{L}{4}|\p{Lo}/u.test(name))
+  if (isNothingElse(says.beats)) return isNumbered && !says.beats.test(label)
+  return promise === '' && isNothingElse(says.moves)
+}
+
+/** Said by what many sites are built with, whatever they are for: that somebody is there, or wants to hear what is new. */
+function isOfProtocol({ url, values, call }: Sending): boolean {
+  const said = values.filter(([name]) => !new URL(url).searchParams.has(name))
+  const valueNamed = (own: string) => said.find(([name]) => name === own)?.[1] ?? ''
+  return (
+    // Engine.IO answers by a mere number.
+    (new URL(url).searchParams.has('EIO') && said.every(([name, value]) => !name && /^\d(?:probe)?$/.test(value))) ||
+    /^(?:phx_join|phx_leave|connection_init)$/.test(call) ||
+    /^pusher:/.test(valueNamed('event')) ||
+    (/^(?:un)?subscribe$/.test(valueNamed('command')) && /Channel$/.test(valueNamed('channel'))) ||
+    said.some(([name, value]) => name === 'query' && value.includes('{') && !isMutation(value))
+  )
+}
+
+/** With numbers at most, and who says it. "presence/4502" is that of somebody, or at something. */
+export function isSignOfLife(f: Facts): boolean {
+  const { it, last, label, promise } = f
+  const isTime = ([name, value]: Value) => value === '' || isMadeUp(name, value)
+  // "grams=20" is fed to a cat, though it may go to "feeder/ping".
+  const isAlong = (pair: Value) => isTime(pair) || named.visits.test(bare(pair[0]))
+  // "Presence" is what they say who come along.
+  const isMeant = has(last, says.beats)
+    ? !last.some((word) => isLike(word, label)) && it.values.every(promise === 'deed' ? isTime : isAlong)
+    : promise === 'look' && has(last, says.signsOfLife)
+  return (
+    it.method === 'POST' &&
+    isMeant &&
+    !f.holdsTyped &&
+    !isToken(endOf(it.url)) &&
+    it.values.every(([, value]) => !isWord.test(value) || isToken(value) || onOrOff.test(value))
+  )
+}
+
+/** A page does so before whatever it wants to do. */
+export function renewsSignIn(f: Facts): boolean {
+  const { it, words } = f
+  const said = it.values.filter(([, value]) => value !== '')
+  const isOfIt = (word: string) =>
+    /^refresh$/.test(word) || [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word))
+  return (
+    it.method === 'POST' &&
+    f.isBare &&
+    !isToOne(f) &&
+    words.every(isOfIt) &&
+    [...words, ...said.map(([, value]) => value)].some((word) => /^refresh(?:_token)?$/.test(word)) &&
+    said.every(([name]) => /token|grant|client|device/i.test(name))
+  )
+}
+
+/** Said when a page is left: which one it was, and a number of seconds or milliseconds. */
+export function tellsTime({ it, press, words, isCostly }: Facts): boolean {
+  if (it.way !== 'beacon' || it.method === 'GET' || isCostly || mayDo(words) || !URL.canParse(press.page.url))
+    return false
+  const { href, pathname } = new URL(press.page.url)
+  const [pages, others] = [true, false].map((isPage) =>
+    it.values.filter(([, value]) => [href, pathname].includes(value) === isPage),
+  )
+  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(others![0]![1])
+}
+
+/** Some write down each letter, for whoever wants to see how the page is used. */
+export function countsVisits(f: Facts): boolean {
+  const { it, press, words, last, label, promise } = f
+  if (it.method === 'GET' || mayDo(words)) return false
+  const isOfOthers = siteOf(it.url) !== siteOf(press.page.url)
+  const host = wordsIn(new URL(it.url).host)
+  // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
+  const isEvent = fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/) && !f.isCostly
+  if (isOfOthers && ((has(host, says.counters) && !mayDo(host)) || isEvent)) return true
+  if (has(fieldsOf(f), /^dsn$/) && has(fieldsOf(f), /^sentat$/)) return true
+  if (f.holdsTyped || promise === 'deed' || wants.toAnswer.test(label)) return false
+  const isCounted = has(last, says.counts) || has(last, says.countsElsewhere)
+  // What is counted there is the link that was pressed.
+  const isOfLink = press.page.elements?.some(
+    ({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href),
+  )
+  const hasPlace = ['x', 'y'].every((name) => fieldsOf(f).includes(name))
+  return (
+    ((it.way === 'beacon' || isCounted) && isOfLink === true) ||
+    (!isToken(endOf(it.url)) && (isCounted || hasPlace || tellsClick(f)) && tellsOfVisit(f))
+  )
+}
+
+/** On what, by its name, and nothing but when. */
+const tellsClick = ({ it, label }: Facts) =>
+  it.values.some(([, value]) => plain(value) === label) && it.values.some(([, value]) => clicked.test(value))
+
+/**
+ * Where somebody is or goes, that they have clicked, and with what kind of screen. Any other word or number may be that of a thing to
+ * order.
+ */
+function tellsOfVisit({ it, press, label }: Facts): boolean {
+  const isPlace = (value: string) => /^(?:https?:\/\/|\/(?!\/)[\w/.-]*$)/.test(value)
+  const isClick = ([name, value]: Value) => clicked.test(value) || /^click/i.test(name)
+  // How quickly the page was there.
+  if (it.values.some(([, value]) => /^(?:lcp|cls|inp|fid|fcp|ttfb)$/i.test(value))) return true
+  const isAlong = ([name, value]: Value) =>
+    value === '' ||
+    plain(value) === label ||
+    isMadeUp(name, value) ||
+    /^(?:\d{10}|\d{13})$/.test(value) ||
+    (named.visits.test(bare(name)) && !isWord.test(value)) ||
+    value === hostOf(press.page.url) ||
+    // Names of their own begin so, and numbers of theirs are long.
+    /^(?:null|\$\w+|(?=.*\d)(?=.*[a-f])[\da-f-]{8,})$/.test(value) ||
+    /^(?:page[ _-]?view|view|scroll|load|visible|hidden|json)$/i.test(value)
+  return (
+    it.values.some((pair) => isPlace(pair[1]) || isClick(pair)) &&
+    it.values.every((pair) => isPlace(pair[1]) || isClick(pair) || isAlong(pair))
+  )
+}
+type Value = readonly [name: string, value: string]
+const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)(?:ed)?$/i
+
+/** Such a consent may also be one to an operation. */
+export function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
+  const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
+  const isSure = has(all, says.cookies) || wants.cookies.test(label) || /cookie/i.test(press.around)
+  return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
+}
