@@ -12,7 +12,6 @@ import {
   claimsLook,
   claimsOrder,
   claimsReturn,
-  denialOf,
   promisesReminder,
   saysItCannot,
 } from '#rules/answers/deed-claims'
@@ -25,6 +24,7 @@ import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { turnSays } from '#turn/says'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
 import { reachOf } from '#turn/what-models-may-reach'
@@ -168,7 +168,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     const says = connectorsSays(tellingOf(text, turn.chat.messages))
     return `${says('awayAndUndone', away)} ${says('connectFirst', away)}`
   }
-  if (!isDeed) return useless(turn, denialOf('order', text))
+  if (!isDeed) return useless(turn, turnSays(text)('denied.order'))
   const correction =
     '[Your previous reply claimed that this was done. Nothing was done, and you cannot do it here. Say so first, then help with words alone.]'
   const better = await askAgain(
@@ -176,7 +176,7 @@ async function denyDeed(turn: AnsweringTurn, reply: string): Promise<string | nu
     correction,
     (other) => !claimsDeed(text, other, isChange) && !claimsReturn(other) && !isPlumbingReply(other),
   )
-  return better ?? denialOf('deed', text)
+  return better ?? turnSays(text)('denied.deed')
 }
 
 const recent = 6
@@ -189,7 +189,7 @@ async function denyLook(turn: AnsweringTurn, reply: string): Promise<string | nu
   const correction =
     '[Your previous reply claimed that you have looked at something. Nothing was looked at, and you cannot do it here. Say so first, then tell what you know anyway, without any fact that only a look could give.]'
   const better = await askAgain(turn, correction, (other) => !claimsLook(other) && !isPlumbingReply(other))
-  return better ?? denialOf('look', text)
+  return better ?? turnSays(text)('denied.look')
 }
 
 /** Only beside one of these is a bracketed line the model's own talk: a letter to fill in has "[Your name]". */
@@ -206,7 +206,7 @@ async function offerVault(turn: AnsweringTurn, reply: string): Promise<string | 
   const { understanding, dispatch, answer, text } = turn
   if (dispatch.handled || reply.length >= 400) return null
   const offer = understanding ? vaultRefusalFix176(reply, understanding, dispatch) : reply
-  const isRefusal = saysItCannot(reply) || reply === denialOf('look', text)
+  const isRefusal = saysItCannot(reply) || reply === turnSays(text)('denied.look')
   if (offer !== reply || !isRefusal || answer.steps?.length || reply.includes('vexora://')) return offer
   const { wayToAccount } = await import('#connectors/connect-by-talking')
   return [reply, wayToAccount(text, tellingOf(text, turn.chat.messages))].filter(Boolean).join('\n\n')

@@ -1,4 +1,3 @@
-import { tongueOf } from '#rules/language/languages'
 import { anyOf } from '#rules/phrases'
 import { oneLine } from '#rules/text'
 
@@ -116,57 +115,44 @@ const opening = 240
 
 export const saysItCannot = (reply: string): boolean => refuses.test(reply.slice(0, opening).replaceAll('’', "'"))
 
-/** A deed that the app can't do at all, a look, or an order that it could have carried out. */
-type Claimed = 'deed' | 'look' | 'order'
+const promises = claim(
+  "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
+)
 
-const denials: Readonly<Record<string, Record<Claimed, string>>> = {
-  en: {
-    deed: 'I can’t do that from here, so nothing has been done. I can help you with the words for it.',
-    look: 'I could not look that up, so I would only be guessing. Please ask again in a moment.',
-    order:
-      'That hasn’t been done yet: nothing was saved, set or sent. Please tell me once more, in other words, what I should do.',
-  },
-  de: {
-    deed: 'Das kann ich von hier aus nicht, es ist also nichts geschehen. Bei den Worten dafür helfe ich gern.',
-    look: 'Ich konnte das nicht nachsehen und würde nur raten. Bitte frag gleich noch einmal.',
-    order:
-      'Das ist noch nicht geschehen: Es wurde nichts gespeichert, eingestellt oder gesendet. Sag mir bitte noch einmal mit anderen Worten, was ich tun soll.',
-  },
-  es: {
-    deed: 'Eso no puedo hacerlo desde aquí, así que no se ha hecho nada. Puedo ayudarte con las palabras.',
-    look: 'No he podido consultarlo, así que solo estaría adivinando. Pregúntame de nuevo en un momento.',
-    order:
-      'Eso aún no está hecho: no se ha guardado, programado ni enviado nada. Dime otra vez, con otras palabras, qué debo hacer.',
-  },
-  fr: {
-    deed: "Je ne peux pas le faire d'ici, donc rien n'a été fait. Je peux t'aider à trouver les mots.",
-    look: "Je n'ai pas pu le vérifier et je ne ferais que deviner. Redemande-moi dans un instant.",
-    order:
-      "Ce n'est pas encore fait : rien n'a été enregistré, réglé ni envoyé. Redis-moi avec d'autres mots ce que je dois faire.",
-  },
-  it: {
-    deed: 'Da qui non posso farlo, quindi non è stato fatto nulla. Posso aiutarti con le parole.',
-    look: 'Non ho potuto verificarlo e tirerei solo a indovinare. Chiedimelo di nuovo tra un momento.',
-    order:
-      'Questo non è ancora fatto: non è stato salvato, impostato o inviato nulla. Dimmi di nuovo, con altre parole, che cosa devo fare.',
-  },
-  pt: {
-    deed: 'Não consigo fazer isso daqui, por isso nada foi feito. Posso ajudar com as palavras.',
-    look: 'Não consegui verificar isso e estaria só a adivinhar. Pergunte de novo daqui a pouco.',
-    order:
-      'Isso ainda não foi feito: nada foi salvo, programado ou enviado. Diga de novo, com outras palavras, o que devo fazer.',
-  },
-  zh: {
-    deed: '我在这里做不到，所以什么也没有做。我可以帮你写要用的文字。',
-    look: '我没能查到，只能猜测。请稍后再问一次。',
-    order: '这还没有完成：没有保存、设置或发送任何内容。请换个说法再告诉我一次要做什么。',
-  },
+const promisesElsewhere = /我会[^。！？]{0,12}(?:提醒|叫醒|通知)你/
+const isPromised = (text: string) => promises.test(text) || promisesElsewhere.test(text)
+
+/** "Tell me when", "if you like", "of anything": what is said beside it is an offer. */
+const offers = claim(
+  `tell me|let me know(?! if)|i (?:(?:just|only|still) )?need|pick|choose|just say|say (?:an?|the|when|what|so|yes|how)|(?:give|send) me|name (?:an?|the|it)|once (?:i|you|that)|as soon as (?:i|you)|if (?:you|so)|whenever you|of (?:things|stuff|anything|everything|whatever),?|
+  (?:sage?|nenne?|gib|schicke?|schreibe?) mir|(?:wenn|falls) du|sobald (?:du|ich)|brauche ich|ich brauche|an (?:alles|dinge|sachen|vieles)|
+  dime|dímelo|dame|si (?:quieres|me)|en cuanto|cuando quieras|necesito|
+  dis-(?:le-)?moi|donne-moi|si tu|dès que|il me faut|des choses|dimmi|dimmelo|dammi|se (?:vuoi|mi)|appena|mi serve|le cose|
+  me diz|diz-me|diga-me|me diga|se (?:quiser|quiseres|você)|assim que|preciso|de coisas`.replace(/\n\s*/g, ''),
+)
+const offersElsewhere = /告诉我|说一下|如果你|各种/
+/** "Anything else?" asks nothing that has to be known first. */
+const closing = claim(
+  `else|another|help|you need|let me know if|noch (?:et)?was|sonst|weitere\\p{L}*|más|otr[oa]|autre|besoin|altr[oa]|mais|outr[oa]`,
+)
+
+/** Behind each of these begins another sentence. "8 a.m. today" has none. */
+const sentencesOf = (reply: string) => reply.split(/(?<=[!?。！？]|\.(?=\s+[^\s\p{Ll}]))\s*/u)
+const isAsked = (sentence: string) => /[?？]["”»)]?$/.test(sentence)
+const isOffered = (sentence: string) => offers.test(sentence) || offersElsewhere.test(sentence)
+
+/** "What thing, and when? Tell me, and I'll remind you." Behind "I'll wake you at 7." a question is about something else. */
+function asksBack(reply: string): boolean {
+  const sentences = sentencesOf(reply)
+  const settled = sentences.findIndex((one) => isPromised(one) && /\d/.test(one)) + 1
+  return sentences.slice(0, settled || undefined).some((one) => (isAsked(one) || isOffered(one)) && !closing.test(one))
 }
 
-/** What is said in the place of a false claim, in the language of the message. */
-export function denialOf(claimed: Claimed, message: string): string {
-  return (denials[tongueOf(message)] ?? denials.en!)[claimed]
-}
+/** Of "Has it been booked? Once it is booked, I can help", nothing says that it is. */
+const statedIn = (reply: string) =>
+  sentencesOf(reply)
+    .filter((one) => !isAsked(one) && !isOffered(one))
+    .join(' ')
 
 const doneWord = "(?:done|all (?:set|done)|erledigt|fertig|listo|hecho|c'est fait|fatto|feito|pronto)"
 /** "Done is better than perfect" claims nothing, and behind "Done:" stands what was asked for. */
@@ -180,19 +166,17 @@ export function claimsDeed(wish: string, reply: string, isKnown = false): boolea
   const said = oneLine(wish)
   const isOrder = isKnown || named.test(said) || languages.some(({ orders }) => orders.test(said))
   if (!isOrder || ofWords.test(said)) return false
-  const start = reply.slice(0, opening).replaceAll('’', "'")
+  const start = statedIn(reply.slice(0, opening).replaceAll('’', "'"))
   // One may well be answered in another language.
   const isClaim = opensWithDone.test(start) || languages.some(({ claims }) => claims.some((one) => one.test(start)))
   return isClaim && !drafts.test(reply) && !saysItCannot(reply)
 }
 
-const promises = claim(
-  "i(?:'ll| will) (?:remind|notify|wake) you|(?:ich )?(?:erinnere|wecke) (?:ich )?dich|te (?:lo )?(?:recordaré|avisaré)|je te (?:le )?(?:rappellerai|préviendrai)|ti (?:ricorderò|avviserò)|vou te (?:lembrar|avisar)",
-)
-
-/** Nobody can promise that in words alone. */
-export const promisesReminder = (reply: string): boolean =>
-  promises.test(reply.slice(0, opening).replaceAll('’', "'")) && !drafts.test(reply) && !saysItCannot(reply)
+/** Nobody can promise that in words alone. Whoever asks back, or offers it, has promised nothing yet. */
+export function promisesReminder(reply: string): boolean {
+  const start = reply.slice(0, opening).replaceAll('’', "'")
+  return isPromised(start) && !asksBack(start) && !drafts.test(reply) && !saysItCannot(reply)
+}
 
 /**
  * "Done!", "I've added it", "I'll remind you": said of an order that the app could have carried out, and hasn't. A letter
