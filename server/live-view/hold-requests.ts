@@ -14,7 +14,10 @@ import { isThatControl, type Refused } from './what-was-refused'
  * comes between it and the net, but for what they have refused.
  */
 export interface Gate
-  extends Pick<RequestGate, 'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'stayed' | 'answer'> {
+  extends Pick<
+    RequestGate,
+    'touch' | 'bringsFile' | 'isWeighing' | 'held' | 'sent' | 'hasSaidMore' | 'stayed' | 'answer'
+  > {
   begin(press: Press): Promise<void>
   /** The user does something there: at this place, or goes to this address. */
   leave(where?: Where): Promise<void>

@@ -583,3 +583,21 @@ test('what was chosen in another part of the site is no part of the question', (
   send('/x', 'id=5')
   expect(gate.held()[0]!.asked!.lines).not.toContain('Sun 21')
 })
+
+test('what a press has let out as mere noise is no “nothing”, unless the page says it all the time or another site counts there', () => {
+  const more: boolean[] = []
+  const tell = (...given: Parameters<typeof send>) => {
+    send(...given)
+    more.push(gate.hasSaidMore())
+  }
+  send('/alive', '{"t":1}')
+  begin('Breakfast', { order: 'first' })
+  tell('/alive', '{"t":2}')
+  tell('/menu', '', 'GET')
+  tell('/stats/collect', '{"event":"click","page":"/"}')
+  begin('Lunch', { order: 'first' })
+  more.push(gate.hasSaidMore())
+  begin('Lunch', { order: 'second' })
+  more.push(gate.hasSaidMore())
+  expect([more, gate.sent()]).toEqual([[false, false, true, true, false], []])
+})

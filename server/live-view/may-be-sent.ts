@@ -1,4 +1,5 @@
 import { placeOf } from '#rules/pages/browser-address'
+import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
@@ -53,6 +54,8 @@ export interface RequestGate {
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
+  /** For this order of the user, the site has heard more after a press than `sent` lists. */
+  hasSaidMore(): boolean
   /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
   answer(id: number, say: Say): Promise<HeldAnswered['came']>
 }
@@ -95,6 +98,7 @@ export function openRequestGate({
   const onLook = (request: Sending, label: string, at: number) => looks.note(request, { label, at })
   const questions = openQuestions({ departures, refusals, presses, habits, hands, onLook, onNews })
   let isOver = false
+  let hasSaidMore = false
   /** So many wait for the address that their page has now. */
   let settling = 0
 
@@ -132,7 +136,8 @@ export function openRequestGate({
 
   function weighAfter(cause: Cause, weighed: Weighed, isSettled = false): void {
     const { request, content, waiting, refusal } = weighed
-    if (habits.cover(request)) habits.note(request)
+    const isHabit = habits.cover(request)
+    if (isHabit) habits.note(request)
     const { verdict, weight, hasLedOn, mayChange } = judgeAfter(cause, weighed)
     if (mayChange && !isSettled) return void weighSettled(cause, weighed)
     presses.hear(cause, request, weight)
@@ -143,7 +148,11 @@ export function openRequestGate({
     if (hasLedOn) habits.note(request)
     // What else a page fetches after a yes may be the deed itself.
     const isDeed = weight === 'deed' && request.way !== 'page' && !departures.deed(content)
-    if (weight === 'noise' || (request.method === 'GET' && !isDeed)) return void waiting.letOut()
+    if (weight === 'noise' || (request.method === 'GET' && !isDeed)) {
+      // What others count there, or the page says all the time, doesn't come of the press.
+      hasSaidMore ||= request.method !== 'GET' && !isHabit && siteOf(cause.page.url) === siteOf(request.url)
+      return void waiting.letOut()
+    }
     const told = { ...whatOf(request, cause, verdict), id: nextId(), weight, question: '' }
     void departures.send(waiting, content, told, weight === 'step')
   }
@@ -188,13 +197,17 @@ export function openRequestGate({
     hands.use(isPress)
     departures.forget()
     questions.drop()
+    hasSaidMore = false
   }
 
   return {
     begin(press) {
       const { order = '' } = press
       presses.begin(press)
-      if (order !== hands.order()) looks = openLooks(habits)
+      if (order !== hands.order()) {
+        looks = openLooks(habits)
+        hasSaidMore = false
+      }
       hands.assist(order)
       refusedAgain.forgetTold()
       departures.begin()
@@ -228,6 +241,7 @@ export function openRequestGate({
     held: questions.all,
     stayed: refusedAgain.told,
     sent: departures.all,
+    hasSaidMore: () => hasSaidMore,
     answer: async (id, say) => refusedAgain.answer(id, say) ?? questions.answer(id, say),
   }
 }

@@ -133,7 +133,8 @@ export async function openTab(
   }
   const sendings = () => {
     const sent = allOf((gate) => gate.sent())
-    return { ...waits(), ...(sent.length > 0 && { sent }) }
+    const hasSaidMore = [...gates.values()].some((gate) => gate.hasSaidMore())
+    return { ...waits(), ...(sent.length > 0 && { sent }), ...(hasSaidMore && { hasSaidMore: true as const }) }
   }
   const titles = new WeakMap<Page, string>()
 

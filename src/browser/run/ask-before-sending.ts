@@ -124,7 +124,8 @@ function note(job: Job, text: string): void {
 /** What has left the page, and what its site has answered: it alone says whether a thing was done. */
 function noteSent(job: Job): void {
   const { message, task, run } = job
-  const { sent = [], stayed } = run.pageState ?? {}
+  const { sent = [], stayed, hasSaidMore } = run.pageState ?? {}
+  if (hasSaidMore) task.hasSaidMore = true
   if (stayed && stayed.label !== task.stayed) {
     task.stayed = stayed.label
     note(

@@ -184,6 +184,21 @@ test.each<[string, string, Partial<BrowserTask>, string]>([
     'I couldn\'t finish "book a table at trattoria.example".\n\nI saw nothing go out that would have done it, so please check there.\n\nSay "try again" to retry, or tell me what to do differently.',
   ],
   [
+    'nor where the press has sent something that only seemed to count it',
+    'what do eggs cost?',
+    {
+      ...{ status: 'completed', answer: 'They cost 7.50 dollars.', found14: ['Eggs 7.50'], hasSaidMore: true, ...page },
+      came: [{ ...came('Add', 'Your box: 45.50 dollars', true), url: 'https://shop.example/days' }],
+    },
+    'Please check: I pressed “Add”, and shop.example now says: “Your box: 45.50 dollars”. If that has done anything you don’t want, undo it in the browser beside the chat, on [shop.example/days](https://shop.example/days).\n\nThey cost 7.50 dollars.',
+  ],
+  [
+    'and of an order that the user has said no to only that',
+    'book a table at trattoria.example',
+    { status: 'failed', goals: deed, hasSaidMore: true, declined: ['Book'], failReason: 'not verified' },
+    'I couldn\'t finish "book a table at trattoria.example". You said no to “Book”, so it wasn’t done.\n\nSay "try again" to retry, or tell me what to do differently.',
+  ],
+  [
     'where its button has no words, it is a button',
     'when is the next free day?',
     { status: 'completed', answer: 'On Friday 19.', ...page, came: [came('', 'You are booked for Thursday 18', true)] },

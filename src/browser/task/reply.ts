@@ -34,8 +34,9 @@ export function replyOf(task: BrowserTask): string {
   const before = doneBefore && left.length === 0 ? doneAlready(doneBefore, instruction, words) : ''
   const all = before ? [] : cameOf(task)
   // What a page shows in this browser alone may look like a deed, and answers nothing. In the user's own Chrome nobody sees what a
-  // site's workers send.
-  const came = all.filter((one) => isDeed || hasGoneOut(one) || (mcMode19 && one.hasDone))
+  // site's workers send, and what only seemed to count visits may have been more.
+  const mayHaveSent = mcMode19 || task.hasSaidMore
+  const came = all.filter((one) => isDeed || hasGoneOut(one) || (mayHaveSent && one.hasDone))
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
   const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
   const shown = saidBy(lvHost102(task.finalSnapUrl21 ?? '') || (task.host ?? ''), lines, task, words)
@@ -73,7 +74,7 @@ export function replyOf(task: BrowserTask): string {
   return [
     ...done,
     isOver && [words('report.failed', { wish: instruction }), why].filter(Boolean).join(' '),
-    isIdle && words(mcMode19 ? 'report.unseen' : 'report.nothingSent', { to: task.host ?? '' }),
+    isIdle && unsentIn(task, words),
     isUnclear && words(isUnsent && !came.some(hasLedOn) ? 'report.unseen' : 'report.unconfirmed'),
     !isOver && status === 'partly' && !isUnclear && words('report.partly', { why: why || words('report.unfinished') }),
     doubtful.length > 0 && words('report.doubtful', { figures: doubtful.join(', ') }),
@@ -87,6 +88,15 @@ export function replyOf(task: BrowserTask): string {
   ]
     .filter(Boolean)
     .join('\n\n')
+}
+
+/** The user hasn't let out what would have done it, or nobody knows of anything that would. */
+function unsentIn(
+  { host = '', mcMode19, hasSaidMore, sent = [], declined = [] }: BrowserTask,
+  words: BrowserSays,
+): string {
+  if (!mcMode19 && !hasSaidMore && sent.length === 0) return words('report.nothingSent', { to: host })
+  return mcMode19 || declined.length === 0 ? words('report.unseen') : ''
 }
 
 /**

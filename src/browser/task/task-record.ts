@@ -86,6 +86,8 @@ declare module '#chats/browser-cards' {
     navVerified20?: { ok: boolean; reason: string }
     /** What has left its pages, the latest last. */
     sent?: Sent[]
+    /** And its sites have heard more than that: nobody can say that nothing was sent. */
+    hasSaidMore?: true
     /** What its sites had taken after a yes before the task was begun anew: that is not to be done a second time. */
     takenBefore?: string[]
     /** An earlier task had the very same order, and its site took it: when that was, and what it said. */

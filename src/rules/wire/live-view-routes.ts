@@ -212,6 +212,11 @@ export interface PageState {
   stayed?: StayedSending
   /** The latest that has left the page. */
   sent?: SentSending[]
+  /**
+   * After the presses for this order the page has told its site more than `sent` lists, if only that somebody is there or what was typed.
+   * So nobody can say that nothing was sent.
+   */
+  hasSaidMore?: true
 }
 
 /** What something would do that waits for the user's yes. */
