@@ -1,4 +1,5 @@
 import type { PaperKind } from '#documents/office/of-answer'
+import { isThere } from '#wishes/pointing'
 import { firstOf, is, type Mark, type Piece, said } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -60,9 +61,10 @@ export function beginsWithThis(message: string): boolean {
 
 /** "I have it as a PDF" only tells that. "Can I have it as a PDF?" orders it. */
 const isTold = (pieces: readonly Piece[]) =>
-  !is(firstOf(pieces), 'asks', 'could') && pieces.some((piece) => is(piece, 'tells') && !is(piece, 'own'))
+  !is(firstOf(pieces), 'asks', 'could') && pieces.some((piece) => is(piece, 'tells') && !is(piece, 'own', 'these'))
 
-const isOfForm = (piece: Piece) =>
+const isOfForm = (piece: Piece, at: number, pieces: readonly Piece[]) =>
+  isThere(pieces, at) ||
   (is(piece, ...ofForm) && !isOfWriter(piece)) ||
   is(piece, 'office') ||
   (is(piece, 'asks') && is(piece, 'own')) ||

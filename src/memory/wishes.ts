@@ -1,6 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
+import { paperIn } from '#documents/ordered-document'
 import { ownerIn } from '#memory/about-whom'
 import { changeWishes, progressIn } from '#memory/change-wishes'
 import { isOpenThing } from '#memory/compare-facts'
@@ -12,7 +13,6 @@ import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
 import { liveNotes } from '#memory/notes'
 import { courseNamed } from '#memory/study'
-import { pointsBack } from '#rules/asks/pointing'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
 import { metricNamed } from '#rules/records/measures'
@@ -21,6 +21,7 @@ import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
+import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Mark, said, says } from '#wishes/said'
 import { flightWatched, namesOutside } from '#wishes/services'
@@ -116,6 +117,14 @@ const own: readonly [mark: Mark, Order][] = [
 const aims =
   /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
 
+/** What is to be reached, as its own line. */
+export const goalIn = (what: string): string =>
+  begunLarge(
+    bareThing(what)
+      .replace(aims, '')
+      .replace(/[.!。！]$/, ''),
+  )
+
 const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
 
 /** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
@@ -151,6 +160,15 @@ function isWrittenElsewhere(keep: string, what: string): boolean {
   if (/ auf$/i.test(keep)) return sitesIn(what.split(' ', 1)[0]!).length > 0
   const isForPerson = /(?:me|moi)$/i.test(keep) && /^(?:al?|à|aux?) /i.test(what)
   return isForPerson || (/^(?:al?|à|aux?|en|para|pour) /i.test(what) && sitesIn(what).length > 0)
+}
+
+/** "Save this idea: a clock for cats" */
+const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')
+
+/** "Save this recipe": its words alone would keep "recipe". */
+function noteIn(what: string, order: string): string {
+  if (meansTold(what) || keepsOnlyThis(order)) return meansTold(what) ? what : 'this'
+  return begunLarge(what.replace(/^(?:that|dass|que|:)\s/i, '').trim())
 }
 
 /** "Note: the trip costs 12 euros": nobody has paid it. */
@@ -268,20 +286,21 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', name, keep = '' }, clause) =>
       !pointsBack(what) &&
       !says(what, 'accounts') &&
+      // "Save this answer as PDF"
+      paperIn(clause) === null &&
       !isWrittenElsewhere(keep, what) &&
+      !isIdea(clause) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
       (name ? courseOf(name) !== undefined : tellsPrice(what) || logOrder(clause) === null),
-    order: ({ what, name, course = name && courseOf(name)?.name }) => ({
+    order: ({ what = '', keep, name, course = name && courseOf(name)?.name }, clause) => ({
       intent: 'note_action',
-      note105: {
-        action: 'create',
-        text: begunLarge((what ?? '').replace(/^(?:that|dass|que|:)\s/i, '').trim()),
-        ...(course && { course }),
-      },
+      note105: { action: 'create', text: noteIn(what, keep ? clause : ''), ...(course && { course }) },
     }),
   },
   {
     name: 'meeting',
+    // All that is told of it was said there, its questions too.
+    holds: ['meeting'],
     told: { title: 'title of a meeting', way: 'record what was said there, recap or follow-up' },
     signs: ['meeting count', 'meeting keep', 'meeting before', 'meeting read'],
     sure: ['*'],
@@ -415,7 +434,7 @@ export const wishes: Wish[] = [
       isApart(found, clause) &&
       (found.put === undefined || (isOwn(clause) && !says(found.what ?? '', 'amount'))),
     order({ what = '', until: timeframe }) {
-      const goal = begunLarge(bareThing(what).replace(aims, ''))
+      const goal = goalIn(what)
       const goal104 = what === 'show' ? { action: 'list' as const } : { action: 'create' as const, goal, timeframe }
       return { intent: 'goal_action', goal104 }
     },
@@ -438,7 +457,7 @@ export const wishes: Wish[] = [
     told: { what: 'idea to keep' },
     offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
-    sure: ['turn? idea : what', 'what turn idea'],
+    sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
     isSure: (found, clause) => !pointsBack(found.what ?? '') && isApart(found, clause),
     order: ({ what }) => ({ intent: 'idea_action', idea105: { action: 'create', text: bareThing(what) } }),
   },

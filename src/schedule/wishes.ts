@@ -7,7 +7,6 @@ import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
 import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
 import { eventIn } from '#rules/asks/event-asks'
-import { pointsBack } from '#rules/asks/pointing'
 import {
   argumentsFor,
   calledPlainly,
@@ -35,6 +34,7 @@ import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isChore, isNotToBeForgotten, tellsOfMe } from '#wishes/chores'
+import { pointsBack } from '#wishes/pointing'
 import { folded, is, said, says } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'

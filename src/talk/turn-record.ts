@@ -153,6 +153,8 @@ export interface Dispatch {
   rest?: string
   /** The answer becomes such a file. */
   makes?: PaperKind
+  /** The answer is kept: this is what is ordered once it stands there. */
+  keeps?: Understanding
   /** What the app itself says first. Where nothing was found beside it, that is the whole answer. */
   told?: string
   /** What the answering model must know of what was done, so that it claims nothing else. */

@@ -7,7 +7,7 @@ import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
-import type { Dispatch, PreparedTurn } from '#talk/turn-record'
+import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
 import { applyUnderstanding20 } from '#understand/carry-out'
 import { partsOf } from '#wishes/read'
 import { says } from '#wishes/said'
@@ -75,10 +75,12 @@ function merged(left: readonly { text: string; dispatch: Dispatch }[], count: nu
   }
 }
 
-/** Once the file is there. An app is only planned, and waits for a yes. */
-export async function doPutOff(turn: PreparedTurn): Promise<void> {
-  const { chat, afterwards = [] } = turn
-  if (afterwards.length > 0) await workOn(chat, (generation) => carryOut({ ...turn, generation }, afterwards))
+/** Once the answer or its file is there. An app is only planned, and waits for a yes. */
+export async function doPutOff(turn: AnsweringTurn): Promise<void> {
+  const { chat, text, answer, dispatch, afterwards = [] } = turn
+  const { keeps } = answer.failure || answer.stopped ? {} : dispatch
+  const deeds = keeps ? [...afterwards, { text, understanding: keeps }] : afterwards
+  if (deeds.length > 0) await workOn(chat, (generation) => carryOut({ ...turn, generation }, deeds))
 }
 
 /** Work in a chat that no message has just asked for: it can be stopped as a turn can, and what is sent meanwhile waits. */

@@ -8,10 +8,10 @@ import { parseNamedFile } from '#files/asked-names'
 import { filesSays } from '#files/says'
 import { hangOn } from '#files/show-made-file'
 import { manuscriptIn } from '#rules/answers/manuscript'
-import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { pointsBack } from '#wishes/pointing'
 
 function paperNote(kind: PaperKind, chat: Chat): string {
   const { what, form } = paperKinds[kind]

@@ -1,4 +1,4 @@
-import { pointsBack } from '#rules/asks/pointing'
+import { pointsBack } from '#wishes/pointing'
 import { is, type Mark, type Piece, says } from '#wishes/said'
 import type { Found } from '#wishes/wish'
 

@@ -13,12 +13,9 @@ export function nameIn(what: string = ''): string {
 
 /** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
 export function bareThing(what: string = ''): string {
-  return begunLarge(
-    what
-      .replace(link, '')
-      .replace(/\s+\|\s+/g, ', ')
-      .trim(),
-  )
+  // "That" alone is a thing that was told before.
+  const bare = what.replace(link, '') || what
+  return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
 }
 
 /** A word of one of these says something. In the name of a thing stands none. */

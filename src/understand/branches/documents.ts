@@ -18,12 +18,12 @@ import { hangOn } from '#files/show-made-file'
 import { askAfterTalk } from '#models/small-calls'
 import { photosMeant } from '#photos/photos-meant'
 import { yesOrNo } from '#rules/answers/yes-or-no'
-import { pointsBack } from '#rules/asks/pointing'
 import { safeFilename } from '#rules/safety/paths'
 import type { Asked } from '#talk/given-to-branches'
 import type { Dispatch } from '#talk/turn-record'
 import { textGiven } from '#understand/document-orders'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
+import { pointsBack } from '#wishes/pointing'
 
 type Wanted = Pick<Asked, 'chat' | 'text' | 'files' | 'generation'> & Partial<Pick<Asked, 'understanding'>>
 

@@ -15,6 +15,7 @@ import {
   updateGoal104,
 } from '#memory/goals'
 import { memorySays } from '#memory/says'
+import { goalIn } from '#memory/wishes'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -29,6 +30,7 @@ import {
   trueTo,
 } from '#understand/branches/which-record'
 import { dayAheadIn } from '#understand/days-ahead'
+import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
 
@@ -43,7 +45,10 @@ export async function tendGoals(asked: Asked): Promise<Dispatch> {
   const { action = 'show', goal: name = '' } = wish
   const refused = await refuseInTemporary(asked, action, reading)
   if (refused) return refused
-  if (action === 'create') return create(asked, wish)
+  if (action === 'create') {
+    const before = await toldBefore(asked, wish.goal || wish.title || '', '', true)
+    return create(asked, before ? { ...wish, goal: goalIn(before.text.split('\n')[0]!) } : wish)
+  }
   if (action === 'list' || (action === 'show' && !name)) return list(asked)
   const found = await theOne(asked, listGoals104(state.goals104), name, 'goal')
   if ('asked' in found) return found.asked

@@ -18,9 +18,12 @@ import {
   ownWords,
   refuseInTemporary,
   theOne,
+  writtenFirst,
 } from '#understand/branches/which-record'
 import { orderToBuild } from '#understand/own-answers'
+import { type Told, toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
+import { isYetToWrite } from '#wishes/pointing'
 
 type Wish = NonNullable<Understanding['idea105']>
 
@@ -34,7 +37,10 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   if (refused) return refused
   if (action === 'create') {
     const said = wish.text || name || behindOrder(asked.text)
-    return create(asked, said && ownWords(asked, said))
+    const before = await toldBefore(asked, said)
+    if (!before && isYetToWrite(said) && !behindOrder(asked.text))
+      return writtenFirst({ ...understanding, idea105: { ...wish, text: 'this' } })
+    return create(asked, before ?? { title: '', text: said && ownWords(asked, said) })
   }
   const { list } = state.ideas105
   if (action === 'list') {
@@ -49,7 +55,7 @@ export async function tendIdeas(asked: Asked): Promise<Dispatch> {
   return 'asked' in found ? found.asked : actions[action](found.record, wish, asked)
 }
 
-async function create({ chat, said }: Asked, text: string): Promise<Dispatch> {
+async function create({ chat, said }: Asked, { title, text }: Pick<Told, 'title' | 'text'>): Promise<Dispatch> {
   const says = memorySays(said)
   if (!text) return say(chat, says('whatText', { kind: 'idea' }))
   if (text.length > longest.body) return say(chat, says('ideaTooLong'))
@@ -58,7 +64,7 @@ async function create({ chat, said }: Asked, text: string): Promise<Dispatch> {
     ideas,
     () => (made ? says('saved', { kind: 'idea', title: made.title }) : ''),
     () => {
-      made = createIdea105(state.ideas105, { body: text }, Date.now())
+      made = createIdea105(state.ideas105, { title, body: text }, Date.now())
     },
     undefined,
     said,

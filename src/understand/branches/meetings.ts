@@ -19,7 +19,10 @@ import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { behindOrder, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
+import { keepsOnlyThis } from '#wishes/pointing'
+import { isToldAsOrder } from '#wishes/told'
 
 type Wish = NonNullable<Understanding['meeting105']>
 
@@ -58,15 +61,11 @@ function onThatDay(message: string, name: string): Meeting[] {
 }
 
 /** In the words of the user: what a model makes of them may be shorter than what was decided. */
-async function record(
-  { chat, text: message, said: spoken }: Asked,
-  { meeting = '', text = '' }: Wish,
-): Promise<Dispatch> {
+async function record(asked: Asked, { meeting = '', text = '' }: Wish): Promise<Dispatch> {
+  const { chat, text: message, said: spoken } = asked
   const says = memorySays(spoken)
-  const isVerbatim = text && folded(message).includes(folded(text))
-  const written = behindOrder(message) || (isVerbatim ? text : message.trim())
-  // "Attendees: Anna, Ben" is no order with its text behind it.
-  const said = attendeesIn(message.trim().split('\n')[0]!).length > 0 ? message.trim() : written
+  const before = await toldBefore(asked, text, meeting, true)
+  const said = before?.text ?? toldIn(message, text)
   const today = todayKey104()
   const known = findRecords(state.meetings105.list, meeting)
   const title = known.length === 1 ? known[0]!.title : meeting || says('meetingOf', { day: dayFor(spoken, today) })
@@ -83,6 +82,19 @@ async function record(
   const now = made as Recorded
   if ('refusal' in now) return say(chat, says.retell('notRecorded', now.refusal))
   return say(chat, isKept ? says('recorded', { title, isNew: now.isNew }) : says('notSaved', { kind: 'meeting' }))
+}
+
+/** All that the message tells, without the sentence that only has it recorded. */
+function toldIn(message: string, text: string): string {
+  // "Attendees: Anna, Ben" is no order with its text behind it.
+  if (attendeesIn(message.trim().split('\n')[0]!).length > 0) return message.trim()
+  const sentences = message.trim().split(/(?<=[.!?。！？])\s+|\n+/)
+  const isVerbatim = text && folded(message).includes(folded(text))
+  if (sentences.length === 1) return behindOrder(message) || (isVerbatim ? text : message.trim())
+  const ordersIt = (sentence: string) => isToldAsOrder(sentence) && keepsOnlyThis(sentence)
+  const [first = '', last = ''] = [sentences[0], sentences.at(-1)]
+  if (ordersIt(last)) return message.trim().slice(0, -last.length).trim()
+  return behindOrder(message) || (ordersIt(first) ? message.trim().slice(first.length).trim() : message.trim())
 }
 
 function tellRecap({ chat, said }: Asked, meeting: Meeting): Promise<Dispatch> {

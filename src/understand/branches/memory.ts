@@ -18,6 +18,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { isSure, refuseInTemporary } from '#understand/branches/which-record'
+import { type Told, toldBefore } from '#understand/told-before'
 
 /** Remembers or forgets what the user has named. */
 export async function tendMemory(asked: Asked): Promise<Dispatch> {
@@ -26,7 +27,16 @@ export async function tendMemory(asked: Asked): Promise<Dispatch> {
   if (action === 'recall') return what ? saidBefore(chat, what) : say(chat, whatIsKnown(asked.said))
   const refused = await refuseInTemporary(asked, action, [])
   if (refused) return refused
-  return action === 'remember' ? remember(asked, what) : forget(asked, what)
+  if (action === 'forget') return forget(asked, what)
+  const before = await toldBefore(asked, what, '', true)
+  return before ? rememberTold(asked, before) : remember(asked, what)
+}
+
+/** "Remember that", behind what the user has told. An answer, or what is too long for a fact, becomes a note. */
+async function rememberTold(asked: Asked, { text, title, asked: topic = '', isOfUser }: Told): Promise<Dispatch> {
+  if (!text) return say(asked.chat, memorySays(asked.said)('whatText', { kind: 'note' }))
+  if (isOfUser && asFact(text)) return remember({ ...asked, text }, oneLine(text))
+  return (await import('#understand/branches/notes')).noteDown(asked, title || topic, text)
 }
 
 async function remember(asked: Asked, what: string): Promise<Dispatch> {

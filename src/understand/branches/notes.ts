@@ -19,8 +19,19 @@ import { cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { isSure, keep, listAll, ownWords, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import {
+  behindOrder,
+  isSure,
+  keep,
+  listAll,
+  ownWords,
+  refuseInTemporary,
+  theOne,
+  writtenFirst,
+} from '#understand/branches/which-record'
+import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
+import { isYetToWrite } from '#wishes/pointing'
 import { says } from '#wishes/said'
 import { thingsIn } from '#wishes/things'
 
@@ -38,12 +49,19 @@ export async function tendNotes(asked: Asked): Promise<Dispatch> {
   const course = liveNotes(state.notes74).some(({ title }) => title.toLowerCase() === name.toLowerCase())
     ? undefined
     : courseNamed(state.studyShelf91, wish.course || bareName(name))
-  if (action === 'create' && (course || wish.course)) {
-    return noteForCourse(asked, course ?? wish.course!, ownWords(asked, text))
+  if (action === 'create') {
+    const before = await toldBefore(asked, text)
+    if (!before && isYetToWrite(text) && !behindOrder(asked.text)) {
+      return writtenFirst({ ...understanding, note105: { ...wish, note: name || text, text: 'this' } })
+    }
+    const written = before?.text ?? ownWords(asked, text)
+    if (course || wish.course) return noteForCourse(asked, course ?? wish.course!, written)
+    if (written.includes(struck)) {
+      const { keepSecret } = await import('#understand/branches/secrets')
+      return keepSecret(before ? { ...asked, text: written } : asked, name)
+    }
+    return noteDown(asked, name || before?.title || (before?.asked ?? ''), written)
   }
-  if (action === 'create' && text.includes(struck))
-    return (await import('#understand/branches/secrets')).keepSecret(asked, name)
-  if (action === 'create') return noteDown(asked, name, ownWords(asked, text))
   if (action === 'read' && course) return say(chat, courseText(course, memorySays(asked.said)))
   const live = liveNotes(state.notes74)
   if (action === 'list') return listAll(asked, 'note', live.map(titleOf))
@@ -93,7 +111,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-async function noteDown({ chat, said }: Asked, name: string, text: string): Promise<Dispatch> {
+export async function noteDown({ chat, said }: Asked, name: string, text: string): Promise<Dispatch> {
   const words = memorySays(said)
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   const missing = notYetOn(title, text)
@@ -118,6 +136,8 @@ function notYetOn(title: string, text: string): string {
   const plain = (line: string) => line.trim().toLowerCase()
   const list = liveNotes(state.notes74).find((note) => plain(note.title) === plain(title))
   const there = new Set(list?.text.split('\n').map(plain))
+  // "Save this recipe", said twice
+  if (list?.text.includes(text)) return ''
   const isThere = (line: string) => line.startsWith('- ') && there.has(plain(line))
   return text
     .split('\n')

@@ -9,6 +9,7 @@ import { contentWords104 } from '#rules/language/titles'
 import type { Asked } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
+import type { Understanding } from '#wishes/intents'
 
 /** What the branches share that keep records of the user: goals, tasks, notes, ideas and meetings. */
 
@@ -89,6 +90,13 @@ export function trueTo({ chat, text }: Asked, proposed: string): string {
 export function behindOrder(message: string): string {
   return /^[^\n]{1,100}?(?:(?!(?<=\d):\d|:\/\/)[:：]|\n)\s*(\S[\s\S]*)$/.exec(message.trim())?.[1] ?? ''
 }
+
+/** "Write down the steps for changing a tyre": a model answers, and its answer is kept by the same order. */
+export const writtenFirst = (keeps: Understanding): Dispatch => ({
+  handled: false,
+  keeps,
+  note: '[The app keeps your answer for the user by itself. Write nothing but what is to be kept.]',
+})
 
 const longText = 200
 

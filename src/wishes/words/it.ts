@@ -197,7 +197,7 @@ export const it = {
   bell: `sveglia, sveglie, timer, promemoria, conto alla rovescia`,
   tells: `io, lui, lei, loro, è, sono, era, ha, hanno, aveva, c'è, se, forse, magari`,
   quotes: `dice, ha detto, detto, diceva, gridava, urlava`,
-  store: `tenerlo a mente, tenerla a mente, tenertelo a mente, segnarti, appuntarti, annotarti, tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare, salvalo, salvala, annotalo, annotala, segnalo, segnala`,
+  store: `salva, conserva, tenerlo a mente, tenerla a mente, tenertelo a mente, segnarti, appuntarti, annotarti, tua memoria, memoria, salvassi, ricordi, ricordassi, segnassi, segni, scrivessi, scriva, salvi, annotassi, ricordare, ricordarti, ricordartelo, ricordarlo, memorizzare, memorizzarlo, salvare, salvarlo, salvarla, segnare, segnarlo, segnartelo, annotare, annotarlo, scrivere, scriverlo, registrare, registrarlo, appuntare, appuntarlo, appuntartelo, prendere nota, tenere a mente, conservare, salvalo, salvala, annotalo, annotala, segnalo, segnala`,
   secret: `privata, riservata, segreta, tra noi, privato, riservato, confidenziale, segreto, un segreto`,
   where: `dove, dov'è`,
   venue: `orari di apertura, aperto ora, foto di, ristorante, ristoranti, museo, hotel, recensioni`,
@@ -207,4 +207,6 @@ export const it = {
   passOn: `inoltra, inoltralo, inoltrare`,
   chore: `chiamare, chiama, telefonare, dare da mangiare, dai da mangiare, annaffiare, comprare, pagare, ritirare, prendere, andare a prendere, portare, portare fuori, pulire, lavare, stirare, stendere, cucinare, preparare, scongelare, visitare, svuotare, caricare, partire, uscire`,
   code: `funzione, funzioni, metodo, metodi, l'api, endpoint, callback, webhook, script, query, database, cache, server`,
+  these: `questo, questa, questi, queste, quel, quello, quella, quei, quelle, tuo, tua, tuoi, tue`,
+  writing: `risposta, risposte, testo, testi, ricetta, ricette, idea, idee, pensiero, consiglio, consigli, trucco, trucchi, passi, passaggi, istruzioni, guida, spiegazione, riassunto, schema, lista, elenco, piano, itinerario, menù, poesia, poesie, storia, storie, barzelletta, lettera, mail, email, messaggio, bozza, discorso, citazione, citazioni, traduzione, definizione, formula, codice, informazioni, dettagli, conversazione, chat, articolo, relazione, suggerimento, suggerimenti, confronto, tabella, modello, nomi, numero, indirizzo`,
 }

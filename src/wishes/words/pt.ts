@@ -206,4 +206,6 @@ export const pt = {
   passOn: `encaminha, encaminhe, encaminhar, reencaminha`,
   chore: `ligar para, ligar pro, ligar pra, telefonar, dar comida, alimentar, regar, comprar, pagar, buscar, pegar, levar, trazer, tirar, tomar, limpar, lavar, passar roupa, estender, cozinhar, preparar, descongelar, visitar, passear, devolver, esvaziar, carregar, sair`,
   code: `função, funções, método, métodos, api, endpoint, callback, webhook, script, banco de dados, base de dados, cache, servidor`,
+  these: `este, esta, estes, estas, esse, essa, esses, essas, teu, tua, teus, tuas, sua, seu`,
+  writing: `resposta, respostas, texto, textos, receita, receitas, ideia, ideias, pensamento, conselho, conselhos, dica, dicas, truque, truques, passos, instruções, guia, explicação, resumo, esquema, lista, plano, roteiro, rotina, cardápio, menu, poema, poemas, história, histórias, piada, piadas, letra, carta, e-mail, email, mensagem, rascunho, discurso, citação, citações, tradução, definição, fórmula, código, informação, informações, detalhes, conversa, chat, artigo, relatório, sugestão, sugestões, comparação, tabela, modelo, nomes, número, endereço`,
 }

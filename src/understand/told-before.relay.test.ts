@@ -1,0 +1,63 @@
+import { expect, test } from 'vitest'
+import '#documents/offers'
+import { openChat, state } from '#core/state'
+import { liveNotes } from '#memory/notes'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering } from '../../tests/support/model-server'
+
+const around = wholeTurns()
+
+const soup = '**Lentil soup**\n\n- 200 g red lentils\n- 1 onion\n\nFry the onion and simmer it all for 20 minutes.'
+const notes = () => liveNotes(state.notes74).map(({ title, text }) => [title, text])
+
+/** A model at home that answers with this first, and with that afterwards. */
+function answers(...replies: string[]): void {
+  around.models.when(isAnswering, () => (replies.length > 1 ? replies.shift()! : replies[0]!))
+}
+
+test.each([
+  ['Save this recipe', ''],
+  ['Keep that one in my notes', '```note\nthat one\n```'],
+  ['Speicher dieses Rezept', '```note\ndieses Rezept\n```'],
+])('“%s” keeps the whole answer', async (order, block) => {
+  answers(soup, block)
+  await around.say('A recipe for lentil soup?')
+  const { content } = await around.say(order, openChat()!.id)
+  expect(notes()).toEqual([['Lentil soup', soup]])
+  expect(content).toContain('Lentil soup')
+})
+
+test('“Remember that” keeps what the user has told, and not the nod to it', async () => {
+  answers('Got it.', '```remember\nthat\n```')
+  await around.say('My bike lock is the blue one on the left')
+  await around.say('remember that', openChat()!.id)
+  expect(state.facts).toContain('My bike lock is the blue one on the left')
+  expect(notes()).toEqual([])
+})
+
+test('what an order names is kept, whatever was said before', async () => {
+  answers(soup)
+  await around.say('A recipe for lentil soup?')
+  await around.say('Save this: milk is in the cellar', openChat()!.id)
+  expect(notes()).toEqual([['Milk is in the cellar', 'Milk is in the cellar']])
+})
+
+test('an attached file is kept with its words', async () => {
+  answers('```note\nthis\n```')
+  const file = new File(['The boiler was serviced in May, and wants a new filter each spring.'], 'boiler.txt')
+  await around.say('save this to my notes', undefined, [file])
+  expect(notes()).toEqual([['boiler', expect.stringContaining('a new filter each spring')]])
+})
+
+test('what has yet to be written is written, and then kept', async () => {
+  answers('1. A silent disco\n2. A pancake race')
+  await around.say('Note down 3 ideas for a party')
+  await expect.poll(notes).toEqual([['3 ideas for a party', '1. A silent disco\n2. A pancake race']])
+})
+
+test('a meeting that is told keeps all its words, its questions too', async () => {
+  answers('```meeting\nThe house | record\n```')
+  const told = 'I just met Anna and Ben about the house. We agreed on a green door. Who paints it? Ben asks Tom.'
+  await around.say(`${told} Please record it.`)
+  expect(state.meetings105.list.map(({ transcript }) => transcript)).toEqual([told])
+})

@@ -1,0 +1,130 @@
+import { chatMarkdown159 } from '#chats/export'
+import { isAnswer } from '#chats/latest-answer'
+import { answeredNow } from '#chats/message'
+import type { Chat, Message } from '#core/records'
+import { contentOf } from '#files/changes/whole-text'
+import { manuscriptIn } from '#rules/answers/manuscript'
+import { begunLarge, cut } from '#rules/text'
+import type { Asked } from '#talk/given-to-branches'
+import { saysThanks, wantsWords } from '#wishes/answers'
+import { keepsOnlyThis, meansTold } from '#wishes/pointing'
+import { folded, is, type Piece, said, says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
+
+/** What "this" speaks of, word for word. */
+export interface Told {
+  text: string
+  /** Its heading. Without one, an answer is found again by what was asked for. */
+  title: string
+  asked?: string
+  isOfUser?: true
+}
+
+type Meant = Pick<Asked, 'chat' | 'files' | 'text'>
+
+/**
+ * What an order means that names nothing of its own: "Save this recipe", "remember that", a block with "this" in it. Null where
+ * it brings its text along, and empty where nothing was told before.
+ */
+export async function toldBefore(
+  asked: Meant,
+  thing: string,
+  title: string = '',
+  isOfUser = false,
+): Promise<Told | null> {
+  const isOpen = thing === '' || meansTold(thing)
+  if (!isOpen && thing.startsWith('- ')) return null
+  if (!meansTold(thing) && !keepsOnlyThis(asked.text, title)) return null
+  const told = await toldLast(asked, thing, isOfUser)
+  // A model that was to fill in the user's words may have written a part of it, or what it is called.
+  return isOpen || holds(told, thing) ? told : null
+}
+
+/** Most words of a thing stand in what was told. */
+function holds({ text, title, asked = '' }: Told, thing: string): boolean {
+  const there = folded(`${title} ${asked} ${text}`)
+  const words = folded(thing).match(/\p{Script=Han}|[\p{L}\p{N}]{3,}/gu) ?? []
+  return words.filter((word) => there.includes(word)).length > words.length * 0.6
+}
+
+async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: boolean): Promise<Told> {
+  if (files.length > 0) {
+    const contents = await Promise.all(files.map(contentOf))
+    const all = contents.map((content) => content.text.trim()).join('\n\n')
+    return { text: all, title: files[0]!.name.replace(/\.\w{1,5}$/, '') }
+  }
+  const messages = chat.messages.slice(0, endOfTalk(chat))
+  if (says(`${thing} ${text}`, 'talk')) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
+  const at = placeOfTold(messages, isOfUser)
+  return at < 0 ? { text: '', title: '' } : told(messages, at)
+}
+
+/** What was said before the message that is answered now. Where that has its answer already, this counts too. */
+function endOfTalk(chat: Chat): number {
+  const now = chat.messages.lastIndexOf(answeredNow(chat)!)
+  return chat.messages.slice(now + 1).some(isOfTalk) ? chat.messages.length : now
+}
+
+/** What the app says to an order tells nothing. */
+const isOfTalk = (message: Message) => isAnswer(message) && !message.ordered && !message.confirm74
+
+const mostLookedAt = 8
+/** In characters. */
+const least = { told: 15, answer: 20 }
+const longestNod = 600
+
+/**
+ * The latest answer, or what the user has told where the answer only nods at it: "I park on level three." "Noted!" With
+ * `isOfUser` it is about the user's own, and a friendly answer counts for no more than a nod.
+ */
+export function placeOfTold(messages: readonly Message[], isOfUser = false): number {
+  for (let at = messages.length - 1; at >= Math.max(0, messages.length - mostLookedAt); at -= 1) {
+    const message = messages[at]!
+    if (!isOfTalk(message)) continue
+    const before = messages.slice(0, at).findLastIndex(({ role }) => role === 'user')
+    const question = (messages[before]?.content ?? '').trim()
+    const answer = message.content.trim()
+    const isTelling = tellsSomething(question)
+    const isNod = answer.length < question.length || (answer.length < 120 && /[?？]$/.test(answer))
+    const isComment = isOfUser && answer.length < longestNod && !/\n/.test(answer)
+    if (isTelling && (isNod || isComment)) return before
+    if (answer.length >= least.answer || wantsWords(question)) return at
+  }
+  return -1
+}
+
+const tellsSomething = (text: string) =>
+  text.length >= least.told &&
+  text.split(/\s+/).length > 2 &&
+  !wantsWords(text) &&
+  !saysThanks(text) &&
+  !isToldAsOrder(text)
+
+function told(messages: readonly Message[], at: number): Told {
+  const message = messages[at]!
+  if (message.role === 'user') return { text: message.content.trim(), title: '', isOfUser: true }
+  const text = manuscriptIn(message.bareText ?? message.content)
+  return { text, title: headingOf(text), asked: askedFor(messages, at) }
+}
+
+const longestTitle = 60
+
+/** "# Lentil soup", "**Lentil soup**" or a short line above the text */
+function headingOf(text: string): string {
+  const [first = '', ...rest] = text.split('\n')
+  const bare = first.replace(/^#+ |\*\*|[:：]\s*$/g, '').trim()
+  const isHeading =
+    rest.some(Boolean) && bare.length <= longestTitle && !/[.!?。！？,]$|^\s*(?:[-*•]|\d+[.)])\s/.test(first)
+  return isHeading ? bare : ''
+}
+
+/** "Quick recipe for pancakes", of "Can you give me a quick recipe for pancakes, please?" */
+function askedFor(messages: readonly Message[], at: number): string {
+  const { content = '' } = messages.slice(0, at).findLast(({ role }) => role === 'user') ?? {}
+  const line = content.trim().split('\n')[0]!
+  const { pieces } = said(line)
+  const isIdle = (piece: Piece) =>
+    is(piece, 'words', 'tell', 'please', 'begs', 'could', 'article', 'some', 'end', 'compose')
+  const [first, last] = [pieces.find((piece) => !isIdle(piece)), pieces.findLast((piece) => !isIdle(piece))]
+  return !first || says(line, 'it', 'goes') ? '' : begunLarge(cut(line.slice(first.start, last!.end), longestTitle))
+}

@@ -1,0 +1,140 @@
+import { is, type Mark, type Piece, said } from '#wishes/said'
+
+/** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
+
+const pointing =
+  /^(?:(?:all|both) of )?(?:it|that|this|these|those|them|both|das|es|dies|sie|beides|daran|davon|eso|esto|lo|ça|cela|它|这个?|那个?|它们|这些)(?: too| auch)?[\s.!。]*$/i
+
+/** "Remind me of that tomorrow": only who knows what was said before can tell what. */
+export function pointsBack(thing: string): boolean {
+  return pointing.test(thing.trim())
+}
+
+/**
+ * "It", "this recipe", "your last answer", "cette recette de crêpes": what was told before is meant, and not these words. "This
+ * house leaks" and "this recipe needs salt" tell something themselves.
+ */
+export function meansTold(thing: string): boolean {
+  if (pointsBack(thing)) return true
+  const [first, ...rest] = wordsOf(thing).filter((piece, at) => at === 0 || !above.test(piece.text))
+  if (is(first, 'talk') && rest.length === 0) return true
+  if (!first || /[:：\d]/.test(thing)) return false
+  if (rest.length === 0) return is(first, 'it') || above.test(thing)
+  const isThese = is(first, 'these')
+  // "This workout" can be nothing else, whatever a workout is. "This Friday" is a day.
+  if (isThese && rest.length === 1) return !is(rest[0], 'when', 'time', 'tells', 'not')
+  const kind = writingIn(rest)
+  return (isThese || isThe(first)) && kind !== null && (kind.rest.length === 0 || (isThese && names(kind.rest, first)))
+}
+
+const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
+
+/** "3 ideas for a party", "the lyrics of Imagine": somebody has to write them first. */
+export function isYetToWrite(thing: string): boolean {
+  const words = wordsOf(thing)
+  const [first] = words
+  if (!first || /[:：]/.test(thing) || is(first, 'these', 'own')) return false
+  const isCounted = is(first, 'some', 'amount') || /^\d+$/.test(first.text)
+  const kind = writingIn(isCounted || isThe(first) ? words.slice(1) : words)
+  if (meansTold(thing)) return false
+  return kind !== null && (kind.rest.length > 0 ? leadsOn(kind.rest) : isCounted)
+}
+
+/** "Save this for later, please", "Record that as a meeting called Garden": the order names nothing that could be kept. */
+export function keepsOnlyThis(order: string, title: string = ''): boolean {
+  const words = wordsOf(title ? order.replace(title, '') : order)
+  const isKnown = (piece: Piece) =>
+    (is(piece, ...ofKeeping) && !is(piece, 'asks', 'not')) || (title !== '' && called.test(piece.text))
+  const isOpen = (piece: Piece, at: number) =>
+    isThis(words[at - 1]) && !is(piece, 'when', 'time', 'tells', 'asks', 'not')
+  return (
+    !/[:：]/.test(order) &&
+    words.some((piece) => isThis(piece) || is(piece, 'writing')) &&
+    words.every((piece, at) => isKnown(piece) || isOpen(piece, at))
+  )
+}
+
+/** "This", also as the end of a phrase such as "save this". */
+const isThis = (piece: Piece | undefined) => is(piece, 'it', 'these') || endsInThis.test(piece?.text ?? '')
+const endsInThis = /\s(?:this|that|it|das|es|esto|eso|ça|cela|questo|isto|isso)(?=\s|$)/i
+
+/** The "answer" of "Save this answer as a PDF" is there, and that of "Write an answer" isn't. */
+export const isThere = (pieces: readonly Piece[], at: number): boolean =>
+  is(pieces[at], 'talk') || (is(pieces[at], 'writing') && at > 0 && (isThis(pieces[at - 1]) || isThe(pieces[at - 1]!)))
+
+const ofKeeping: readonly Mark[] = [
+  ...([
+    'store',
+    'keep',
+    'know',
+    'put',
+    'count',
+    'turn',
+    'make',
+    'it',
+    'these',
+    'writing',
+    'little',
+    'article',
+  ] as const),
+  ...(['notes', 'idea', 'goal', 'meeting', 'onto', 'within', 'own', 'later', 'too', 'last', 'begs', 'could'] as const),
+]
+const called = /^(?:called|named|titled|namens|genannt|llamad|appelé|nommé|chiamat|chamad)/i
+
+/** Phrases such as "lyrics of" word by word. */
+const wordsOf = (thing: string): Piece[] =>
+  said(thing).pieces.flatMap((piece) =>
+    is(piece, 'end', 'begs')
+      ? []
+      : is(piece, 'media')
+        ? piece.text.split(' ').flatMap((word) => said(word).pieces)
+        : piece,
+  )
+
+/** "The recipe" is there, and "a recipe" isn't. */
+const isThe = (piece: Piece) => is(piece, 'article') && !is(piece, 'some')
+
+/** "Great tips for packing" is about tips, and ends with what they are for. */
+function writingIn(words: readonly Piece[]): { rest: readonly Piece[] } | null {
+  const at = words.slice(0, mostBefore + 1).findLastIndex((piece) => is(piece, 'writing'))
+  const before = words.slice(0, Math.max(0, at))
+  return at < 0 || before.some((piece) => is(piece, 'tells', 'not')) ? null : { rest: words.slice(at + 1) }
+}
+const mostBefore = 2
+
+/** "… for pancakes", "… about the fair". In Spanish or French what it is like may stand behind it: "esta receta vegana". */
+const names = (rest: readonly Piece[], first: Piece) =>
+  leadsOn(rest) || (rest.length === 1 && /^(?:est|es[ae]|ce|quest|quel|ess)/i.test(first.text))
+
+const leadsOn = ([first, ...rest]: readonly Piece[]): boolean =>
+  leading.test(first!.text) && rest.length <= mostBehind && !rest.some((piece) => is(piece, 'tells', 'not'))
+const leading =
+  /^(?:for|of|about|from|to|with|on|in|how|above|für|über|von|vom|zu|zum|zur|mit|aus|wie|oben|de|del|para|sobre|con|d['’]|du|des|pour|sur|avec|à|di|per|su|do|da|com|como|cómo|come)$/i
+const mostBehind = 7
+
+/** "Buy them", "sie zu kaufen", "comprarlas": in each language, how a thing that was just named is said behind or before a verb. */
+const asObject: readonly [RegExp, (thing: string, ...parts: string[]) => string][] = [
+  [
+    /((?:^|to )(?!that |if |how |what )\p{L}+(?: up| out| off| in)?) (?:it|them|these|those)(?![\p{L}'’])/iu,
+    (thing, verb) => `${verb} ${thing}`,
+  ],
+  [/(?<!\p{L})(?:sie|ihn|es)(?= (?:zu )?\p{Ll}+e[lr]?n(?!\p{L}))/u, (thing) => thing],
+  [
+    // Behind "de la" stands a thing as well: "de la facture".
+    /(?<!\p{L})de (?:les? |(?:la |l['’])(?=faire|\p{L}*(?:[^i]er|ir|ndre|mettre)(?!\p{L})))(\p{L}{3,}(?:er|ir|re))(?!\p{L})/iu,
+    (thing, verb) => `${/^[aeiouéèêh]/i.test(verb) ? "d'" : 'de '}${verb} ${thing}`,
+  ],
+  [/(?<!\p{L})di (\p{L}{2,}[aei]r)l[aeio](?!\p{L})/iu, (thing, verb) => `di ${verb}e ${thing}`],
+  [/(?<!\p{L})(?!charla)(\p{L}{2,}[aei]r)l[ao]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
+  [/(?<!\p{L})(\p{L}{2,}[aei]r) el[ae]s?(?!\p{L})/iu, (thing, verb) => `${verb} ${thing}`],
+  [/([áêí])-l[ao]s?(?!\p{L})/iu, (thing, end) => `${{ á: 'ar', ê: 'er', í: 'ir' }[end.toLowerCase()]} ${thing}`],
+  [/它们?/, (thing) => thing],
+  // "明天提醒我买"
+  [/(?<=(?:^|\s)\p{Script=Han})$/u, (thing) => thing],
+]
+
+/** "To buy them tomorrow" with the name of what was said right before it: "to buy candles tomorrow". */
+export function withThing(text: string, thing: string): string {
+  const [form, say] = asObject.find(([form]) => form.test(text)) ?? []
+  return form ? text.replace(form, (_, ...parts: string[]) => say!(thing, ...parts)) : text
+}
