@@ -3,6 +3,7 @@ import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { openRequestGate, type RequestGate } from './may-be-sent'
 import type { Out } from './what-has-left'
+import { openRefusals } from './what-was-refused'
 
 const page = { url: 'https://a.example/', text: '' }
 const press = (label: string, more: Partial<Press> = {}): Press => ({
@@ -600,4 +601,57 @@ test('what a press has let out as mere noise is no “nothing”, unless the pag
   begin('Lunch', { order: 'second' })
   more.push(gate.hasSaidMore())
   expect([more, gate.sent()]).toEqual([[false, false, true, true, false], []])
+})
+
+const tickets = { url: 'https://a.example/seats', text: 'Seats F7 and F8\n19.80 €\nYour name\nPay' }
+
+/** In a frame of its provider, and then what the shop itself sends. */
+async function payAndSend(say: 'yes' | 'no', to: string, text: string) {
+  begin('Pay', { filled: [], page: tickets })
+  const tell = (url: string) => {
+    const drop = () => undefined
+    gate.weigh(unpack('request', 'POST', url, 'id=5'), { letOut: async () => out.push(url) > 0, drop })
+  }
+  tell('https://till.example/pay')
+  await gate.answer(gate.held()[0]!.id, say)
+  now += 8000
+  if (text) gate.begin(press('Pay', { filled: [], page: { ...tickets, text } }))
+  tell(to)
+  return [out.length, gate.held().length]
+}
+
+test.each<[what: string, to: string, text: string, asked: number]>([
+  ['the order of the shop that follows', 'https://a.example/orders', '', 0],
+  ['nor what then goes to a third site', 'https://cover.example/orders', '', 1],
+  ['nor another press', 'https://a.example/orders', tickets.text, 1],
+])('one yes lets out the payment and %s', async (_, to, text, asked) => {
+  expect(await payAndSend('yes', to, text)).toEqual([2 - asked, asked])
+})
+
+test('whoever pays in a frame with a gate of its own has said yes for the page around it', () => {
+  begin('Pay', { filled: [], page: tickets })
+  const asked = { way: 'press', label: 'Pay', does: 'acts', to: 'till.example', from: 'a.example' } as const
+  send('/orders', 'id=5')
+  send('/cover', 'insurance=4.90')
+  expect(gate.held()).toHaveLength(2)
+  gate.hearYes({ ...asked, lines: gate.held()[0]!.asked!.lines })
+  expect([out, gate.held().length]).toEqual([['id=5'], 1])
+})
+
+test('what had to wait when the page was left was never refused: the next order is asked about, however late it leaves', () => {
+  const sendLate = () => {
+    now += 5000
+    send('/basket/again', 'last=1')
+  }
+  const refusals = openRefusals()
+  gate = openRequestGate({ addressNow: () => page.url, refusals })
+  begin('Enter', { order: 'first' })
+  sendLate()
+  expect(gate.held()).toHaveLength(1)
+  gate.leave()
+  gate = openRequestGate({ addressNow: () => page.url, refusals })
+  begin('Buy again', { order: 'second' })
+  sendLate()
+  expect([out, gate.held(), gate.stayed()]).toMatchObject([[], [{ label: 'Buy again' }], undefined])
+  expect(gate.held()[0]).not.toHaveProperty('declined')
 })

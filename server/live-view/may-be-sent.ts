@@ -3,7 +3,7 @@ import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
-import type { HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
 import { isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
@@ -51,6 +51,8 @@ export interface RequestGate {
   /** Whether something has to wait for an answer is just being found out. */
   isWeighing(): boolean
   held(): HeldSending[]
+  /** The user has said yes to this in another frame of the page, which has a gate of its own. */
+  hearYes(asked: Asked): void
   stayed(): StayedSending | undefined
   /** The latest that the user was asked about, and those that fill a cart. */
   sent(): SentSending[]
@@ -239,6 +241,7 @@ export function openRequestGate({
     bringsFile: () => presses.bringsFile() || hands.hasUserPressed(),
     isWeighing: () => settling > 0,
     held: questions.all,
+    hearYes: questions.hearYes,
     stayed: refusedAgain.told,
     sent: departures.all,
     hasSaidMore: () => hasSaidMore,

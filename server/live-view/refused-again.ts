@@ -6,7 +6,7 @@ import { isRecent } from './begun-by'
 import { type Cause, onlyLeads } from './causes'
 import { nextId, type Say } from './waiting-questions'
 import type { Waiting } from './what-has-left'
-import { isThatControl, nameOf, type Refusals, type Refused } from './what-was-refused'
+import { isThatControl, isUnanswered, nameOf, type Refusals, type Refused } from './what-was-refused'
 import type { Hands } from './who-acts'
 
 /** What the user has refused, and a page tries again: by itself, or because something else was pressed there. */
@@ -46,13 +46,15 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
     },
     /**
      * Pressed again, it may be meant. So may another control or address, once the user has ordered something new, unless it only
-     * is tried again just then: some workers keep it until the next visit, and nobody has asked them for it any more.
+     * is tried again just then: some workers keep it until the next visit, and nobody has asked them for it any more. What had to wait
+     * when the page was left nobody has said no to, and some pages send it long after the press, as long as it could be taken back.
      */
     isMeantAnew(refusal, { way, isByWorker }, cause) {
-      if (isThatControl(refusal, cause, cause.page.elements)) return cause.at !== refusal.at
+      const isPressedSince = cause.at !== refusal.at
+      if (isThatControl(refusal, cause, cause.page.elements)) return isPressedSince
       const isTriedAgain = tried.has(refusal.content) || (isByWorker === true && !cause.isKept)
-      const isNewOrder = hands.order() !== refusal.order
-      return isNewOrder && isRecent(cause.at) && (way === 'page' || !onlyLeads(cause)) && !isTriedAgain
+      if (isTriedAgain || (way !== 'page' && onlyLeads(cause))) return false
+      return isUnanswered(refusal) ? isPressedSince : hands.order() !== refusal.order && isRecent(cause.at)
     },
     stay(refusal, waiting, cause) {
       waiting.drop()
@@ -61,9 +63,9 @@ export function openRefusedAgain(refusals: Refusals, habits: Habits, hands: Hand
       if (!isPressed) tried.add(refusal.content)
       // Whoever has only just said no to it knows, and what may be a look-up has had no answer yet.
       const isForNewOrder = !hands.areUsers() && refusal.order !== hands.order()
-      const isUnanswered = refusal.isOpen === true && refusal.order === undefined
+      const mayBeLook = refusal.isOpen === true && isUnanswered(refusal)
       const isKnown = quiet.has(refusal.content) || told?.refusal.content === refusal.content
-      if ((!isPressed && !isForNewOrder) || isUnanswered || isKnown) return
+      if ((!isPressed && !isForNewOrder) || mayBeLook || isKnown) return
       told = { id: nextId(), label: nameOf(refusal), refusal }
       onNews()
     },

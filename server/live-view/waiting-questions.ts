@@ -1,5 +1,6 @@
 import { sumIn } from '#rules/money'
 import { isLastChoice } from '#rules/pages/deed-facts'
+import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
@@ -23,6 +24,8 @@ export interface WaitingQuestions {
   /** Then it goes, once. False where there is no such yes. */
   useYes(weighed: Weighed): boolean
   all(): HeldSending[]
+  /** The user has said yes to this in another frame of the page, which has a gate of its own. */
+  hearYes(asked: Asked): void
   /** Nobody is there to answer any more. What has waited isn't sent. */
   drop(): void
   /** "again": the page had given up, so the control has to be pressed once more, which asks nothing. */
@@ -43,6 +46,7 @@ export interface Weighed {
 }
 
 interface Question extends HeldSending {
+  asked: Asked
   request: Sending
   content: string
   told: Told
@@ -79,16 +83,16 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const { departures, refusals, presses, habits, hands, onLook, onNews } = given
   let questions: Question[] = []
   /** One press may send several things, and nobody can tell two questions apart that read the same. */
-  let latestYes: { pressedAt: number; question: string; ways: string[] } | null = null
+  let latestYes: { pressedAt: number; question: string; asked: Asked; ways: string[] } | null = null
   /** By its content. A yes holds for what was shown, whoever sends it in the end, and once. */
   const unusedYeses = new Map<string, Told>()
 
   /** The latest yes holds for this too, once for each way that it goes. */
-  function isAgreed({ pressedAt, question }: Told, content: string): boolean {
+  function isAgreed({ told, asked, content }: Pick<Question, 'told' | 'asked' | 'content'>): boolean {
     const way = wayOf(content)
-    const isSame = latestYes?.pressedAt === pressedAt && latestYes.question === question
-    if (!isSame || latestYes!.ways.includes(way)) return false
-    latestYes!.ways.push(way)
+    if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
+    if (latestYes.question !== told.question && !completes(latestYes.asked, asked)) return false
+    latestYes.ways.push(way)
     return true
   }
 
@@ -129,12 +133,16 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   }
 
   async function letOut(one: Question): Promise<boolean> {
-    const { told, content } = one
-    latestYes = { pressedAt: told.pressedAt, question: told.question, ways: [wayOf(content)] }
-    const alike = questions.filter((other) => isAgreed(other.told, other.content))
+    const { told, question, asked, content } = one
+    latestYes = { pressedAt: told.pressedAt, question, asked, ways: [wayOf(content)] }
+    const [isOut] = await Promise.all([letOutOne(one), letOutAlike()])
+    return isOut
+  }
+
+  async function letOutAlike(): Promise<void> {
+    const alike = questions.filter(isAgreed)
     questions = questions.filter((other) => !alike.includes(other))
-    const [isOut] = await Promise.all([one, ...alike].map(letOutOne))
-    return isOut!
+    await Promise.all(alike.map(letOutOne))
   }
 
   async function letOutAsLook({ request, label, content, told, waiting }: Question): Promise<boolean> {
@@ -171,7 +179,7 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...{ id: yes ?? nextId(), weight: 'deed', question },
         ...(isLink && { isLink }),
       }
-      if (isAgreed(told, content) || yes !== undefined) return void departures.send(waiting, content, told)
+      if (isAgreed({ told, asked, content }) || yes !== undefined) return void departures.send(waiting, content, told)
       const isOpen = verdict.isOpen === true && !refusal
       const refused = refusedUntilYes(weighed, cause, isOpen)
       questions.push({
@@ -198,6 +206,12 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       return unusedYeses.delete(content)
     },
     all: () => questions.map(({ request, told, content, refused, waiting, ...shown }) => shown),
+    hearYes(asked) {
+      const pressedAt = presses.latest()?.at
+      if (pressedAt === undefined) return
+      latestYes = { pressedAt, question: questionOf(asked), asked, ways: [] }
+      void letOutAlike()
+    },
     drop() {
       unusedYeses.clear()
       for (const one of questions.splice(0)) {
@@ -218,6 +232,17 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
     },
   }
 }
+
+/**
+ * In most shops the payment stands in the frame of a provider. Once that has the money, the shop itself sends the order: whoever says no
+ * then has paid for nothing. It names nothing that the question about the payment hasn't named.
+ */
+function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
+  const isOwn = from === '' || isSameSite(to, from)
+  const isPaidElsewhere = paid.from !== '' && !isSameSite(paid.to, paid.from)
+  return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
+}
+const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 function dropCopies({ waiting }: Question): void {
   for (const copy of waiting) copy.drop()

@@ -42,6 +42,9 @@ export interface Refused {
   order?: string
 }
 
+/** It has only had to wait, and the page was left before anybody said yes or no. */
+export const isUnanswered = ({ order }: Refused): boolean => order === undefined
+
 type MayDiffer = (name: string) => boolean
 
 const most = 200

@@ -1,7 +1,7 @@
 import type { Press } from '#rules/pages/needs-yes'
 import { unpack } from '#rules/pages/read-request'
 import { type Habits, openHabits, type Said } from '#rules/pages/sent-all-the-time'
-import type { HeldSending, SentSending } from '#rules/wire/live-view-routes'
+import type { Asked, HeldSending, SentSending } from '#rules/wire/live-view-routes'
 import type { Say } from '../../server/live-view/waiting-questions'
 import type { PageGate } from './hold'
 import { type Leave, leaveNow } from './leave'
@@ -115,11 +115,14 @@ export async function sendings(tabId: number): Promise<{ held: HeldSending[]; se
 export async function answer(tabId: number, held: number, say: Say): Promise<string> {
   const tell = async (id: number, say: Say) => {
     const { vexoraGate: gate } = globalThis as Page
-    if (!gate?.held().some((one) => one.id === id)) return null
-    return { ...(await gate.answer(id, say)), sent: gate.sent().find((one) => one.id === id) }
+    const asked = gate?.held().find((one) => one.id === id)?.asked
+    if (!gate || !asked) return null
+    return { ...(await gate.answer(id, say)), asked, sent: gate.sent().find((one) => one.id === id) }
   }
+  const hearYes = (asked: Asked) => (globalThis as Page).vexoraGate?.hearYes(asked)
   const at = Date.now()
   const [told] = await inFrames(tabId, tell, held, say)
+  if (told && say === 'yes') await inFrames(tabId, hearYes, told.asked)
   if (told?.isLeaving && told.sent)
     await chrome.storage.session.set({ [keyOf(tabId)]: { ...told.sent, at } satisfies Left })
   return told?.came ?? 'dropped'

@@ -16,7 +16,7 @@ import { isThatControl, openRefusals, type Refused } from '../../server/live-vie
  * there, what may change something elsewhere waits here until the user has said yes. Page and extension share nothing else,
  * so a page that means to deceive can go past it.
  */
-export interface PageGate extends Pick<RequestGate, 'held' | 'sent'> {
+export interface PageGate extends Pick<RequestGate, 'held' | 'sent' | 'hearYes'> {
   begin(press: Press, own: readonly Said[]): void
   answer(id: number, say: Say): Promise<{ came: string; isLeaving: boolean }>
 }
@@ -302,6 +302,7 @@ function openGate(): PageGate {
   return {
     held: gate.held,
     sent: gate.sent,
+    hearYes: gate.hearYes,
     begin(press, own) {
       clearTimeout(resting)
       noteStored()
