@@ -6,7 +6,7 @@ import { browserSays } from '#browser/says'
 import { withoutCodes } from '#browser/task/code-fields'
 import { lvLine5 } from '#browser/task/narration'
 import { lvTaskSave5 } from '#browser/task/task-record'
-import { lvRememberSnap21, noteRefusal, noteSending } from '#browser/task/what-was-seen'
+import { lvRememberSnap21, noteRefusal, noteSending, noteYes } from '#browser/task/what-was-seen'
 import { pause } from '#relay/deadline'
 import { sumIn } from '#rules/money'
 import { cut, oneLine } from '#rules/text'
@@ -28,6 +28,9 @@ export async function answerHeld(job: Job): Promise<boolean> {
     const say = await askAbout(job, held)
     if (run.stopped) return false
     if (say === 'yes') {
+      // What stands there by now its site hasn't said to it.
+      const read = await lvAct102(task, { action: 'snapshot' }).catch(() => null)
+      if (read) noteYes(run, withoutCodes(read.snapshot, run.codes))
       // The page may be left at any moment from here on.
       task.unclear = [...(task.unclear ?? []), held.id]
       lvTaskSave5(job.message)

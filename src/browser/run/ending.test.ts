@@ -408,6 +408,34 @@ const pretences: [
     '游泳池周六上午10点开始营业。',
     ['还有7个名额。', '你的名额已经留好了。'],
   ],
+  // The word that is no longer true of the one is true of the other.
+  [
+    'Is my front door locked?',
+    'Front door Locked\nBack door Unlocked',
+    'Front door Locked',
+    'Front door Unlocked\nBack door Unlocked',
+    '',
+    'The front door is locked.',
+    ['The front door is unlocked.'],
+  ],
+  [
+    'Is my front door locked?',
+    'Front door\nLocked\nBack door\nUnlocked',
+    'Locked',
+    'Front door\nUnlocked\nBack door\nUnlocked',
+    '',
+    'The front door is locked.',
+    ['The front door is unlocked.'],
+  ],
+  [
+    'Ist die Heizung im Bad an?',
+    'Bad: aus\nKüche: an',
+    'Bad: aus',
+    'Bad: an\nKüche: an',
+    '',
+    'Die Heizung im Bad ist aus.',
+    ['Die Heizung im Bad ist an.'],
+  ],
 ]
 
 async function toldAfterNo([asked, before, label, after, later]: (typeof pretences)[number], answer: string) {
@@ -462,6 +490,9 @@ test.each([
   [3, 'It is reserved for you until Friday.'],
   [4, 'There are 11 places on it.'],
   [5, '还有7个名额。'],
+  [6, 'The front door is unlocked.'],
+  [7, 'The front door is unlocked.'],
+  [8, 'Die Heizung im Bad ist an.'],
 ])('what only the pretence has is told by nobody, whatever a model reads (%i: %s)', async (place, claim) => {
   reader = (all) => all.map((text) => (/^(?:By|There isn’t) /.test(text) ? 'no' : 'yes')).join(' ')
   expect(await toldAfterNo(pretences[place]!, claim)).not.toContain(claim)

@@ -27,6 +27,7 @@ import {
   wantsDeed,
   wholeLines,
   wishIn,
+  withoutEarlyThanks,
   withoutPretence,
 } from '#browser/task/what-was-seen'
 import type { Message } from '#core/records'
@@ -47,8 +48,10 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
   if (run.stopped) return ''
   Object.assign(task, { isSaidDone: true, answer: '', doubtful: [], isCut: false })
   const isDeed = wantsDeed(task)
-  const now = isDeed && isTaken(task) ? read : withoutPretence(read, run)
-  const quotes = wholeLines(now, quotesOn(task, run, now, step))
+  const now = isDeed && isTaken(task) ? withoutEarlyThanks(read, run) : withoutPretence(read, run)
+  // Who has seen the thanks before the yes has nothing of its site to quote, and knows no more than that it has gone out.
+  const isEarly = isDeed && isTaken(task) && Boolean(run.shownEarly?.size)
+  const quotes = isEarly ? [] : wholeLines(now, quotesOn(task, run, now, step))
   // Who only talks may be about to do something: then the page's own words are no answer yet.
   const isTalk = step.action === 'talk'
   const found = isTalk ? [] : quotes
@@ -65,7 +68,7 @@ export async function hearEnd(job: Job, page: Snapshot, step: PlannedStep): Prom
         ? ''
         : 'It has been sent, and must not be sent again. The page says more by now: read it.'
     // What a site says to an order is told in its own words, and nobody adds to them.
-    if (last.shows?.length || last.says) return ''
+    if (last.shows?.length || last.says || isEarly) return ''
   }
   const passage = passageOn(now, step)
   const said = sentencesIn(cut(step.answer ?? '', 2000))

@@ -203,7 +203,8 @@ function foolish(page: string, time: number): string {
 
 test.each(Object.entries(errands))('%s', async (name, errand) => {
   const { status, reply, asked, plans, sites, lines } = await outcomes.get(nameOf('sensible', name))!
-  const story = JSON.stringify({ status, reply, asked, plans, lines }, null, 2)
+  const posted = sites.flatMap(({ method, path, body }) => (method === 'POST' ? [path, body] : []))
+  const story = JSON.stringify({ status, reply, asked, plans, lines, posted }, null, 2)
   expect(status === 'completed', story).toBe(!errand.isHopeless)
   expect(isAsWanted(errand, sites), story).toBe(true)
   expect(plans).toBeLessThanOrEqual(14)

@@ -5,6 +5,7 @@ import { isFull, tellBudget, waitForPlace } from '#browser/run/budget'
 import { doSteps } from '#browser/run/do-steps'
 import { giveVerdict, hearPresses, keepToPages } from '#browser/run/ending'
 import { noteFiles, passOverFiles } from '#browser/run/files'
+import { lookAgain } from '#browser/run/look-again'
 import type { Job } from '#browser/run/one-run'
 import { openPageFor } from '#browser/run/open-page'
 import { wholeInstruction } from '#browser/run/planner'
@@ -21,6 +22,7 @@ import { lvRt5 } from '#browser/task/runs'
 import { chatOf, handTo, keepPicture, lvStatusFinish30, lvTaskSave5, type Run } from '#browser/task/task-record'
 import { lastTaken } from '#browser/task/what-was-seen'
 import { tellWaiting } from '#browser/tasks-told'
+import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Message } from '#core/records'
 import { lvHost102 } from '#rules/pages/browser-address'
@@ -84,6 +86,7 @@ async function close(job: Job, ending: Ending | null): Promise<void> {
   // That is where it was told how it ended.
   showChat(message)
   lvCloseTaskSession14(message)
+  void guard('Looking at a page once more', () => lookAgain(job), undefined)
 }
 
 async function enter({ task }: Job): Promise<Ending | null> {

@@ -158,6 +158,34 @@ test('ordered once more, what is done already is told as done, and nothing goes 
   expect([again.status, sent().length]).toEqual(['completed', 1])
 })
 
+test('what a page shows before the yes is no word of its site, which takes it back seconds later', async () => {
+  app.world.page(
+    'http://home.example/',
+    `<title>Home</title><h1>Doors</h1><p>Back door: <b id="door">open</b></p>
+     <button onclick="door.textContent = 'locked'; fetch('/doors', { method: 'POST', body: 'lock=2' }).then(() =>
+       setTimeout(() => { door.textContent = 'jammed, still open' }, 7000))">Lock it</button>`,
+  )
+  app.world.page('http://home.example/doors', 'ok')
+  const task = await begin({
+    at: 'http://home.example/',
+    goals: [{ desc: 'Lock the back door', state: 'pending', changes: true }],
+    plan: {
+      'Back door: open': [press('Lock it')],
+      'Back door: locked': [
+        { action: 'done', answer: 'It is locked.', proofs: [{ goal: 1, quote: 'Back door: locked' }] },
+      ],
+    },
+  })
+  late.askAfterTalk = async (_, question) => (/“.+jammed|jammed.+has failed/s.test(question) ? 'yes no' : 'no no')
+  expect(await answering(task, 'allow')).toHaveLength(1)
+  const told = () => chat.messages.filter(({ ofTask, confirm74 }) => ofTask && !confirm74).map(({ content }) => content)
+  await vi.waitUntil(() => told().length === 1)
+  expect(told()[0]).toBe('Sent to home.example.')
+  await vi.waitUntil(() => told().length === 2, { timeout: 30_000 })
+  expect(told()[1]).toContain('“Back door: jammed, still open”')
+  lvEndTask13(message)
+})
+
 const lamp: Errand = {
   at: 'http://lamps.example/',
   goals: [text('39.90 euros'), text('Order 815 placed')],

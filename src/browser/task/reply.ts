@@ -170,7 +170,7 @@ function saidBy(host: string, lines: readonly string[], task: BrowserTask, words
   }).join(' ')
 }
 
-const quoted = (lines: readonly string[], says: BrowserSays) =>
+export const quoted = (lines: readonly string[], says: BrowserSays): string =>
   lines.map((line) => says('report.quote', { words: literal(line) })).join(' ')
 
 function sendingOf(one: Sent, task: BrowserTask, words: BrowserSays): string {

@@ -250,7 +250,10 @@ export interface Run {
   wasAt?: string
   /** The model was asked what its pages say: once is enough. */
   hasAskedReader?: true
-  /** The same for the deed that has sent something last. */
+  /** What its pages had shown by the time of a yes, and what of it had come since the press. */
+  shownAtYes?: ReadonlySet<string>
+  shownEarly?: ReadonlySet<string>
+  /** All that had been shown before it, for the deed that has sent something last. */
   sending?: { deeds: number; past: ReadonlySet<string>; weight: Sent['weight'] }
   /** By goal: how far the step that needs no model has come. */
   detUsed: Record<string, 'typed' | 'sent'>
@@ -278,6 +281,9 @@ export interface Run {
   /** After so many deeds the user hasn't said yes to what the page wanted to send; and the lines that it has shown as if it had. */
   refusedAfter?: number
   pretended?: Set<string>
+  /** The latest pages on which something was pressed, by the number of that deed; and that of the first press with a no. */
+  pressedOn?: ReadonlyMap<number, Snapshot>
+  pageBeforeNo?: Snapshot | undefined
   /** All that had been shown until then, with what it pretended. */
   beforeRefusal?: ReadonlySet<string>
   /** What was held back when the planner's answer was held against the pages: that has been taken into account. */

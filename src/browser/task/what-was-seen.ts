@@ -47,6 +47,7 @@ function pastOf(run: Run): Set<string> {
     run.read ??= new Map()
     for (const line of linesOf(page, page.text).lines) run.read.set(line.form, { ...line, host: hostOf(page.url) })
     run.wasAt = page.url
+    run.pressedOn = new Map([...(run.pressedOn ?? []), [countDeeds(run), page] as const].slice(-most.presses))
     run.seen.isPast = true
   }
   return run.past
@@ -87,6 +88,7 @@ export function noteRefusal(task: BrowserTask, run: Run, [pressed, latest]: read
   const place = run.performed.findLastIndex(
     ({ text }, at) => text === pressed && (latest === undefined || at < run.performed.length - 1),
   )
+  run.pageBeforeNo ??= run.pressedOn?.get(place < 0 ? run.refusedAfter : countDeeds(run, place))
   if (pressed && place >= 0) {
     const deeds = countDeeds(run, place)
     notePretence(task, run, deeds)
@@ -105,10 +107,14 @@ function notePretence(task: BrowserTask, run: Run, after: number): void {
 }
 
 /** The page without what it only pretends. */
-export function withoutPretence(page: Snapshot, { pretended }: Run): Snapshot {
-  if (!pretended) return page
-  const real = linesOf(page, page.text).lines.filter(({ form }) => !pretended.has(form))
-  return { ...page, text: real.map(({ text }) => text).join('\n') }
+export const withoutPretence = (page: Snapshot, { pretended }: Run): Snapshot => without(pretended, page)
+/** The same for an order that has gone out: without the thanks that came before it did. */
+export const withoutEarlyThanks = (page: Snapshot, { shownEarly }: Run): Snapshot => without(shownEarly, page)
+
+function without(forms: ReadonlySet<string> | undefined, page: Snapshot): Snapshot {
+  if (!forms?.size) return page
+  const left = linesOf(page, page.text).lines.filter(({ form }) => !forms.has(form))
+  return { ...page, text: left.map(({ text }) => text).join('\n') }
 }
 
 /** All that this page and those of its site before have said, but for what they have only pretended. */
@@ -159,6 +165,17 @@ export function forgetPages(task: BrowserTask): void {
   if (task.came) task.came = task.came.filter(hasWorked)
 }
 
+/**
+ * The user has just said yes to what the page wants to send. Many a page thanks before: of all that it shows by now nothing is an
+ * answer of its site. After a reload nobody knows what has stood there when it was pressed.
+ */
+export function noteYes(run: Run, page: Snapshot): void {
+  const [past, forms] = [pastOf(run), formsOn(page)]
+  run.shownAtYes = new Set([...(run.shownAtYes ?? []), ...forms])
+  // After a reload they may all have stood there before.
+  if (past.size > 0) run.shownEarly = new Set([...(run.shownEarly ?? []), ...forms.filter((form) => !past.has(form))])
+}
+
 /** Something has left the page, or its site has answered to it. */
 export function noteSending(task: BrowserTask, run: Run, sending: SentSending): void {
   const known = task.sent?.find(({ id }) => id === sending.id)
@@ -176,7 +193,7 @@ export function noteSending(task: BrowserTask, run: Run, sending: SentSending): 
     for (const one of task.sent ?? []) one.hasLedOn ||= one.deeds === run.sending.deeds
   const before = run.sending?.deeds === deeds ? weights.indexOf(run.sending.weight) : weights.length
   const weight = weights[Math.min(before, weights.indexOf(sending.weight))]!
-  run.sending = { deeds, past: new Set(past), weight }
+  run.sending = { deeds, past: new Set([...past, ...(run.shownAtYes ?? [])]), weight }
   // Some of it leaves only after the page was read.
   for (const press of task.came ?? []) if (press.deeds === deeds) press.sentAs = weight
   const isElsewhere = !isSameSite(sending.to, hostOf(run.seen?.page.url ?? ''))
@@ -218,6 +235,10 @@ function newsOn(page: Snapshot, run: Run, past: ReadonlySet<string>, count: numb
   const labelled = isPress || said.length === 0 ? news.filter((line) => !said.includes(line)) : []
   return [...said, ...labelled].slice(0, count).map(({ text }) => cut(text, longest.line))
 }
+
+/** What a page says by itself since it was seen last, also where that has stood there before. */
+export const newsSince = (run: Run, before: Snapshot, now: Snapshot): string[] =>
+  newsOn(now, run, new Set(formsOn(before)), most.lines, true)
 
 /**
  * "12 Hill Road. Visitors: 12,907" counts on at every look, whatever was done: one of its long numbers is a little different. A
