@@ -1,6 +1,6 @@
 import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
-import { phone, test } from './support/app'
+import { noConnection, phone, test } from './support/app'
 import { computing } from './support/pace'
 import { savedState as saved, savedChat, startWith } from './support/saved-state'
 import { answer, ask, saved as talk } from './support/talk'
@@ -24,37 +24,67 @@ async function pair(page: Page): Promise<void> {
 const backedUp = (page: Page) =>
   page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
 
-test('a new device is offered the chats of the lost one, and has them after a yes', async ({
+test('pairing makes one list of one name on both devices, and what is taken off stays off', async ({
   page,
   newDevice,
   expectError,
 }) => {
   expectError(noSuchBlob)
+  expectError(noConnection)
+  const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))
+  const list = (device: Page) => async () => {
+    await comeBack(device)
+    const { notes74 = [] } = await saved(device)
+    return notes74.map(({ title, text }) => `${title}: ${text.replaceAll('- ', '').replaceAll('\n', ', ')}`)
+  }
+  const say = async (device: Page, text: string) => {
+    const before = await device.locator('.message.assistant').count()
+    await ask(device, text)
+    await expect.poll(() => device.locator('.message.assistant:not(#typing)').count()).toBeGreaterThan(before)
+  }
   await startWith(page, chats)
-  await pair(page)
   await page.goto('/')
-  await backedUp(page)
-
+  await say(page, 'Add milk and eggs to my shopping list')
   const other = await newDevice()
-  await pair(other)
   await other.goto('/')
-  const offer = other.locator('#restoreBanner76')
-  await offer.getByText('Found 2 backed-up chat(s) on your server. Restore them onto this device?').waitFor()
-  await offer.getByRole('button', { name: 'Restore' }).click()
-  await other.getByText('Chat lakes').first().click()
-  await other.locator('.message.assistant', { hasText: 'Lake Como and Lake Garda.' }).waitFor()
-  await expect.poll(async () => Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
+  await say(other, 'Add cheese to my shopping list')
+
+  for (const device of [page, other]) {
+    await device.locator('[data-rail173="settings"]').click()
+    await device.getByText('Devices', { exact: true }).first().click()
+  }
+  await page.getByRole('button', { name: 'New code' }).click()
+  await expect.poll(() => page.locator('#devicesCode150').inputValue()).not.toBe('')
+  await other.locator('#devicesEnterCode150').fill(await page.locator('#devicesCode150').inputValue())
+  await other.locator('#devicesPairBtn150').click()
+  for (const device of [page, other]) await device.reload()
+  for (const device of [page, other])
+    await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, eggs, cheese'])
+  await other.getByText('Chat lakes').first().waitFor()
+
+  // Neither hears of the other for a while.
+  await page.route('**/relay/history/**', (route) => route.abort())
+  await say(page, 'Take the eggs off my shopping list')
+  await say(other, 'Add bread to my shopping list')
+  await expect.poll(list(other)).toEqual(['Shopping list: milk, eggs, cheese, bread'])
+  await page.unrouteAll({ behavior: 'wait' })
+  for (const device of [page, other])
+    await expect.poll(list(device), { interval: 1000 }).toEqual(['Shopping list: milk, cheese, bread'])
+  expect(await other.locator('#restoreBanner76').count()).toBe(0)
 })
 
 test('on a phone the offer covers no other screen', async ({ page, newDevice, expectError }) => {
   expectError(noSuchBlob)
   await startWith(page, chats)
-  await pair(page)
   await page.goto('/')
   await backedUp(page)
+  // A browser that has kept its key, and lost its chats.
+  const key = await page.evaluate(() => localStorage.getItem('vexora_nodekey76')!)
 
   const other = await newDevice(phone)
-  await pair(other)
+  await other.addInitScript((key) => {
+    if (self === top) localStorage.setItem('vexora_nodekey76', key)
+  }, key)
   await other.goto('/')
   const offer = other.locator('#restoreBanner76')
   const isSeen = () =>
@@ -65,6 +95,10 @@ test('on a phone the offer covers no other screen', async ({ page, newDevice, ex
   await expect.poll(isSeen).toBe(true)
   await other.locator('#menuBtn').tap()
   await expect.poll(isSeen).toBe(false)
+  await other.keyboard.press('Escape')
+  await offer.getByText('Found 2 backed-up chat(s) on your server. Restore them onto this device?').waitFor()
+  await offer.getByRole('button', { name: 'Restore' }).tap()
+  await expect.poll(async () => Object.keys((await saved(other)).chats)).toEqual(['lakes', 'trains'])
 })
 
 test('what a browser has forgotten comes back from the copy when the chat goes on', async ({ page }) => {
@@ -122,11 +156,7 @@ test('paired devices know each other, and what is read on one is read on the oth
   await expect.poll(() => comeBack(page).then(() => isUnread(page)), { interval: 500 }).toBe(false)
 })
 
-test('after a yes, paired devices hold the same without being asked again', async ({
-  page,
-  newDevice,
-  expectError,
-}) => {
+test('paired devices hold the same without being asked', async ({ page, newDevice, expectError }) => {
   expectError(noSuchBlob)
   await startWith(page, chats)
   await pair(page)
@@ -135,7 +165,6 @@ test('after a yes, paired devices hold the same without being asked again', asyn
   const other = await newDevice()
   await pair(other)
   await other.goto('/')
-  await other.getByRole('button', { name: 'Restore' }).click()
   await other.getByText('Chat lakes').first().waitFor()
 
   const comeBack = (device: Page) => device.evaluate(() => document.dispatchEvent(new Event('visibilitychange')))

@@ -173,13 +173,16 @@ test('a chat that was deleted on the paired device goes from here too, unless so
   const chats = ['kept', 'gone', 'mine'].map((id) => savedChat(id, ['Hello', 'Hi']))
   addChats(...chats.map((chat) => structuredClone(chat)))
   await syncPush76()
+  const known = localStorage.getItem('vexora_sync76')!
   delete state.chats.gone
   delete state.chats.kept
   save()
   await syncPush76()
   expect(chatsIn(await copyUnder(syncKey150()))).toEqual(['mine'])
 
-  // The other device still holds them.
+  // The other device still holds them, and has heard of nothing.
+  localStorage.setItem('vexora_nodekey76', 'dev-other')
+  localStorage.setItem('vexora_sync76', known)
   addChats(...chats.slice(0, 2).map((chat) => structuredClone(chat)))
   state.chats.kept!.messages.push({ role: 'user', content: 'And now?', ts: Date.now(), id20: 'now' })
   save()

@@ -30,6 +30,8 @@ export interface Field<T> {
   write?(value: T): unknown
   /** The records in it, of which the server keeps a copy for a browser that has lost them. `listed` sees to it. */
   rows?(value: T): { id: string }[]
+  /** Makes one of what two devices have each made under one name, before they were paired. True when there was any. */
+  unite?(value: T): boolean
   /** A reset in memory puts the first value back. */
   reset?: true
   /** The app changes it without having been told to: nobody is told that it was saved. */

@@ -138,6 +138,27 @@ test('notes that are added, changed or deleted on one device are so on the other
   expect(texts()).toEqual(['new'])
 })
 
+test('a list that both had before is one from then on, and what was taken off meanwhile stays off', async () => {
+  const list = (id: string, ...things: string[]) => ({
+    ...note(id, things.map((thing) => `- ${thing}`).join('\n')),
+    title: 'Shopping list',
+  })
+  const lists = () => state.notes74.map(({ id, text }) => [id, ...text.replaceAll('- ', '').split('\n')])
+  state.notes74 = [list('n2', 'Cheese', 'Milk')]
+  await put(place, { v: 1, notes74: [list('n1', 'milk', 'eggs')], updatedAt: 1 })
+  await syncPush76()
+  expect(lists()).toEqual([['n1', 'milk', 'eggs', 'Cheese']])
+  const shared = await read(place)
+  expect(shared.notes74).toMatchObject(state.notes74)
+
+  // A device that hasn't heard of it yet has gone on with the second one.
+  const former = state.notes74
+  state.notes74 = [...former, list('n2', 'Milk', 'bread')]
+  save()
+  await syncPush76()
+  expect(lists()).toEqual([['n1', 'milk', 'eggs', 'bread']])
+})
+
 test('what two devices change in the same goal or task at the same time is all in it', async () => {
   const line = (id: string, text = id) => ({ id, at: 1, text })
   const goal = { ...emptyGoal(), id: 'g', title: 'Run', entries: [line('slow'), line('wrong')] }

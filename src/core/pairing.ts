@@ -2,7 +2,7 @@ import { backUpAnew } from '#core/backup'
 import { writeDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import { writeLasting } from '#core/late-writes'
-import { endOffer, offerAgain } from '#core/restore-answer'
+import { endOffer } from '#core/restore-answer'
 import { PAIR_CODE, pairSecret150, secureRandom, userKey76 } from '#core/sync-key'
 import { foldPairCode, makePairCode, pairCodeProblem150 } from '#rules/safety/pairing'
 
@@ -30,7 +30,8 @@ export function pairFromCode150(typed: string): boolean {
   const code = foldPairCode(typed)
   if (code === pairSecret150()) return true
   if (!take(code)) return false
-  offerAgain()
+  // Who types it in wants both to hold the same: nothing is left to ask.
+  endOffer()
   return true
 }
 

@@ -4,7 +4,7 @@ import { late } from '#core/late'
 import { claimMainTab } from '#core/main-tab'
 import { pairFromCode150 } from '#core/pairing'
 import { pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
-import { endOffer, isUnanswered } from '#core/restore-answer'
+import { endOffer, isUnanswered, noteAsked } from '#core/restore-answer'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
 import { syncKey150 } from '#core/sync-key'
@@ -68,16 +68,17 @@ test('a copy that can’t be read is asked for again, an empty one is not', asyn
   expect(localStorage.getItem('vexora_pull76')).toBe('done')
 })
 
-test('whoever pairs a device is offered the chats of the other one, also when they come later', async () => {
-  await pullHistory76()
+test('pairing is the yes: nobody is asked whether the chats of the other device may come', async () => {
+  await claimMainTab()
   pairFromCode150('ABCDEFGH23')
-  await pullHistory76()
-  expect(offered).toEqual([])
-  state.chats.mine = savedChat('mine', ['Hi'])
-  await put('mine', envelope('mine', 'Hi'))
   await put('a', envelope('a', 'Hello'))
   await pullHistory76()
-  expect(offered.map(Object.keys)).toEqual([['a']])
+  await syncPush76()
+  expect([offered, Object.keys(state.chats)]).toEqual([[], ['a']])
+  // Whoever was still asked by an earlier version of the app is asked no more.
+  noteAsked()
+  await pullHistory76()
+  expect([offered, isUnanswered()]).toEqual([[], false])
 })
 
 test('restoring adds what is missing and replaces nothing that the device has', async () => {
@@ -102,7 +103,7 @@ test('restoring adds what is missing and replaces nothing that the device has', 
 
 const note = (id: string, text = id) => ({ ...emptyNote(), id, text })
 
-test('what was planned and written down comes back with the chats, on a paired device too', async () => {
+test('what was planned and written down comes with the chats to a device that is paired later', async () => {
   await claimMainTab()
   pairFromCode150('ABCDEFGH23')
   state.chats.a = savedChat('a', ['Hello'])
@@ -112,25 +113,14 @@ test('what was planned and written down comes back with the chats, on a paired d
   state.projects.p = { id: 'p', name: 'Garden' }
   await stored()
   await syncPush76()
-  const other = () => {
-    localStorage.clear()
-    const { offerRestore76 } = late
-    freshState()
-    Object.assign(late, { offerRestore76 })
-    pairFromCode150('ABCDEFGH23')
-  }
-  other()
-  state.notes74 = [note('two', 'mine')]
-  await pullHistory76()
-  await restoreChats76(offered[0]!)
-  expect(state.notes74.map(({ text }) => text)).toEqual(['mine', 'one'])
+  localStorage.clear()
+  freshState()
+  state.notes74 = [note('three')]
+  pairFromCode150('ABCDEFGH23')
+  await syncPush76()
+  expect(state.notes74.map(({ text }) => text).sort()).toEqual(['one', 'three', 'two'])
   expect(state.goals104.list).toMatchObject([{ id: 'g', title: 'Run' }])
   expect([state.longTerm.identity, Object.keys(state.projects)]).toEqual(['A baker', ['p']])
-  // Each has its own place, so that none overwrites the other one's.
-  await syncPush76()
-  other()
-  await pullHistory76()
-  expect(Object.keys(offered[1]!).filter((id) => id.startsWith('__plans:'))).toHaveLength(2)
 })
 
 test('a browser that has lost its data gets back what the server on its machine still has', async () => {

@@ -25,6 +25,8 @@ export type Envelopes = Record<string, unknown>
  */
 export async function pullHistory76(): Promise<void> {
   if (isAnswered() || !fleet.cfg.historySync || isHeld()) return
+  // Pairing them was the yes.
+  if (isPaired150()) return endOffer()
   const key = syncKey150()
   const isOver = () => isHeld() || syncKey150() !== key
   const copy = await firstCopy(key)
@@ -36,12 +38,7 @@ export async function pullHistory76(): Promise<void> {
   if (missing.length > 0 || plans.some(([, one]) => hasMorePlans(one)))
     return offer((isWanted) => late.offerRestore76?.(Object.fromEntries([...missing, ...plans]), isWanted))
   // The page may have been closed right after the user had said yes.
-  if (!isPaired150()) noteTakenPlans(plans.map(([id]) => id))
-  if (isPaired150()) {
-    // The other device of a new pair may still be filling their common copy.
-    if (chats.length > 0) endOffer()
-    return
-  }
+  noteTakenPlans(plans.map(([id]) => id))
   const lost = await findLostBrowser()
   if (!lost || isOver()) return
   if (lost.chats > 0) offer(() => late.offerLostBrowser?.(lost))

@@ -114,8 +114,11 @@ export function followPlans(copy: unknown, known: Prints): boolean {
     ;(there.get(name)?.put ?? here.get(name)?.remove)?.()
     return true
   })
-  return isNews.includes(true)
+  const isUnited = names.map((name) => unite(name, state[name]))
+  return [...isNews, ...isUnited].includes(true)
 }
+
+const unite = <Name extends keyof State>(name: Name, value: State[Name]) => fields[name].unite?.(value) ?? false
 
 function joinThings(name: string, here: Thing, there?: Thing, known = ''): boolean {
   const [mine, theirs] = [here.value, there?.value]

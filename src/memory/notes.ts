@@ -1,12 +1,13 @@
 import type { Note } from '#core/records'
 import { holdsSecret } from '#memory/compare-facts'
-import { emptyNote } from '#rules/records/life-records'
+import { emptyNote, longestNote } from '#rules/records/life-records'
 import { cut } from '#rules/text'
+
+export { longestNote }
 
 /** The notes that the user keeps. Each function changes the list that it is given; whoever calls it saves. */
 
 export const mostNotes = 500
-export const longestNote = 10_000
 export const longestTitle = 120
 
 export type NoteRefusal = 'no-text' | 'shelf-full' | 'note-full' | 'too-long'

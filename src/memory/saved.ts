@@ -27,6 +27,7 @@ import {
   emptyPost,
   emptyTracked,
 } from '#rules/records/life-records'
+import { oneOfEachName } from '#rules/records/one-of-each-name'
 
 interface Saved {
   longTerm: LongTerm
@@ -60,7 +61,7 @@ export const fields: Fields<Saved> = {
   factMeta72: { first: () => readFactSources({}), read: readFactSources, reset: true },
   formerFacts85: { first: () => [], read: former, reset: true },
   pendingFacts87: { first: () => [], read: sentences, reset: true },
-  notes74: { first: () => [], read: rowsLike(emptyNote), rows: (notes) => notes },
+  notes74: { first: () => [], read: rowsLike(emptyNote), rows: (notes) => notes, unite: oneOfEachName },
   studyShelf91: listed({ courses: [], activeId: '' }, 'courses', emptyCourse),
   goals104: listed(emptyList(), 'list', emptyGoal, 'entries', 'briefings', 'files'),
   tracked104: listed(emptyList(), 'list', emptyTracked, 'entries'),

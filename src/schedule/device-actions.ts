@@ -1,11 +1,11 @@
 import { connectorCall } from '#connectors/ask-service'
+import { syncPush76 } from '#core/backup'
 import { deviceDataStore150 } from '#core/device-data'
 import { announceDevices150, currentDevice150, ensureThisDevice150 } from '#core/devices'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import { sendDeviceCommand150, syncPullShared150 } from '#core/news-of-devices'
 import { pairCode150, pairCodeProblem150, pairFromCode150, pairNewCode150 } from '#core/pairing'
-import { isUnanswered } from '#core/restore-answer'
 import { changeSharedBlob, sharedBlobPut150 } from '#core/shared-blobs'
 import { repaint } from '#core/shows'
 import { openChat, state } from '#core/state'
@@ -138,8 +138,8 @@ export async function pairWith150(code: string): Promise<boolean> {
   await guard('Telling the paired devices', announceDevices150, undefined)
   await guard('Bringing the paired devices in step', syncPullShared150, undefined)
   repaint()
-  // What the other one has is offered above the chat, where Settings would hide it.
-  if (isUnanswered()) late.closeSettings76?.()
+  // Each gets what the other one has.
+  void syncPush76()
   // From now on the server knows whose reminders these are too.
   void late.schedulerPoll20?.(openChat())
   return true

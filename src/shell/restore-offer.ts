@@ -1,6 +1,7 @@
+import { syncPush76 } from '#core/backup'
 import { guard } from '#core/guard'
 import { type Envelopes, pullHistory76, restoreChats76, restoreLostBrowser } from '#core/restore'
-import { decided, endOffer, isAnswered, isInStep, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
+import { decided, endOffer, isAnswered, isUnanswered, offerAgain, refuseOffer } from '#core/restore-answer'
 import { isPaired150 } from '#core/sync-key'
 import { momentOf } from '#core/when'
 import { hideBanner, showBanner } from '#kit/banners'
@@ -41,8 +42,12 @@ const pairAgain =
 
 /** From Settings, where whoever has said "Not now" finds it again. False when there is nothing to bring back, null when nobody could say. */
 export async function offerOnceMore(): Promise<boolean | null> {
-  // Paired devices have the same all the time, and a "Not now" would end that.
-  if (isPaired150() && isInStep()) return false
+  // Paired devices have the same all the time, but for one that was reset.
+  if (isPaired150()) {
+    endOffer()
+    await syncPush76()
+    return false
+  }
   offerAgain()
   await pullHistory76()
   return isUnanswered() || (isAnswered() ? false : null)

@@ -168,7 +168,11 @@ export interface Note {
   trashed?: boolean
   /** Holds a password or a code that the user has confided: no model is told it, whatever it looks like. */
   isSecret?: true
+  /** Notes of the same name that it has taken in, by their ids, with the hashes of their lines as they were then. */
+  taken?: Record<string, string[]>
 }
+
+export const longestNote = 10_000
 
 export const emptyNote = (): Note => ({ id: '', title: '', text: '', structure: '', summary: '', links: [] })
 
