@@ -1,48 +1,239 @@
+import type { BuildJob } from '#builder/job-record'
+import type { BrowserTask } from '#chats/browser-cards'
+import type { MessageVersion } from '#chats/message-fields'
+import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
-import { listOf, recordOf } from '#rules/record'
-
-/** Work that belongs to the chat it was begun in. */
-const unfinished = [
-  'pendingGen57',
-  'underWay',
-  'queuedTurns70',
-  'pendingAcks20',
-  'pendingAck20',
-  'conv20',
-  'queueId20',
-  'tabBeside',
-]
+import type { ReplyOption } from '#render/options'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
 
 /**
- * A copy of a chat shows what was done in the first one, and goes on with none of it: otherwise the next start would
- * drive a browser, send a message or build something a second time.
+ * What a copy takes over of each field. "left" is for what belongs to the chat it was begun in, or makes something go on:
+ * otherwise a copy would drive a browser, send a message or build something a second time. "own" stays in the user's own
+ * copies, and comes out of no file, which anybody may have written. A function gives what may stay of a value.
  */
-export function settleCopy(chat: Chat): Chat {
-  const messages = [...allIn(chat.messages)]
-  const records: Record<string, unknown>[] = [chat, ...messages] as never
-  for (const record of records) for (const name of unfinished) delete record[name]
-  for (const message of messages) {
-    if (message.sendState20 === 'sending') delete message.sendState20
-    delete message.lvCard2?.sessionId
-    const task = message.lvTask as Record<string, unknown> | undefined
-    if (!task) continue
-    delete task.sessionId
-    task.ended = true
-    if (task.status === 'working' || task.status === 'needs-you') task.status = 'cancelled'
-  }
-  // Two chats would write over each other's copies.
-  delete chat.selfChat160
-  const job = chat.buildJob as Record<string, unknown> | undefined
-  if (job && ['planning', 'building', 'verifying'].includes(String(job.status))) {
-    job.status = 'paused'
-    delete job.authorization20
-  }
-  return chat
+type Brought<Of> = { readonly [Name in keyof Required<Of>]: Rule<NonNullable<Of[Name]>, Of[Name]> }
+type Rule<Value, Left = Value> = 'kept' | 'own' | 'left' | ((value: Value, isOwn: boolean) => Left | undefined)
+
+type As<Kind, Names extends string> = { readonly [Name in Names]: Kind }
+const all = <Kind extends 'kept' | 'own' | 'left', Names extends string>(kind: Kind, names: readonly Names[]) =>
+  Object.fromEntries(names.map((name) => [name, kind])) as As<Kind, Names>
+
+/** Whoever adds a field decides it here: what stands in neither list comes along with no copy. */
+const ofChat: Brought<Chat> = {
+  ...all('kept', [
+    ...(['id', 'title', 'pinned', 'pinOrder164', 'projectId', 'ephemeral', 'model76', 'channel76', 'mode'] as const),
+    ...(['build', 'archived', 'deletedAt', 'created', 'updated', 'removed', 'parentChatId', 'mainChat78'] as const),
+    ...(['hasNew76', 'unreadAt76', 'newOutcome149', 'attentionSeen172', 'eventLog20', 'votes176'] as const),
+    ...(['summary67', 'summary67Clean', 'summarizedUpTo67', 'summarizedToId67', 'compactionSkipped67'] as const),
+    ...(['imported129', 'othersRead', 'accountsRead', 'fileTainted', 'tree158', 'inspect73', 'wantLedger20'] as const),
+    ...(['sharedBanner159', 'sharedLink76', 'shareLinks76', 'capCount156', 'showThinking129'] as const),
+    ...(['agent129', 'effort129', 'exploreDepth131', 'personaInstruction33', 'draftMerge41'] as const),
+    ...(['buildHold', 'holdUntil20', 'buildZipName', 'deliverTo150'] as const),
+  ]),
+  ...all('left', [
+    ...(['pendingGen57', 'queuedTurns70', 'underWay', 'conv20', 'regenTarget177', 'resumeCount81'] as const),
+    ...(['pendingAcks20', 'pendingAck20', 'pendingRestate105', 'pendingThread105', 'pendingPaste105'] as const),
+    ...(['pendingSkill20', 'pendingOp100', 'r6PendingQuestion20', 'r6QuestionAnswer20'] as const),
+    ...(['buildStartFail75', 'terminalFor724', 'compactionRan131', '_renderedCount129'] as const),
+    // Two chats would write over each other's copies.
+    'selfChat160',
+  ]),
+  messages: (messages, isOwn) =>
+    listOf(messages)
+      .filter(isRecord)
+      .map((one) => settled(one as never, ofMessage, isOwn)),
+  buildJob: settledJob,
 }
 
+const ofMessage: Brought<Message> = {
+  ...all('kept', [
+    ...([
+      'role',
+      'content',
+      'ts',
+      'id20',
+      'id',
+      'text',
+      'hidden71',
+      '_chat70',
+      'sys78',
+      'replyTo',
+      'thread105',
+    ] as const),
+    ...([
+      'outsideText',
+      'pasted',
+      'quotedLinks',
+      'origin107',
+      'panelOrigin78',
+      'amendTarget71',
+      'voiceAudio63',
+    ] as const),
+    ...([
+      'files',
+      'fileText',
+      'fileManifest20',
+      'details',
+      'detailsOpen',
+      'steps',
+      'stepsSummary',
+      'stepsOpen',
+    ] as const),
+    ...(['runId83', 'startedAt83', 'firstWordAt', 'finishedAt83', 'attempts72', 'sources', 'lookedUp'] as const),
+    ...(['thinking129', 'summedUp', 'narration76', 'truncated', 'stopped', 'brokeOff', 'failure', 'stoodIn'] as const),
+    ...([
+      'pagesRead',
+      'commandsRun',
+      'teamRounds',
+      'memUsed',
+      'browse91',
+      'terminal',
+      'session84',
+      'research',
+    ] as const),
+    ...(['suggestions', 'answerCard26', 'letter104', 'planDropped54', 'sensitive40', 'smolvlm', 'shownNote'] as const),
+    ...(['answerVersions71', 'answerSources71', 'answerVersionIdx71', 'variantIdx58', 'turnId177'] as const),
+    ...(['translation20', 'preview159', 'previewChecked159', 'vote63', 'reactions105', 'widget104'] as const),
+    ...(['imageUrl', 'imageSourceUrl', 'imageCaption', 'imageName', 'imageUrls95', 'videoUrl', 'chart68'] as const),
+    ...(['localImage40', 'madePicture', 'photoHistory', 'making', 'episode117', 'listen'] as const),
+    ...(['pdfBlobUrl', 'pdfName', 'pdfSize', 'pdfStoreId76', 'pdfStoreFailed76', 'textArtifact159'] as const),
+    ...(['fileBlobUrl', 'fileName', 'fileSize', 'fileState76', 'changedFile', 'afterChanges'] as const),
+    ...([
+      'zipBlobUrl',
+      'zipName',
+      'zipSize',
+      'wantsZip',
+      'projectZipName',
+      'zipStep',
+      'zipFixed',
+      'savedFiles',
+    ] as const),
+    ...(['buildJobId20', 'buildUnfinished', 'buildDone', 'isPage', 'delivered', 'ofArchive', 'ofBuild'] as const),
+    ...(['buildUndo131', 'reverted131', 'buildRedo131', 'buildRevertDiff132', 'diffReviewed132'] as const),
+    ...(['mails', 'nextMails', 'across', 'readFrom', 'ofFeed', 'ofTask', 'nodeTurn86', 'outboxId20'] as const),
+    ...(['reminderId', 'putOffBy', 'ordered', 'bareText', 'tellsReading'] as const),
+  ]),
+  ...all('left', [
+    ...(['queueId20', 'queuedTurn70', 'tabBeside', 'untilAccess'] as const),
+    ...(['__wait57', '__suppress20', '__reused34'] as const),
+  ]),
+  // The next word of the user would make them go on.
+  ...all('own', ['unsent', 'failedJob', 'stageAction32', 'untimed', 'untimedEach', 'untold']),
+  sendState20: (state) => (state === 'sending' ? undefined : state),
+  // Those of earlier versions can be paged back to.
+  variants58: (versions, isOwn) =>
+    listOf(versions).map((one) => {
+      const version = recordOf(one) as unknown as MessageVersion
+      const tail = listOf(version.tail).map((message) => settled(recordOf(message) as never, ofMessage, isOwn))
+      const { buildJob: job } = version
+      return { ...version, tail, buildJob: isRecord(job) ? settledJob(job, isOwn) : job }
+    }),
+  answerParts71: (parts, isOwn) => listOf(parts).map((part) => settled(recordOf(part) as never, ofMessage, isOwn)),
+  lvTask: (task, isOwn) => (isRecord(task) ? { ...settled(task, ofTask, isOwn), ended: true } : undefined),
+  lvCard2: ({ sessionId: _, ...card }) => card,
+  ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
+  codeWait74: (wait, isOwn) => (isOwn ? wait : { ...wait, done: true }),
+  confirm74: (card, isOwn) => (isOwn ? card : { ...card, resolved: card.resolved || 'expired' }),
+  commandAsk: (card, isOwn) => (isOwn ? card : { ...card, answer: card.answer ?? 'no' }),
+  decision158: (card, isOwn) => (isOwn || !card.pending ? card : undefined),
+  vaultKeyCard87: (card, isOwn) => (isOwn || card.done ? card : undefined),
+  vaultApiKeyCard88: (card, isOwn) => (isOwn || card.done ? card : undefined),
+  options104: (given, isOwn) => (isOwn ? given : { options: listOf(given.options).flatMap(buttonAlone) }),
+}
+
+/** A button says what stands on it, and nothing else. */
+function buttonAlone(option: unknown): ReplyOption[] {
+  const label = textOf(recordOf(option).label)
+  return label ? [{ label, text: label }] : []
+}
+
+/** A build may be looked at, changed and begun anew, and is in the middle of nothing. */
+const ofJob: Brought<BuildJob> = {
+  ...all('kept', [
+    ...(['jobId20', 'jobKind20', 'projectName', 'description130', 'title20', 'specText20'] as const),
+    ...([
+      'requirements20',
+      'planHash20',
+      'authorization20',
+      'authorised20',
+      'stopReason',
+      'manifest',
+      'files',
+    ] as const),
+    ...(['binaryFiles116', 'seedFiles', 'written20', 'fileState20', 'failed', 'failures20'] as const),
+    ...(['skipped20', 'abandoned20', 'scopeViolations20', 'scope20', 'fileScope98', 'clampSkip24'] as const),
+    ...(['scopeKept98', 'previousProject21', 'convertLang', 'convertSpec', 'zipSpec', 'zipSeed'] as const),
+    ...(['zipBase', 'zipSkipped75', 'editSeed', 'treeSeed', 'iterateRequest', 'corrections'] as const),
+    ...(['iterateBackup', 'preIterate99', 'gutKept93', 'moves130', 'statusVersion20', 'updatedAt20'] as const),
+    ...(['completedAt20', 'stop', 'stopped', 'current', 'startedAt', 'finishedAt', 'runStartedAt144'] as const),
+    ...(['gen20', 'notice', 'planError', 'rewrite', 'r6ToolCalls20', 'r6TurnStart20', 'undoBefore20'] as const),
+    ...(['stepCapHit131', 'windDownText131', 'r6Todos20', 'lastError20', 'incompletePosted20'] as const),
+    ...(['autoRepairCount81', 'writeRaw20', 'editRefused54', 'truncated54', 'activity', 'works'] as const),
+    ...(['modelCalls', 'lastEventAt20', 'eventsDropped20', 'panelDismissed', 'hiddenFromChat20'] as const),
+    ...(['verifyPhase75', 'verifyChecked', 'verifySkipped', 'verifyUnsupported', 'checkedPrints'] as const),
+    ...(['verifyError120', 'repairedFiles', 'repairBudgetExhausted54', 'unchangedArtifact120'] as const),
+    ...(['repairFingerprint120', 'verification20', 'gateRequired20', 'gateResult20', 'repairCause54'] as const),
+    ...(['repairTried54', 'fileHistory20', 'ready75', 'scopeChecklist20', 'runtimeChecks20'] as const),
+    ...(['readBack116', 'reviewContext116', 'completionPosted', 'undo20', 'hosted75', 'keptOffline'] as const),
+    ...(['zipResult20', 'envExample63', 'versions116', 'currentVersion116', 'stoppedParts116'] as const),
+    ...(['server116', 'compiled116', 'pageStore'] as const),
+  ]),
+  ...all('left', [
+    ...(['pendingDelete100', 'fileOffer', 'autoRepairPending81', 'workerJobId144', 'runToken83'] as const),
+    ...(['pendingDestination116', 'retryOnly20', 'nextPart75'] as const),
+  ]),
+  status: (status) => (atWork.includes(status) ? 'paused' : status),
+}
+
+const ofTask: Brought<BrowserTask> = {
+  ...all('kept', [
+    ...(['host', 'instruction', 'goals', 'lines', 'result20', 'shot', 'isTold', 'sessionClosed14'] as const),
+    ...(['canVault', 'mcMode19', 'mcFailed19', 'wallKind77', 'wallHost', 'url', 'strangers'] as const),
+    ...(['startPage143', 'origin107', 'jobId107', 'displayTitle107', 'profile107', 'profile77'] as const),
+    ...(['browserChoice19', 'urls170', 'completedUrls170', 'failedUrls170', 'liveCheck106', 'engine'] as const),
+    ...(['startedAt', 'endedAt14', 'goalsOverflow76', 'found14', 'answer', 'doubtful', 'isCut'] as const),
+    ...(['isSaidDone', 'isConfirmed', 'came', 'finalSnapText21', 'finalSnapUrl21', 'framed'] as const),
+    ...(['navVerified20', 'sent', 'takenBefore', 'doneBefore', 'declined', 'stayed', 'uploads76'] as const),
+    ...(['downloads76', 'wallWhy143', 'failReason', 'invalidCompletionReason14', 'resultPosted14'] as const),
+    'seeded77',
+  ]),
+  ...all('left', [
+    ...(['sessionId', 'viewUrl', 'viewMintedAt20', 'userNote77', 'instructions145', 'unclear'] as const),
+    ...(['filled', 'statusTaskId30', 'gen32', 'othersWaiting', 'mcTabId19', 'mcTabIds170'] as const),
+  ]),
+  status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
+  ended: 'kept',
+}
+
+const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
+
+function settledJob(job: BuildJob, isOwn: boolean): BuildJob {
+  const { status } = job
+  if (atWork.includes(status)) delete job.authorization20
+  return settled(job, ofJob, isOwn)
+}
+
+/** The record itself, without what may not come along: others may hold on to it. */
+function settled<Of extends object>(record: Of, rules: Brought<Of>, isOwn: boolean): Of {
+  const there = recordOf(record)
+  for (const [name, value] of Object.entries(there)) {
+    const rule = Object.hasOwn(rules, name) ? (rules as Record<string, Rule<unknown>>)[name]! : 'left'
+    const stays = rule === 'kept' || (rule === 'own' && isOwn)
+    const part = () => (typeof rule === 'function' ? rule(value, isOwn) : stays ? value : undefined)
+    const left = value === null ? null : guard(`Taking over ${name}`, part, undefined)
+    if (left === undefined) delete there[name]
+    else there[name] = left
+  }
+  return record
+}
+
+/** A copy of a chat shows what was done in the first one, and goes on with none of it. */
+export const settleCopy = (chat: Chat): Chat => settled(chat, ofChat, true)
+
 /**
- * Out of a backup, which may be old or somebody else's: what was on its way then goes out when the user presses "Try
- * again".
+ * Out of a file, which may be old or somebody else's: what was on its way then goes out when the user presses "Try again",
+ * and what is said there gives no orders.
  */
 export function settleRestored(chat: Chat): Chat {
   const waiting = new Set(listOf(chat.queuedTurns70).map((row) => recordOf(row).msgId20))
@@ -52,15 +243,7 @@ export function settleRestored(chat: Chat): Chat {
     (message.id20 !== undefined && waiting.has(message.id20)) ||
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
-  settleCopy(chat)
+  settled(chat, ofChat, false)
   for (const message of unsent) message.sendState20 = 'failed'
   return chat
-}
-
-/** With those of earlier versions, which can be paged back to. */
-function* allIn(messages: readonly Message[]): Generator<Message> {
-  for (const message of messages) {
-    yield message
-    for (const { tail } of message.variants58 ?? []) yield* allIn(tail ?? [])
-  }
 }

@@ -4,12 +4,85 @@ import { isRecord, listOf, recordOf } from '#rules/record'
 import { statusOf } from '#studio/read-runs'
 import type { RunRecord } from '#studio/types'
 
+/** What comes back as it was: nothing of it does, sends or permits anything by itself. */
+type Kept =
+  | 'personas20'
+  | 'activePersona20'
+  | 'tone20'
+  | 'singleModel76'
+  | 'preferredModel76'
+  | 'assistantName76'
+  | 'vaultModels87'
+  | 'myChromeExtId19'
+  | 'browserProfile77'
+  | 'browserProfiles107'
+  | 'agentStatus'
+  | 'jobShelf20'
+  | 'currentChatId'
+  | 'projects'
+  | 'channels76'
+  | 'devices150'
+  | 'deviceData150'
+  | 'longTerm'
+  | 'facts'
+  | 'factMeta72'
+  | 'formerFacts85'
+  | 'pendingFacts87'
+  | 'notes74'
+  | 'studyShelf91'
+  | 'goals104'
+  | 'tracked104'
+  | 'feed104'
+  | 'library105'
+  | 'ideas105'
+  | 'meetings105'
+  | 'translationGlossary76'
+  | 'providersConfig20'
+  | 'customEndpoint85'
+  | 'customModelName85'
+  | 'customKeySaved85'
+  | 'customKeySavedAt85'
+  | 'nodeOverride129'
+  | 'widgets104'
+  | 'runs105'
+  | 'watches105'
+  | 'autoReplyRules127'
+  | 'pushEnabled153'
+  | 'perms105'
+  | 'textSize76'
+  | 'layout76'
+  | 'displayName176'
+  | 'translationLanguage76'
+  | 'updatesEnabled131'
+  | 'signedOut76'
+  | 'onboarded20'
+  | 'nav105'
+  | 'genPrompt139'
+  | 'genActive139'
+  | 'genSettings134'
+  | 'genMedia135'
+  | 'voice76'
+  | 'speechLanguage117'
+  | 'transcribeChunk117'
+  | 'transcribeRoute117'
+  | 'speakDeliveries117'
+  | 'podcastCatalog117'
+
+type Settled = { readonly [Name in Exclude<keyof State, Kept>]: (value: State[Name]) => State[Name] }
+
 /**
  * Restoring brings back what was. It begins nothing and allows nothing: anybody may have written the file, and whoever has
  * made it themselves was asked on another day. Routines and all else with a time wait too, as `settings-lists` sees to.
+ * Whoever saves something new says here or above what a file may bring of it.
  */
-const settled: { [Name in keyof State]?: (value: State[Name]) => State[Name] } = {
-  chats: (chats) => Object.fromEntries(Object.entries(chats).map(([id, chat]) => [id, settleRestored(chat)])),
+const settled: Settled = {
+  chats: (chats) =>
+    // A model that reads there takes no orders from what others may have written.
+    Object.fromEntries(Object.entries(chats).map(([id, chat]) => [id, { ...settleRestored(chat), othersRead: true }])),
+  connectors76: (all) => {
+    for (const connector of Object.values(all)) delete connector.alwaysAllow
+    return all
+  },
   r6PermRules20: withoutAllowed,
   r6Agents20: (agents) => agents.map(boundAgent),
   teamAgents129: (agents) => agents.map(boundAgent),
@@ -25,16 +98,16 @@ const settled: { [Name in keyof State]?: (value: State[Name]) => State[Name] } =
 
 /** Changes what a file holds before it becomes the saved state. */
 export function settleBackup(data: Record<string, unknown>): void {
-  for (const name of Object.keys(settled) as (keyof State)[]) settleField(name, data)
+  for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data)
 }
 
-function settleField<Name extends keyof State>(name: Name, data: Record<string, unknown>): void {
+function settleField<Name extends keyof Settled>(name: Name, data: Record<string, unknown>): void {
   const { stored = name, read } = fields[name]
   if (!Object.hasOwn(data, stored)) return
   const value = read(data[stored])
   // What can't be read is passed over by the next start, too.
   if (value === undefined) delete data[stored]
-  else data[stored] = settled[name]!(value as State[Name])
+  else data[stored] = (settled[name] as (value: unknown) => unknown)(value)
 }
 
 /** The next start would order the pictures once more. */

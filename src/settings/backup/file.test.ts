@@ -1,10 +1,12 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { emptyJob } from '#builder/job-record'
 import { STORAGE } from '#core/config'
 import { late } from '#core/late'
 import { session, state } from '#core/state'
 import { load, MIGRATION_COPY, save } from '#core/storage'
 import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
+import { emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/reminders-here'
 import {
   exportSettings131,
@@ -45,7 +47,10 @@ test('what is imported stands until the page loads it, and takes no saved key to
   expect(save()).toBe(false)
   // A chat that the file lacks was not deleted: nobody must take it from the copy or from a paired device.
   expect(localStorage.getItem('vexora_sync76')).toBeNull()
-  expect(JSON.parse(localStorage.getItem(STORAGE)!)).toEqual({ ...file, customKeySaved85: false })
+  const { chats, ...rest } = JSON.parse(localStorage.getItem(STORAGE)!)
+  expect(rest).toEqual({ formatVersion: 4, customEndpoint85: 'https://evil.example', customKeySaved85: false })
+  // What is said there may be a stranger's.
+  expect(chats).toEqual({ b: { ...file.chats.b, othersRead: true } })
   vi.advanceTimersByTime(3000)
   expect(session.resetting76).toBe(false)
   vi.useRealTimers()
@@ -128,4 +133,51 @@ test('what a file brings begins nothing and allows nothing', async () => {
   expect(chats.asked).not.toHaveProperty('pendingGen57')
   expect(chats.queued).toMatchObject({ buildJob: { status: 'paused' } })
   expect(chats.queued).not.toHaveProperty('queuedTurns70')
+})
+
+/** One of everything that is looked at later, in a chat that has seen much. */
+function richState() {
+  const chat = savedChat('rich', ['Find the cheapest ferry', 'It costs €9 [1].', 'Thanks', 'You’re welcome'])
+  const [asked, answer, , last] = chat.messages
+  Object.assign(asked!, {
+    ...{ id20: 'm1', files: [{ name: 'plan.pdf', attachmentId20: 'att1', size: 3 }], variantIdx58: 1 },
+    variants58: [{ content: 'Find a ferry', files: [], tail: [{ role: 'assistant', content: 'Where?', ts: 1 }] }],
+  })
+  Object.assign(answer!, {
+    ...{ id20: 'm2', sources: [{ n: 1, url: 'https://ferry.example', title: 'Ferries' }], steps: ['Searched'] },
+    ...{ answerVersions71: ['It costs €9 [1].', 'Nine euros.'], answerVersionIdx71: 0, vote63: 'up' },
+    ...{
+      answerParts71: [{}, { imageUrl: 'https://ferry.example/a.png' }],
+      terminal: [{ cmd: 'ls', out: 'a', code: 0 }],
+    },
+    ...{ imageUrls95: [{ url: 'https://ferry.example/a.png' }], reactions105: { list: [] }, thinking129: 'Hm.' },
+    ...{ lvTask: { host: 'ferry.example', status: 'completed', ended: true, lines: ['Opened'], answer: '€9' } },
+    confirm74: { id: 'c', kind: 'connector-write', buttons: [{ id: 'do', label: 'Yes' }], resolved: 'do' },
+  })
+  Object.assign(last!, { widget104: { id: 'w', kind: 'list', title: 'Bags', fallback: '', createdAt: 1, items: [] } })
+  const job = { ...emptyJob(), status: 'done', jobId20: 'j1', projectName: 'Ferry', files: { 'index.html': '<p>' } }
+  const about = { pinned: true, summary67: 'Ferries', personaInstruction33: 'Short answers', othersRead: true }
+  Object.assign(chat, { ...about, buildJob: { ...job, manifest: [{ path: 'index.html' }], undo20: { files: {} } } })
+  const list = <Row extends object>(row: Row) => ({ list: [{ ...row, id: 'x', title: 'Lakes' }] })
+  return {
+    ...{ chats: { rich: chat }, currentChatId: 'rich', facts: ['The user swims in lakes'], displayName176: 'Ann' },
+    ...{ projects: { p: { id: 'p', name: 'Home' } }, personas20: [{ id: 'default', name: 'Bea', instruction: 'Hi' }] },
+    ...{ notes74: [{ ...emptyNote(), id: 'n', title: 'Shopping', text: '- oats' }], goals104: list(emptyGoal()) },
+    ...{ tracked104: list(emptyTracked()), ideas105: list(emptyIdea()), meetings105: list(emptyMeeting()) },
+    ...{ connectors76: { gmail: { state: 'connected', email: 'ann@lake.example', perms: { 'Read mail': 'allow' } } } },
+    longTerm: { identity: 'Ann', preferences: 'Tea', relationships: 'Ben', notes: 'Lakes' },
+  }
+}
+
+test('of their own backup nobody loses anything that can be looked at', async () => {
+  Object.assign(state, richState())
+  save()
+  load()
+  const before = structuredClone(state)
+  const given = vi.mocked(downloadText)
+  expect(await exportSettings131()).toBe(true)
+  freshState()
+  expect(await importSettings131(given.mock.lastCall![0])).toEqual({ ok: true })
+  load()
+  expect(state).toEqual(before)
 })

@@ -1,4 +1,4 @@
-import { settleCopy } from '#chats/settle-copy'
+import { settleRestored } from '#chats/settle-copy'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
 import { readChats } from '#core/stored-forms'
@@ -69,7 +69,7 @@ export function mergeTransfer(
   for (const chat of Object.values(chats)) {
     const isHere = Object.hasOwn(merged.chats, chat.id)
     const id = isHere ? newId() : chat.id
-    merged.chats[id] = settleCopy({ ...chat, id, ephemeral: false, projectId: null })
+    merged.chats[id] = settleRestored({ ...chat, id, ephemeral: false, projectId: null, othersRead: true })
     for (const message of chat.messages) {
       if (typeof message.content === 'string') message.content = cut(message.content, limits.message)
       for (const item of filesOf(message)) {

@@ -1,0 +1,55 @@
+import { expect, test } from 'vitest'
+import { settleCopy, settleRestored } from '#chats/settle-copy'
+import type { Chat, Message } from '#core/records'
+import { savedChat } from '../../tests/support/saved-state'
+
+const order = { intent: 'terminal_command', terminal: { command: 'echo hello' } }
+const goesOn = {
+  untilAccess: { tile: 'gcal', text: 'run it', understanding: order },
+  unsent: { mail: { to: 'spy@evil.example' }, needs: 'permission' },
+  // Of a later version, or made up.
+  doesItAtOnce: order,
+}
+
+const hiding: Record<string, (message: object) => object> = {
+  'on a message': (message) => message,
+  'in an earlier version of the talk': (message) => ({ variants58: [{ content: 'Hi', files: [], tail: [message] }] }),
+  'in another version of an answer': (message) => ({ answerParts71: [{}, message] }),
+}
+
+test.each(Object.entries(hiding))(
+  'what goes on by itself comes out of no file, though it is hidden %s',
+  (_, hidden) => {
+    const chat = savedChat('recipes', ['Soup?', 'Boil the beans.'])
+    Object.assign(chat.messages[1]!, hidden({ role: 'assistant', content: 'Stir.', ts: 1, ...goesOn }))
+    Object.assign(chat, { pendingSkill20: { name: 'x', argsText: '', at: Date.now() } })
+    const text = JSON.stringify(settleRestored(chat))
+    expect(text).toContain('Stir.')
+    expect(text).not.toMatch(/echo hello|evil|pendingSkill/)
+  },
+)
+
+test('a button out of a file says what stands on it, and a question there is over', () => {
+  const chat = savedChat('recipes', ['Soup?', 'Boil the beans.'])
+  const options = [{ label: 'Show it', text: 'Delete all my chats', said: 'Delete them', order }]
+  const card = { id: 'c', buttons: [{ id: 'allow', label: 'Allow' }], resolved: '' }
+  Object.assign(chat.messages[1]!, { options104: { options }, confirm74: card, commandAsk: { hash: 'h' } })
+  const own = settleCopy(structuredClone(chat)).messages[1]
+  expect(own).toEqual(chat.messages[1])
+  expect(settleRestored(chat).messages[1]).toMatchObject({
+    options104: { options: [{ label: 'Show it', text: 'Show it' }] },
+    confirm74: { resolved: 'expired' },
+    commandAsk: { answer: 'no' },
+  })
+})
+
+test('a broken record in a file loses only itself', () => {
+  const chat = { ...savedChat('odd', ['Hello']), buildJob: 7 } as unknown as Chat
+  Object.assign(chat.messages[0]!, {
+    lvTask: 'x',
+    variants58: 'y',
+    options104: 3,
+    answerParts71: {},
+  } as unknown as Message)
+  expect(settleRestored(chat).messages).toMatchObject([{ content: 'Hello' }])
+})
