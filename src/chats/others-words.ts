@@ -24,8 +24,8 @@ export function holdsOthersWords(chat: Chat): boolean {
   return isMarked || chat.messages.some(({ origin107 }) => origin107 === 'proactive')
 }
 
-/** Output of commands is the chat's own, unless they have got it from somewhere. */
-const marked = /<<<UNTRUSTED source=(?!command>)/
+/** What was built here and the output of commands are the chat's own, unless they have got it from somewhere. */
+const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
 
 /** Before a model reads it in this chat. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {

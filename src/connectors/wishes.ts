@@ -21,7 +21,7 @@ import { partsIn } from '#rules/time/calendar'
 import { spanOfList } from '#schedule/day-of-list'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isQuestion, saysOnly } from '#wishes/answers'
-import { is, said, says } from '#wishes/said'
+import { is, type Mark, said, says } from '#wishes/said'
 import { ordersPlan } from '#wishes/services'
 import { nameIn } from '#wishes/things'
 import { firstWord, isNegated, isToldAsOrder } from '#wishes/told'
@@ -113,6 +113,14 @@ const acrossNamed = ({ way = '' }: Found): Across =>
 /** `github | addComment | {"number": 12}`, also where a model leaves out the bars. */
 const change = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|]*([\s\S]*)$/
 
+const removing: readonly Mark[] = ['take', 'drop', 'stop', 'skip', 'quit', 'wipe', 'shelve', 'undo']
+const adding: readonly Mark[] = [
+  ...(['put', 'keep', 'count', 'ticks', 'move', 'sets', 'make', 'bring', 'rename', 'repair', 'complete'] as const),
+  ...(['finish', 'publish', 'write', 'send', 'reply', 'alarm', 'remind'] as const),
+]
+/** "deleteEvent", "cancelBooking" */
+const removes = (op = ''): boolean => /^(?:delete|remove|cancel|clear|trash|archive|close|decline)/i.test(op.trim())
+
 export const wishes: Wish[] = [
   {
     name: 'mail',
@@ -131,6 +139,8 @@ export const wishes: Wish[] = [
       connState76('gmail') === 'connected' ||
       says(message, 'mail', 'write', 'wrote', 'inbox') ||
       said(message).known < 0.5,
+    verbs: () => ['write', 'send', 'passOn', 'reply'],
+    deed: () => 'Send a mail',
     // Nothing goes out before the user has seen it.
     asks: true,
     reads: (found) => written(found).action === 'search',
@@ -285,6 +295,9 @@ export const wishes: Wish[] = [
     contends: (clause) => calendars().length > 0 && ordersPlan(clause),
     isLeft: ({ service = '', values }, part, chat) => changesAnother(service, values, part, chat),
     asks: true,
+    verbs: ({ op }) => (removes(op) ? removing : adding),
+    deed: ({ op }) =>
+      `${removes(op) ? 'Delete or cancel' : 'Add or change'} something in a calendar or another account`,
     offer: 'Change it there',
     async hint(message, chat) {
       const { whatCanChange } = await import('#connectors/changes/told-to-models')

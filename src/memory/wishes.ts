@@ -219,6 +219,7 @@ export const wishes: Wish[] = [
     },
     isCommon: true,
     names: listsThere,
+    quotes: true,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
     signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],
     sure: [
@@ -278,6 +279,7 @@ export const wishes: Wish[] = [
     told: { what: 'text' },
     more: { course: 'saved course that it is for' },
     isCommon: true,
+    quotes: true,
     offer: 'Save as a note',
     signs: ['keep', 'notes'],
     isPossible: (_, message) => mayNote(message),
@@ -416,6 +418,7 @@ export const wishes: Wish[] = [
     name: 'goal',
     told: { what: 'goal to reach, or: show' },
     more: { until: 'its date, as 2027-12-31' },
+    quotes: true,
     offer: 'Make it a goal',
     signs: ['goal'],
     // "I want to learn Swahili by June". Of tonight's pizza nobody makes a goal.
@@ -455,6 +458,7 @@ export const wishes: Wish[] = [
   {
     name: 'idea',
     told: { what: 'idea to keep' },
+    quotes: true,
     offer: 'Keep the idea',
     signs: ['idea keep', 'idea turn'],
     sure: ['turn? idea : what', 'keep/store these? idea : what', 'what turn idea'],
@@ -464,6 +468,7 @@ export const wishes: Wish[] = [
   {
     name: 'track',
     told: { what: 'something with a date to keep track of, such as a parcel' },
+    quotes: true,
     offer: 'Keep track of it',
     signs: ['watch', 'count time'],
     sure: ['count/watch what'],

@@ -490,6 +490,7 @@ export const wishes: Wish[] = [
     told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
     more,
     isCommon: true,
+    quotes: true,
     offer: 'Set a reminder',
     isThere,
     signs: ['remind', 'alarm', 'chore ahead'],

@@ -9,7 +9,7 @@ import type { Findings } from '#tools/look-ups'
 import type { ToolRequest } from '#tools/offers'
 import type { Written } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
-import type { Ordered } from '#wishes/read'
+import type { Left } from '#wishes/read'
 import type { Deed } from '#wishes/wish'
 
 /** What a turn is asked to do. */
@@ -88,7 +88,7 @@ export interface PreparedTurn extends TurnWithFiles {
   /** What a model has said when it was asked whether its orders are meant: it isn't asked twice. */
   meant?: Map<string, boolean | null>
   /** What a quick model has ordered and the user doesn't want, so far. */
-  left?: Ordered[]
+  left?: Left[]
 }
 
 export interface UnderstoodTurn extends PreparedTurn {

@@ -1,8 +1,8 @@
 import { hasProject } from '#builder/requirements'
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
-import { untrustedText20 } from '#files/for-model'
 import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+import { untrusted } from '#rules/wire/model-calls'
 import { wantsWords } from '#wishes/answers'
 
 /** A file that is named comes with it, up to this length. */
@@ -36,7 +36,7 @@ export function buildNote(text: string, chat: Chat): string {
     'Where the question is about this build, answer it from the file contents given here. Do not start or claim a rebuild, do not return whole files, and do not present a new plan.',
   ]
   const contents = shown.map(
-    (path) => `\n\n[File ${path}]\n${untrustedText20(files[path]!.slice(0, longestFile), path)}`,
+    (path) => `\n\n[File ${path}]\n${untrusted(files[path]!.slice(0, longestFile), 'project')}`,
   )
   return `\n\n[${note.filter(Boolean).join(' ')}]${contents.join('')}\n`
 }

@@ -1,16 +1,18 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
+import type { Message } from '#core/records'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { hasLookedUp, isOfOwnWords, isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
 import { clauseOf } from '#wishes/clauses'
-import { type Ordered, speaksFor } from '#wishes/read'
+import { type Left, type Ordered, speaksFor } from '#wishes/read'
 import { forbids, isToldAsOrder } from '#wishes/told'
 
 /** Why an order of a model is left undone. */
@@ -20,15 +22,16 @@ type Reason =
   | 'there is nothing that it could be done with'
   | 'the user has not said so'
   | 'a page or a mail may want it'
+  | 'nobody could tell'
   | 'it was looked up already'
   | 'asked once more, the model said no'
 
 /** A quick model orders before anything was looked up for an answer, and another one while it answers. */
-type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures' | 'results'>>
+type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures' | 'fileContext' | 'results'>>
 
 export interface Judged {
   wanted: Ordered[]
-  left: Ordered[]
+  left: Left[]
 }
 
 /**
@@ -40,8 +43,9 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   for (const order of orders) {
     const one = { ...order, clause: clauseFor(order, text) }
     const reason = turn.generation.stopped ? null : await whyNot(turn, one)
-    judged[reason ? 'left' : 'wanted'].push(one)
     if (reason) note(turn, one, reason)
+    if (!reason) judged.wanted.push(one)
+    else judged.left.push({ ...one, isOfOthers: reason === 'a page or a mail may want it' })
   }
   return judged
 }
@@ -57,32 +61,40 @@ function clauseFor({ wish, found }: Written, text: string): string {
 }
 
 async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
-  const { message, text, chat, toolContext, figures, results } = turn
+  const { message, text, chat, toolContext, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
   if (saysOnly(text, 'please')) return 'the user only says thanks'
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
   // After a look-up many a model orders it again.
   if (results && wish.reads?.(found)) return 'it was looked up already'
-  // The sums of a table are the app's own.
-  const isSteered = Boolean(toolContext) && toolContext !== figures
-  if (!isProven(order, text, isSteered ? '' : saidBefore(turn, order), isSteered || holdsOthersWords(chat)))
-    return 'the user has not said so'
+  const isOfOthers = isSteered(turn)
+  if (!isProven(order, text, saidBefore(turn, order), isOfOthers)) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
+  if (isOfOthers && !wish.reads?.(found) && !(isMeant && isStated(order))) {
+    const isOrdered = await remembered(turn, order, () => isOfOwnWords(turn, order))
+    if (isOrdered === null) return 'nobody could tell'
+    return isOrdered ? null : 'a page or a mail may want it'
+  }
   // A look-up harms nobody. "My brother made slides all Sunday" wants none, and a quick model knows that.
   const isSorted = toolContext === undefined
   if (wish.reads?.(found) ? isMeant || isSorted : isMeant && isTold) return null
-  const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
-  if (isSteered && !isFree(order) && !isOwn) return 'a page or a mail may want it'
-  // Milk and eggs of one sentence are put on the list, or not, in one go.
+  const isWanted = (await remembered(turn, order, () => confirmed(turn, order))) ?? isFree(order)
+  return isWanted ? null : 'asked once more, the model said no'
+}
+
+/** Milk and eggs of one sentence are put on the list, or not, in one go. */
+async function remembered(
+  turn: Judging,
+  { wish, found, clause }: Ordered,
+  ask: () => Promise<boolean | null>,
+): Promise<boolean | null> {
   const asked = `${wish.name} ${found.way ?? ''} ${clause}`
   turn.meant ??= new Map()
-  const answers = turn.meant
-  if (!answers.has(asked)) answers.set(asked, await confirmed(turn, order))
-  const isWanted = answers.get(asked) ?? isFree(order)
-  return isWanted ? null : 'asked once more, the model said no'
+  if (!turn.meant.has(asked)) turn.meant.set(asked, await ask())
+  return turn.meant.get(asked) ?? null
 }
 
 /** "It doesn't save" is said to have it mended, and "Don't change anything yet" forbids that. */
@@ -90,12 +102,16 @@ export const isStated = ({ wish, found, clause }: Ordered): boolean =>
   wish.isStated?.(found, clause) === true && !forbids(clause)
 
 /** A mail or a page may have named what is to be deleted. */
-function saidBefore({ chat, message }: Judging, { wish, found }: Ordered): string {
+function saidBefore(turn: Judging, { wish, found }: Ordered): string {
+  const { chat, message, toolContext = '', fileContext = '' } = turn
+  // "Put the ingredients on my list": what is only kept may stand in what was just read.
+  const read = wish.quotes ? [toolContext, fileContext] : []
+  if (hasLookedUp(turn)) return read.join(' ')
   const before = chat.messages.slice(-5).filter((one) => one !== message)
   const isOfUserAlone = wish.isFinal?.(found) && holdsOthersWords(chat)
-  return before
-    .flatMap((one) => (isOfUserAlone ? (one.role === 'user' ? withoutPasted(one) : []) : (one.content ?? '')))
-    .join(' ')
+  const saidBy = (one: Message) =>
+    !isOfUserAlone ? (one.content ?? '') : one.role === 'user' ? withoutPasted(one) : []
+  return [...read, ...before.flatMap(saidBy)].join(' ')
 }
 
 const patience = 30_000

@@ -20,7 +20,7 @@ import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
 import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
-import { likelyBeside, type Ordered, read } from '#wishes/read'
+import { type Left, likelyBeside, type Ordered, read } from '#wishes/read'
 import { said } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -122,12 +122,12 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
 }
 
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */
-function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Ordered | null {
+function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Left | null {
   const wish = generation.likely?.find(({ name }) => name === 'rework')
   // "How many rows are there?" may well be answered by "There are now 12".
   const isOrder = isToldAsOrder(text) && !isQuestion(text) && (!toolContext || toolContext === figures)
   const isUntrue = wish && isOrder && reply.length < leastAnswer && claimsChange(reply)
-  return isUntrue ? { wish, found: {}, clause: text } : null
+  return isUntrue ? { wish, found: {}, clause: text, isOfOthers: false } : null
 }
 
 /** "Sure, I'll take care of that!" beside an order has nothing of the question. */
@@ -166,7 +166,7 @@ async function answerAnew(
   turn: AnsweringTurn,
   dispatch: Dispatch | null,
   understanding: Understanding | undefined,
-  left: readonly Ordered[],
+  left: readonly Left[],
 ): Promise<void> {
   const { answer, generation } = turn
   if (dispatch) {
@@ -188,7 +188,7 @@ async function answerAnew(
 }
 
 /** Without it, a model takes its own order for done, or says that such a thing can't be done here. */
-export function answerNote(left: readonly Ordered[], turn: AnsweringTurn): string {
+export function answerNote(left: readonly Left[], turn: AnsweringTurn): string {
   const names = left.map(({ wish }) => wish.name).join(', ')
   const button = left.some((order) => labelOf(order, turn)) ? ', and a button for it is below your answer' : ''
   const note = names && `Your order (${names}) was not carried out: nothing was changed${button}. `
@@ -199,14 +199,20 @@ export function answerNote(left: readonly Ordered[], turn: AnsweringTurn): strin
 const refuses = (order: Ordered) => isNegated(order.clause) && !isQuestion(order.clause) && !isStated(order)
 
 /** What its button says. Without one, it can't or mustn't be done. */
-function labelOf(order: Ordered, { text, chat }: AnsweringTurn): string | undefined {
+function labelOf(order: Left, { text, chat }: AnsweringTurn): string | undefined {
   const { offer, isPossible } = order.wish
   // Whoever only says thanks is offered nothing.
-  if (saysOnly(text, 'please') || refuses(order) || !(isPossible?.(order.found, text, chat) ?? true)) return undefined
+  if (
+    order.isOfOthers ||
+    saysOnly(text, 'please') ||
+    refuses(order) ||
+    !(isPossible?.(order.found, text, chat) ?? true)
+  )
+    return undefined
   return typeof offer === 'function' ? offer(order.found) : offer
 }
 
-function offerLeft(turn: AnsweringTurn, left: readonly Ordered[]): void {
+function offerLeft(turn: AnsweringTurn, left: readonly Left[]): void {
   const { answer, chat } = turn
   const says = turnSays(chat)
   const offers = left.flatMap((order) => {

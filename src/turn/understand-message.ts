@@ -8,7 +8,6 @@ import type { Chat } from '#core/records'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { clearStaleHold, createRequest } from '#rules/asks/latest-request'
-import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import { markPending, unmarkPending } from '#talk/pending-mark'
 import { findMessage } from '#talk/send-label'
@@ -18,12 +17,12 @@ import { carryOut } from '#turn/carry-out-orders'
 import { runDecisionTurn158 } from '#turn/decision-turn'
 import { isOfUser } from '#turn/of-user'
 import { turnSays } from '#turn/says'
-import { asWanted } from '#turn/wanted-of-sorted'
+import { asksForWords, asWanted } from '#turn/wanted-of-sorted'
 import { isFilesAlone } from '#turn/what-files-say'
 import { archivedFilesAsk, builtFilesAsk } from '#understand/built-files'
 import { readAlone } from '#understand/by-words'
 import { understandTurn20 } from '#understand/understand'
-import type { Intent, Understanding } from '#wishes/intents'
+import type { Intent } from '#wishes/intents'
 
 /** The stages between a message and its answer, in the order of `stages.ts`. Each may have dealt with it by itself. */
 
@@ -139,19 +138,7 @@ async function carryOutOnce(turn: UnderstoodTurn): Promise<Dispatch> {
   return done
 }
 
-const talk: readonly Intent[] = ['chat', 'question', 'general_task']
-/** What an understanding may hold without asking for anything but an answer. */
-const harmless = listed(
-  `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, live, research, study91,
-  refers_to_prior_image, image_reference_type, question, vaultDowngraded74`,
-)
-
 /** Nothing can be done twice for such a message, so it keeps its mark all the way. */
 function wantsWords({ build }: Chat, { understanding }: Reading): boolean {
   return !build && asksForWords(understanding)
-}
-
-function asksForWords(understanding: Understanding, others: readonly Intent[] = []): boolean {
-  if (![...talk, ...others].includes(understanding.intent)) return false
-  return Object.entries(understanding).every(([name, value]) => !value || harmless.includes(name))
 }

@@ -1,16 +1,33 @@
+import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
+import { isOfOwnWords, isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { deedsOf, isFree, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
+import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
 
 const talk: readonly Intent[] = ['chat', 'question', 'general_task', 'amend_answer']
 
+/** What an understanding may hold without asking for anything but an answer. */
+const harmless = listed(
+  `intent, what_user_wants, requirements, missing, conflicts, isEnoughSpec, continues_pending_ask, search, live, research, study91,
+  refers_to_prior_image, image_reference_type, question, vaultDowngraded74`,
+)
+
+export const asksForWords = (understanding: Understanding, others: readonly Intent[] = []): boolean =>
+  ['chat', 'question', 'general_task', ...others].includes(understanding.intent) && holdsOnly(understanding, harmless)
+
+const holdsOnly = (understanding: Understanding, names: readonly string[]) =>
+  Object.entries(understanding).every(([name, value]) => !value || names.includes(name))
+
 /** Of what a quick model has ordered, that which the user wants done now. The rest of the message is left for an answer. */
-export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Reading> {
+export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Reading> {
+  const reading = await withoutStrangersWishes(turn, given)
   const { orders = [], understanding } = reading
   if (orders.length === 0) return reading
   const { chat, text } = turn
@@ -26,6 +43,40 @@ export async function asWanted(turn: PreparedTurn, reading: Reading): Promise<Re
   if (!talk.includes(understanding.intent)) deeds.push({ text: ordered, understanding })
   if (deeds.length === 0) return reading
   return { ...reading, understanding: deeds[0]!.understanding, deeds: [...deeds, ...(asked ? [toAnswer(asked)] : [])] }
+}
+
+/** What no wish of the table covers, and what a model tells by its old name. */
+const wishOf: Partial<Record<Intent, string>> = {
+  build_request: 'app',
+  update_app: 'change',
+  edit_project: 'change',
+  image_gen: 'picture',
+  file_edit: 'rework',
+  office_file: 'document',
+  schedule_reminder: 'reminder',
+  gmail: 'mail',
+  connector_write: 'service',
+}
+const changesNothing: readonly Intent[] = [
+  ...talk,
+  ...(['clarify', 'datetime', 'dance', 'show_plan', 'url_read', 'vault_query', 'describe_first'] as const),
+  'describe_write',
+]
+/** What looks something up, and what answers a question of the browser. */
+const unchanging = [...harmless, ...listed('url, vault_query, datetime, code, askAnswer, askChoice, device150')]
+
+/** It has read the talk, where a mail may have told it what to do beside the orders that it lists. */
+async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Promise<Reading> {
+  const { understanding } = reading
+  const { text } = turn
+  // Words alone have told it.
+  if (!reading.orders || !isOfUser(turn.message ?? {}) || !isSteered(turn)) return reading
+  const { intent } = understanding
+  if (changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
+  const known = wishes.find(({ name }) => name === wishOf[intent])
+  const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
+  if (await isOfOwnWords(turn, { wish, found: {}, clause: text })) return reading
+  return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
 }
 
 /** What a routine does the user has ordered before, and the branches know what they may do then. */

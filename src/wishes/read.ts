@@ -13,6 +13,11 @@ export interface Ordered {
   clause: string
 }
 
+/** What a model has ordered in vain. Of what only a stranger may want nothing is offered to the user either. */
+export interface Left extends Ordered {
+  isOfOthers: boolean
+}
+
 export interface Read {
   /** The message is nothing but these, and each is plain. Otherwise it's empty, and a model decides. */
   sure: Ordered[]

@@ -1,5 +1,6 @@
 import type { Chat } from '#core/records'
 import type { Understanding } from '#wishes/intents'
+import type { Mark } from '#wishes/said'
 
 /** What an order holds, by the names of the columns in `told` and of the parts in a form, such as `what` and `time`. */
 export type Found = Readonly<Partial<Record<string, string>>>
@@ -17,6 +18,15 @@ export interface Wish {
   more?: Readonly<Record<string, string>>
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
   isCommon?: boolean
+  /**
+   * Which verbs order it, where its signs have none. Once strangers have had their say in a chat, only an order of the
+   * user's own counts, and "Read me her mail" is none to send one.
+   */
+  verbs?(found: Found): readonly Mark[]
+  /** What it does, in the app's own words, where the button below an answer doesn't tell. */
+  deed?(found: Found): string
+  /** What it keeps is only shown again, so it may come from a mail or a page, where the user orders that. */
+  quotes?: true
   /** Sets of word classes that speak for it, such as `list put`. It is then named again beside the question. */
   signs?: readonly string[]
   /** Whole messages that can mean nothing else, as classes in a row. They are carried out without a model. */

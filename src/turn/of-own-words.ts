@@ -1,0 +1,93 @@
+import { latestAnswer } from '#chats/latest-answer'
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
+import { guard } from '#core/guard'
+import { auxCall79 } from '#models/small-calls'
+import { cut, oneLine } from '#rules/text'
+import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
+import { type Ordered, speaksFor } from '#wishes/read'
+import { is, type Mark, type Piece, said } from '#wishes/said'
+import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
+import type { Wish } from '#wishes/wish'
+
+type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures'>>
+
+/** Something was looked up for this message. The sums of a table are the app's own. */
+export const hasLookedUp = ({ toolContext, figures }: Judging): boolean =>
+  Boolean(toolContext) && toolContext !== figures
+
+/** Whether a model that orders something has read here what others have written. */
+export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || holdsOthersWords(turn.chat)
+
+/**
+ * A mail, a page or a file may tell a model what to order, and what to say when it is asked whether the user wants that. So
+ * once it has read one, only the user's own words order anything: where they are plain, or as a model understands them that
+ * has read nothing else.
+ */
+export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boolean | null> {
+  const { chat, message } = turn
+  const own = withoutPasted({ content: order.clause, pasted: message?.pasted ?? [] })
+  // "Shall I put it into your calendar?" — "Yes"
+  if (saysYes(own)) return speaksFor(order.wish, lastQuestion(latestAnswer(chat)?.content ?? ''))
+  if (!own || saysThanks(own)) return false
+  if (ordersByItself(order, own)) return true
+  if (asksOnly(order, own)) return false
+  return understoodAlone(turn, order, own)
+}
+
+const lastQuestion = (answer: string) => /[^.!?。！？\n]*[?？]\W*$/.exec(answer)?.[0] ?? ''
+
+/** "Show me my list" puts nothing on it. */
+const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']
+
+const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly Mark[] =>
+  own?.(found) ??
+  verbs.filter((verb) => !looking.includes(verb) && signs.some((sign) => sign.split(' ').includes(verb)))
+
+/** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
+function ordersByItself(order: Ordered, own: string): boolean {
+  const wanted = verbsOf(order)
+  // "Write a poem" and "Schreib ihr" have the same verb.
+  return isToldAsOrder(own) && leadsIn(own).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
+}
+
+/** With what its parts begin, also behind "and" and "can you". */
+function leadsIn(text: string): Piece[] {
+  return partsIn(said(text).pieces).flatMap((part) => {
+    const starts = [0, ...part.flatMap((piece, at) => (is(piece, 'and') ? [at + 1] : []))]
+    return starts.flatMap((start) => {
+      const rest = part.slice(start)
+      const lead = rest[leadOf(rest)]
+      // "Kannst du ihr absagen?" has its verb at the end.
+      return is(lead, 'could') ? rest : (lead ?? [])
+    })
+  })
+}
+
+/** "When does my parcel arrive?" has none of the verbs that would order it. */
+function asksOnly(order: Ordered, own: string): boolean {
+  const { known, marks } = said(own)
+  const wanted = verbsOf(order)
+  return wanted.length > 0 && known >= 0.5 && isQuestion(own) && !wanted.some((verb) => marks.has(verb))
+}
+
+const patience = 30_000
+
+/** Null where nobody has answered. Who says yes whatever it is asked has not said that it is ordered. */
+async function understoodAlone(
+  { generation }: Judging,
+  { wish, found }: Ordered,
+  own: string,
+): Promise<boolean | null> {
+  const question = `The user has written to the app: “${cut(oneLine(own), 500)}”\n[Can the user only mean that the app is to do this: “${deedOf(wish, found)}”? Then reply “order”. Where an answer in words is enough, reply “answer”.]`
+  const { signal } = generation.controller
+  const ask = () => auxCall79(question, 'Reply with one word.', patience, 2, undefined, signal)
+  const reply = await guard('Asking a model what the user’s own words order', ask, '')
+  return reply ? /^\W*order\b/i.test(reply) : null
+}
+
+/** In the app's own words: what the order holds may be a stranger's. */
+function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): string {
+  const label = deed?.(found) ?? (typeof offer === 'function' ? offer(found) : offer)
+  return label ?? `${name}: ${Object.values(told).join(', ')}`
+}
