@@ -5,13 +5,13 @@ import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
 import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { type Across, isKnown } from '#connectors/reads/what-is-asked'
-import { connState76, isAnythingConnected, isUsable } from '#connectors/records'
+import { connectorRecord, connState76, isAnythingConnected, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { parseModelJson } from '#rules/answers/replies'
-import { connectionAsk } from '#rules/asks/connection-asks'
+import { askedFirstFor, asksFirst, connectionAsk, refusesMore } from '#rules/asks/connection-asks'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { escapePattern } from '#rules/phrases'
 import { recordOf } from '#rules/record'
@@ -29,6 +29,7 @@ import type { Found, Order, Wish } from '#wishes/wish'
 
 /** The mail that waits for a word more, or what the words ask of the mails that are there. */
 function mailIn(clause: string, chat?: Chat): MailWish | null {
+  if (askedFirst(clause)) return null
   const { mails = [], nextMails } = lastSaid(chat) ?? {}
   const { unsent } = askedLast(chat) ?? {}
   const more = unsent && completed(unsent, clause)
@@ -56,6 +57,8 @@ function written({ way = '', who = '', text = '', later = '', subject, cc, bcc, 
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true, ...more }
 }
 
+const harmless: readonly unknown[] = ['list', 'status', 'revoke_always']
+
 const ways = [
   ['reading', 'reading'],
   ['read', 'reading'],
@@ -64,11 +67,30 @@ const ways = [
   ['connect', 'connect'],
 ] as const
 
-function wayIn(way: string, service?: string): NonNullable<Order['connection105']> {
+function wayIn(way: string, service = ''): NonNullable<Order['connection105']> {
+  const isReading = says(way, 'reading', 'read')
+  // "ask before mails | ben@lake.example"
+  if (!isReading && /ask/i.test(way)) return { action: 'revoke_always', service: 'gmail', recipient: service }
   const action = ways.find(([mark]) => says(way, mark))?.[1] ?? (service ? 'status' : 'list')
   const tier = says(way, 'finish', 'no') ? 'deny' : /ask/i.test(way) ? 'ask' : 'allow'
-  return { action, ...(action === 'reading' && { tier }) }
+  return { action, service, ...(action === 'reading' && { tier }) }
 }
+
+/** "Always ask me before you write to Ben". "Mail Ben that he is to ask me first" is for him. */
+function askedFirst(clause: string): ReturnType<typeof connectionAsk> {
+  const names = Object.keys(connectorRecord('gmail')?.alwaysAllow ?? {}).flatMap((address) =>
+    address
+      .split('@', 1)[0]!
+      .split(/[^\p{L}]+/u)
+      .filter(({ length }) => length > 2),
+  )
+  const recipient = askedFirstFor(clause, names)
+  const sends = is(firstWord(clause), 'write', 'send', 'remind') || /^\W*(?:e-?)?mail\s/i.test(clause)
+  const isForThem = sends && !/^\W*let me\s/i.test(clause) && !refusesMore(clause)
+  return recipient && !isForThem ? { action: 'revoke_always', service: 'gmail', recipient } : null
+}
+
+const connectionIn = (clause: string): ReturnType<typeof connectionAsk> => askedFirst(clause) ?? connectionAsk(clause)
 
 /** Those who are answered by themselves, or the one that is named. */
 function answeredOnes(name: string = ''): { id: string; title: string }[] {
@@ -228,18 +250,23 @@ export const wishes: Wish[] = [
   },
   {
     name: 'connection',
-    told: { way: 'list, status, connect, disconnect, reading on or reading off', service: 'service' },
+    told: {
+      way: 'list, status, connect, disconnect, reading on, reading off, or: ask before mails',
+      service: 'service, or whom no mail is to reach unasked any more',
+    },
     signs: ['connect'],
-    isNear: (_, message) => namesUnconnected(message),
+    isNear: (_, message) => namesUnconnected(message) || asksFirst(message),
     sure: ['*'],
-    isSure: (_, clause) => connectionAsk(clause) !== null,
+    isSure: (_, clause) => connectionIn(clause) !== null,
+    // "Don't write to Ben without my OK" refuses something, and orders just that.
+    needsNoOrder: (_, clause) => askedFirst(clause) !== null,
     asks: true,
     offer: 'Change the connection',
-    // "Which of my accounts can you see?" is answered, and changes nothing.
-    reads: ({ way = '', service }) => ['list', 'status'].some((action) => action === wayIn(way, service).action),
+    // "Which of my accounts can you see?" is answered, and changes nothing. To be asked once more harms nobody.
+    reads: ({ way = '', service }) => harmless.includes(wayIn(way, service).action),
     order: ({ way = '', service }, clause) => ({
       intent: 'connection_action',
-      connection105: (!way && !service && connectionAsk(clause)) || { ...wayIn(way, service), service },
+      connection105: (!way && !service && connectionIn(clause)) || wayIn(way, service),
     }),
   },
   {

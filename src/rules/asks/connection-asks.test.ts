@@ -21,9 +21,6 @@ test.each([
   ['Trenne die Verbindung zu Dropbox', 'disconnect Dropbox'],
   ['Desconecta Dropbox', 'disconnect Dropbox'],
   ['断开Dropbox的连接', 'disconnect Dropbox'],
-  ['Stop always allowing mail to Ann@mail.example', 'revoke_always gmail Ann@mail.example'],
-  ['Frag wieder, bevor du an ann@mail.example schreibst', 'revoke_always gmail ann@mail.example'],
-  ['Deja de escribir a ann@mail.example sin preguntar', 'revoke_always gmail ann@mail.example'],
 ])('“%s” asks for %s', (text, ask) => {
   expect(Object.values(connectionAsk(text) ?? {}).join(' ')).toBe(ask)
 })

@@ -1,4 +1,4 @@
-import { anyOf, listed } from '#rules/phrases'
+import { anyOf, escapePattern, listed } from '#rules/phrases'
 
 /** What a message wants to know or end about the services that are connected. */
 export interface ConnectionAsk {
@@ -47,18 +47,65 @@ const reading = [
 const polite =
   /^(?:(?:please|can you|could you|bitte|kannst du|por favor|s'il te plaît|请|請)[\s,]+)+|^[¿¡请]+|^请|[\s,]+(?:please|pls|thanks|bitte|danke|por favor|gracias|s'il te plaît|stp|merci)$/gi
 
-const noMore = anyOf(
-  `stop, no longer, not any more, don't, do not, ask again, nicht mehr, frag wieder, hör auf, deja de, ya no, no permitas, arrête, ne plus, 停止,
-  不要再, 不再`,
-  'i',
+/** "Ask me before …", "Show me each mail … before you send it" */
+const askFirst = new RegExp(
+  [
+    // English
+    String.raw`(?<!\b(?:don't|not|never|needn't|no need to|have to|stop) )\b(?:ask|check with|consult) (?:me|first|before|again)\b|\bask (?:first|before|again|every time|each time)\b|\bbefore you (?:write|send|mail|e-?mail|answer|reply)\b|\blet me (?:approve|check|confirm|see)\b|\bi (?:want|need|would like|'d like) to (?:approve|be asked|check|confirm|see)\b`,
+    // German
+    String.raw`(?<!\p{L})(?:frag|frage)(?!\p{L}).{0,30}(?:wieder|vorher|zuerst|erst|immer|jedes ?mal|bevor)|bevor du.{0,60}(?:schreibst|schickst|sendest|mailst|abschickst|antwortest)|(?:will|möchte)(?!\p{L}).{0,60}(?:gefragt werden|freigeben|bestätigen|vorher sehen)`,
+    // Spanish, Portuguese
+    String.raw`(?<!\p{L})(?:pregúntame|preguntame|consúltame|pergunta-me|pergunte-me|me pergunt[ae]|me pregunt[ae]s?)(?!\p{L})|antes de (?:escribir|enviar|mandar|responder|escrever)|antes de que (?:escribas|envíes|mandes)|antes que (?:escrevas|envies|mandes)`,
+    // French
+    String.raw`(?<!\p{L})demande[- ]moi|avant d['e] ?(?:écrire|envoyer|répondre|lui écrire)|avant que tu (?:écrives|envoies)`,
+    // Italian
+    String.raw`(?<!\p{L})(?:chiedimi|chiedi|domandami)(?!\p{L}).{0,20}(?:prima|sempre|ancora|di nuovo)|prima di (?:scrivere|inviare|mandare|rispondere)`,
+    // Chinese
+    '(?:先|再|都)(?:要)?(?:问|问一下|征求|经过)我?|(?:发|写|发送|发邮件).{0,12}(?:之前|前).{0,8}(?:问|给我看)',
+  ].join('|'),
+  'iu',
 )
+/** "… without asking": only with a "stop" or "don't" does that take something back. */
 const unasked = anyOf(
-  `always, without asking, ask again, immer, ohne nachfrage, ohne zu fragen, frag wieder, siempre, sin preguntar, toujours, sans demander, 总是,
-  一直, 不询问`,
-  'i',
+  `without asking, without asking me, without my ok, without my okay, without my approval, without my yes, without my permission, unasked, always allow,
+  always allowing, always allowed, always-allowed, automatic, automatically, by yourself, on your own, ask again, ohne nachfrage, ohne nachzufragen, ohne zu fragen, ohne mich zu fragen, ohne mein ok,
+  ohne mein okay, ohne meine zustimmung, ungefragt, immer erlauben, immer erlaubt, automatisch, von selbst, sin preguntar, sin preguntarme, sin mi ok, sin mi permiso, siempre permitido, siempre permitir, siempre, automáticamente,
+  sans demander, sans me demander, sans mon accord, toujours autoriser, toujours autorisé, toujours, automatiquement, senza chiedere, senza chiedermi, senza il mio ok, sempre consentito, sempre consentire, automaticamente, sem perguntar, sem me perguntar,
+  sem o meu ok, sempre permitido, sempre permitir, 总是允许, 始终允许, 不经询问, 未经我同意, 没有我的同意, 不问我, 自动`,
+  'iu',
 )
-const ofMail = /mail|send|writ|schreib|schick|escrib|envi|écri|邮件|寫|写/i
+const noMore = anyOf(
+  `stop, no longer, not any more, any more, anymore, no more, don't, do not, never, nothing, ask again, undo, remove, revoke, take back, cancel, withdraw, turn off, nicht, nichts, keine, nie, kein, hör auf, nimm, entferne,
+  widerruf, widerrufe, frag wieder, deja de, ya no, no, nunca, nada, quita, arrête, ne, n', plus, jamais, rien, retire, annule, smetti, non, mai, niente, togli, annulla, revoca, para de, pare de, não, nada, tira, remove, cancela,
+  停止, 不要再, 不再, 不要, 别, 取消, 撤销`,
+  'iu',
+)
+/** "You needn't ask me before …" */
+const neverMind =
+  /\b(?:don't|not|never|no need to|needn't|no longer)(?: need to| have to)? ask\b|\bstop asking\b|frag\p{L}* (?:mich )?(?:bitte )?nicht|nicht (?:mehr )?(?:zu )?frag|(?<!\p{L})(?:no me pregunt|ne me demande|non chieder|não (?:me )?pergunt)|(?:别|不用|不要|不必)(?:再)?问/iu
 const address = /[\w.+-]+@[\w-]+(?:\.[\w-]+)+/
+
+/** "Write to Ben: don't go without asking me", and neither "Write nothing more to Ben without my OK" */
+export const refusesMore = (text: string): boolean =>
+  noMore.test(text.split(/[,，:：]|(?<!\p{L})(?:that|dass|que|qu'|che)(?!\p{L})/u, 1)[0]!)
+
+/** Whether it says in any way that the user wants to be asked before something goes out. */
+export function asksFirst(text: string): boolean {
+  const said = text.trim().replaceAll('’', "'")
+  if (said.length > 200 || /[?？]$/.test(said) || neverMind.test(said)) return false
+  return askFirst.test(said) || (unasked.test(said) && noMore.test(said))
+}
+
+/**
+ * Whom mail is not to leave for any more before the user was asked: an address, or one of the `names` whose mail goes out
+ * unasked. "Mail ben@… that he should ask me first" is for him.
+ */
+export function askedFirstFor(text: string, names: readonly string[] = []): string | null {
+  if (!asksFirst(text)) return null
+  const isNamed = (name: string) =>
+    new RegExp(`(?<![\\p{L}\\p{N}])${escapePattern(name)}(?![\\p{L}\\p{N}])`, 'iu').test(text)
+  return address.exec(text)?.[0] ?? names.find(isNamed) ?? null
+}
 
 /** Null for whatever isn't said in so many words. What is named may still be a lamp: whoever knows the services looks. */
 export function connectionAsk(text: string): ConnectionAsk | null {
@@ -67,10 +114,6 @@ export function connectionAsk(text: string): ConnectionAsk | null {
     .replaceAll('’', "'")
     .replace(/[\s.!?。？！]+$/, '')
     .replace(polite, '')
-  const isOrder =
-    said.length < 200 && !/[?？]/.test(text) && [noMore, unasked, ofMail].every((words) => words.test(said))
-  const recipient = isOrder && address.exec(said)?.[0]
-  if (recipient) return { action: 'revoke_always', service: 'gmail', recipient }
   if (said.length > 80) return null
   if (lists.some((pattern) => pattern.test(said))) return { action: 'list' }
   const status = serviceIn(statuses, said)

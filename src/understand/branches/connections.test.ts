@@ -85,8 +85,8 @@ test.each([
 
 test('mail to somebody is asked about again', async () => {
   changeConnector('gmail', { alwaysAllow: { 'ann@mail.example': true } })
-  const order = 'Stop always allowing mail to Ann@mail.example'
-  expect(await tell(order)).toBe('Ann@mail.example will no longer send without asking.')
+  const asksFor = (recipient: string) => tell('Ask me first', { action: 'revoke_always', service: 'gmail', recipient })
+  expect(await asksFor('Ann')).toBe('ann@mail.example will no longer send without asking.')
   expect(connectorRecord('gmail')!.alwaysAllow).toEqual({})
-  expect(await tell(order)).toBe('Ann@mail.example was not always allowed for Gmail — nothing changed.')
+  expect(await asksFor('Ann@mail.example')).toBe('Ann@mail.example was not always allowed for Gmail — nothing changed.')
 })

@@ -1,13 +1,15 @@
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { howToConnect } from '#connectors/connect-by-talking'
 import { connSignout64, permitReads } from '#connectors/grants'
-import { connState76 } from '#connectors/records'
+import { connectorRecord, connState76 } from '#connectors/records'
 import { type ConnectorsSays, connectorsSays } from '#connectors/says'
 import { signInOf } from '#connectors/sign-in'
 import { revokeAlwaysAllow125 } from '#connectors/sign-in-scopes'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
+import { folded } from '#rules/asks/order-words'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -94,11 +96,24 @@ async function disconnect({ chat, said }: Asked, { id, name }: Tile): Promise<Di
   return say(chat, says(done.error === 'status_unavailable' ? 'maybeEnded' : 'notEnded'))
 }
 
-function revoke({ chat, said }: Asked, { id, name }: Tile, recipient: string): Promise<Dispatch> {
+async function revoke({ chat, said }: Asked, { id, name }: Tile, named: string): Promise<Dispatch> {
   const says = connectorsSays(said)
-  if (!recipient) return say(chat, says('whichAddress'))
+  if (!named) return say(chat, says('whichAddress'))
+  const recipient = await addressOf(chat, id, named)
+  if (!recipient) return { handled: true }
   if (!revokeAlwaysAllow125(state.connectors76, id, recipient))
     return say(chat, says('neverAllowed', { address: recipient, name }))
   save()
   return say(chat, says('asksAgain', { address: recipient }))
+}
+
+/** "Ben" is whoever is called so among those whose mail goes out unasked. Nothing where the user was asked, and has gone on. */
+async function addressOf(chat: Chat, id: string, named: string): Promise<string | null> {
+  if (named.includes('@')) return named
+  const words = (text: string): string[] => folded(text).match(/[\p{L}\p{N}]+/gu) ?? []
+  const isMeant = (address: string) => words(named).every((word) => words(address.split('@', 1)[0]!).includes(word))
+  const found = Object.keys(connectorRecord(id)?.alwaysAllow ?? {}).filter(isMeant)
+  if (found.length === 1) return found[0]!
+  const person = await (await import('#understand/branches/mail-people')).addresseeOf(chat, named)
+  return person && ('address' in person ? person.address : named)
 }
