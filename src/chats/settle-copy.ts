@@ -196,7 +196,7 @@ const ofTask: Brought<BrowserTask> = {
     ...(['isSaidDone', 'isConfirmed', 'came', 'finalSnapText21', 'finalSnapUrl21', 'framed'] as const),
     ...(['navVerified20', 'sent', 'takenBefore', 'doneBefore', 'declined', 'stayed', 'uploads76'] as const),
     ...(['downloads76', 'wallWhy143', 'failReason', 'invalidCompletionReason14', 'resultPosted14'] as const),
-    'seeded77',
+    ...(['seeded77', 'hasSaidMore'] as const),
   ]),
   ...all('left', [
     ...(['sessionId', 'viewUrl', 'viewMintedAt20', 'userNote77', 'instructions145', 'unclear'] as const),
