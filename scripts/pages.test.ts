@@ -21,8 +21,13 @@ const known = new Set(
 )
 const commands = Object.keys(JSON.parse(read('package.json')).scripts)
 
+/** In characters: what is told of one thing is one line, however long it is. */
+const longest = { page: 3500, line: 600 }
+
 test.each([...rooms, 'operations/README.md'])('%s fits on one screen', (page) => {
-  expect(read(page).trimEnd().split('\n').length).toBeLessThanOrEqual(25)
+  const text = read(page).trimEnd()
+  expect(text.length).toBeLessThanOrEqual(longest.page)
+  expect(Math.max(...text.split('\n').map((line) => line.length))).toBeLessThanOrEqual(longest.line)
 })
 
 test.each(['README.md', 'operations/README.md', 'server/README.md', 'docs/settings.md', ...rooms])(

@@ -123,7 +123,10 @@ function cameOf(task: BrowserTask): Came[] {
 
 type Kind = 'slip' | 'way' | 'worked' | 'unsure'
 
-/** A model may err about what has only been looked up for the answer, and so may whoever took it for that: nothing is claimed of it. */
+/**
+ * A model may err about what has only been looked up for the answer, and so may whoever took it for that: nothing is claimed of it. A
+ * link to a mere place of the site that has brought the answer is named, and not warned of.
+ */
 function kindOf(one: Came, task: BrowserTask): Kind {
   if (!one.hasDone) return 'unsure'
   if (wantsDeed(task)) return 'worked'
