@@ -126,22 +126,51 @@ test.each([
   ['Log', 'Log'],
 ])('rows for %s whose answer was lost are found below it, and not added twice', async (range, read) => {
   answers.getSheet = () => ({ result: { properties: { title: 'Money' } } })
-  answers.appendValues = () => ({ ok: false, error: 'no_answer' })
-  answers.getValues = ({ range }) => ({
-    result: {
-      values:
-        range === read
-          ? [
-              ['Old', '1'],
-              ['Milk', '2'],
-            ]
-          : [['Old']],
-    },
-  })
+  const rows = [['Old', '1']]
+  answers.getValues = ({ range }) => ({ result: { values: range === read ? rows : [['Old']] } })
+  answers.appendValues = () => {
+    rows.push(['Milk', '2'])
+    return { ok: false, error: 'no_answer' }
+  }
   const order = { id, range, values: [['Milk', 2]] }
   expect(await run('gsheets', 'appendValues', order)).toMatch(/^I cannot tell/)
   expect(await run('gsheets', 'appendValues', order)).toMatch(/^That change already landed/)
-  expect(called().filter((one) => one === 'gsheets appendValues')).toHaveLength(1)
+  expect(rows).toHaveLength(2)
+  // The same row once more, which doesn't arrive: the one above it is no proof.
+  answers.appendValues = () => ({ ok: false, error: 'no_answer' })
+  expect(await run('gsheets', 'appendValues', order)).toMatch(/^I cannot tell/)
+  answers.appendValues = () => {
+    rows.push(['Milk', '2'])
+    return { result: { updates: { updatedRange: read } } }
+  }
+  await run('gsheets', 'appendValues', order)
+  expect(rows).toHaveLength(3)
+})
+
+test.each([
+  ['openPR', 'open', /^Done/],
+  ['editPR', 'closed', /^Done/],
+])('%s is done, though the pull request is not merged', async (op, state, said) => {
+  const pull = { number: 4, title: 'Ice', state, merged: false, head: { ref: 'ice' } }
+  for (const name of [op, 'getPull']) answers[name] = () => ({ result: pull })
+  answers.listPulls = () => ({ result: [pull] })
+  const order = { owner: 'a', repo: 'd', number: 4, title: 'Ice', state, head: 'ice', base: 'main' }
+  expect(await run('github', op, order)).toMatch(said)
+})
+
+test('a Google document with a name of one long word is found by it', async () => {
+  let text = ''
+  answers.getDoc = ({ id }) =>
+    id === 'd1'
+      ? { result: { title: 'Einkaufsliste', text, body: { content: [] } } }
+      : { ok: false, error: 'not_found' }
+  answers.appendText = () => {
+    text = 'Milk'
+    return { result: {} }
+  }
+  answers.searchFiles = () => ({ result: { files: [{ id: 'd1' }] } })
+  await run('gdocs', 'appendText', { id: 'Einkaufsliste', text: 'Milk' })
+  expect(card()).toContain('Add text to the end on Google Docs?\n\nEinkaufsliste')
 })
 
 test('while nobody can look whether a change has landed, it is not sent again', async () => {

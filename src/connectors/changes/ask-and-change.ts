@@ -18,7 +18,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
-import { recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
 /**
@@ -122,7 +122,8 @@ const orderIn = ({ messages }: Chat) => messages.findLastIndex(({ role }) => rol
 /** The service has taken it. Whether it is there is looked at. */
 async function outcomeOf(write: Write, changes: Changes, label: string): Promise<string> {
   const { answer, row, words, target } = write
-  if (answer.merged === false)
+  // Each pull request that is open says of itself that it isn't merged.
+  if (write.op === 'mergePR' && answer.merged === false)
     return words('write.unmerged', { service: label, why: textOf(answer.message).slice(0, 200) })
   const { isThere, link } = await prove(write, changes)
   const where = link || (changes.linkTo?.(write) ?? '')
@@ -174,11 +175,14 @@ function paramsOf({ values }: Write, { params }: OperationSpec): Parameters {
 /** What has to have grown, or a document as it was. What can't be read can't be changed either. */
 async function noteBefore(write: Write, changes: Changes): Promise<string> {
   const { proof } = write.row
-  if (write.before !== undefined || (proof.kind !== 'increased' && proof.kind !== 'text')) return ''
+  const isCounted = proof.kind === 'rows' && proof.at === 'end'
+  if (write.before !== undefined || !(proof.kind === 'increased' || proof.kind === 'text' || isCounted)) return ''
   const { ok, result, error, detail } = await write.read(proof.op, changes.place(write))
   if (!ok) return failureIn(write.words, error, detail)
   const record = changes.recordIn ? changes.recordIn(result, write) : result
-  write.before = fieldValue126(record, proof.kind === 'text' ? 'text' : proof.field)
+  write.before = isCounted
+    ? listOf(recordOf(record).values).length
+    : fieldValue126(record, proof.kind === 'increased' ? proof.field : 'text')
   return ''
 }
 

@@ -77,7 +77,14 @@ async function find(write: Write): Promise<string | undefined> {
     if (!named.id) return named.trouble
     values.id = named.id
   }
-  const { ok, result, error, detail } = await write.read(read, { id: values.id })
+  let { ok, result, error, detail } = await write.read(read, { id: values.id })
+  // "Einkaufsliste" looks like an id, too.
+  const isName = !ok && id === typed && ['not_found', 'invalid_request'].includes(error ?? '')
+  const named = isName ? await fileNamed(write, typed, mime) : {}
+  if (named.id) {
+    values.id = named.id
+    ;({ ok, result, error, detail } = await write.read(read, { id: named.id }))
+  }
   if (!ok) return failureIn(write.words, error, detail)
   titles.set(write, textOf(recordOf(result).title ?? recordOf(recordOf(result).properties).title))
   if (service === 'gdocs') return place(write, result)

@@ -61,7 +61,14 @@ function shows(record: unknown, proof: Exclude<ReadAgain, { kind: 'gone' }>, wri
     case 'rows': {
       const [there, rows] = [record, write.values].map((one) => listOf(recordOf(one).values).map(listOf))
       const meant = proof.at === 'end' ? there!.slice(-rows!.length) : there!
-      return rows!.length > 0 && rows!.every((row, at) => row.every((cell, place) => isCell(cell, meant[at]?.[place])))
+      // Where the service has not said which rows are new, the last of them may be those of yesterday.
+      const isTold = proof.at === 'start' || write.answer.updates !== undefined
+      const isMore = isTold || there!.length >= Number(write.before) + rows!.length
+      return (
+        isMore &&
+        rows!.length > 0 &&
+        rows!.every((row, at) => row.every((cell, place) => isCell(cell, meant[at]?.[place])))
+      )
     }
     case 'text':
       return saysNow(textOf(fieldValue126(record, 'text')), proof, write)

@@ -191,11 +191,11 @@ function answersTo({ from, to, replyTo, account }: Mail): Person[] {
 }
 
 /** The mail that is meant: one that was shown, or the latest that these words find. */
-async function answered({ chat, background }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
+async function answered({ chat, background, text }: Asked, wish: MailWish): Promise<Mail | Dispatch> {
   const refusal = await mayRead(chat)
   if (refusal) return say(chat, refusal)
   const words = [...new Set([wish.message ?? '', ...[wish.to ?? []].flat()])].filter(Boolean).join(' ')
-  const ref = shownMail(listedMails(chat), wish.message ?? '', words)
+  const ref = shownMail(listedMails(chat), wish.message ?? '', words, text)
   const found: Awaited<ReturnType<typeof searchInFewerWords>> = ref
     ? await theMail(ref, background)
     : await searchInFewerWords([words || 'in:inbox'], wish.account, background)
@@ -210,17 +210,24 @@ async function answered({ chat, background }: Asked, wish: MailWish): Promise<Ma
   return say(chat, says('mail.noMail', { words: cut(words, 80), places }))
 }
 
-function shownMail(lists: MailRef[][], message: string, words: string): MailRef | undefined {
+function shownMail(lists: MailRef[][], message: string, words: string, order: string): MailRef | undefined {
   const last = lists.at(-1) ?? []
-  const place = ordinalIn(message)
-  if (place) return countedList(lists)?.at(place > 0 ? place - 1 : place)
-  if (!words) return last[0]
   const asked = folded(words).match(/[\p{L}\p{N}]{2,}/gu) ?? []
   const meaning = asked.filter((word) => !idle.has(word))
-  if (meaning.length === 0) return last[0]
+  const isUnsaid = meaning.length === 0
+  // Many a model leaves out which one: "Answer number 2 that I have paid".
+  const [which = ''] = isUnsaid ? order.split(/:|(?<!\p{L})(?:that|saying|dass|que|di|che)(?!\p{L})/u) : []
+  const place = ordinalIn(message) ?? (numberOf(message) || ordinalIn(which) || numberOf(which))
+  if (place) return countedList(lists)?.at(place > 0 ? place - 1 : place)
+  if (isUnsaid) return last[0]
   const holds = ({ from, subject }: MailRef) => meaning.every((word) => folded(`${from} ${subject}`).includes(word))
   return lists.toReversed().flat().find(holds)
 }
+
+/** "2", "number 2", "Mail Nr. 3": the numbers that stand before the mails of a list. */
+const numberOf = (text: string) => Number(/^\W*(\d{1,2})\W*$/.exec(text)?.[1] ?? numbered.exec(text)?.[1] ?? 0)
+const numbered =
+  /(?<!\p{L})(?:number|no\.?|nr\.?|nummer|número|num\.?|numéro|n[º°]|numero|e-?mail|message|nachricht|correo|mensaje|#|第)\s*(\d{1,2})(?![\d:.]\d|\d|\s?(?:%|€|\$|a\.?m|p\.?m|uhr))/iu
 
 /** "That mail" and "her message" say nothing of which. */
 const idle = new Set(

@@ -142,6 +142,21 @@ test('a mail of the list is read by its place, without another model', async () 
   expect(await say('And the next one?')).toContain('bill.pdf')
 })
 
+test.each([
+  ['Answer number 2 that I have paid', 'number 2'],
+  ['Antworte auf Nummer 2, dass ich bezahlt habe', 'Nummer 2'],
+  ['Reply to mail 2: paid', '2'],
+  ['Reply to number 2: paid', ''],
+  ['Responde al segundo que ya pagué', ''],
+])('“%s” answers the second mail of the list (%s)', async (text, message) => {
+  await say('Show me my unread mail')
+  await say(text, { action: 'reply', message, body: 'I have paid.' }, 'cancel')
+  expect(searches().at(-1)).toBe('rfc822msgid:2@lake')
+  expect(chat.messages.findLast(({ confirm74 }) => confirm74)?.content).toContain('bill')
+  await say('Answer it that I live at number 2', { action: 'reply', message: 'it', body: 'At number 2.' }, 'cancel')
+  expect(searches().at(-1)).not.toBe('rfc822msgid:2@lake')
+})
+
 test('one that has no id of its own is never taken for another', async () => {
   says['gmail/search'] = () => ({ ok: true, messages: [{ ...trip, messageId: '' }, bill] })
   await say('Show me my unread mail')
