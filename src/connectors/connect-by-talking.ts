@@ -12,35 +12,9 @@ import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { escapePattern } from '#rules/phrases'
+import { services } from '#rules/services'
 import { said } from '#wishes/said'
 import { namesOutside } from '#wishes/services'
-
-/** Where people find the key of a service, by the names that its own pages have. */
-const keyPlaces: Readonly<Record<string, string>> = {
-  github: 'GitHub → Settings → Developer settings',
-  notion: 'notion.so/profile/integrations',
-  todoist: 'Todoist → Settings → Integrations → Developer',
-  figma: 'Figma → Settings → Security',
-  asana: 'app.asana.com/0/my-apps',
-  linear: 'Linear → Settings → Security & access',
-  airtable: 'airtable.com/create/tokens',
-  vercel: 'Vercel → Account Settings → Tokens',
-  calendly: 'Calendly → Integrations → API & webhooks',
-  readwise: 'readwise.io/access_token',
-  granola: 'Granola → Settings → API',
-  postiz: 'Postiz → Settings → Developers',
-  printify: 'Printify → Account → Connections',
-  hubspot: 'HubSpot → Settings → Integrations → Private Apps',
-  klaviyo: 'Klaviyo → Settings → API keys',
-  ticketmaster: 'developer.ticketmaster.com',
-  facebook: 'developers.facebook.com',
-  instagram: 'developers.facebook.com',
-  threads: 'developers.facebook.com',
-  metaads: 'developers.facebook.com',
-  places: 'console.cloud.google.com → APIs & Services → Credentials',
-  ifttt: 'ifttt.com → Webhooks',
-  zapier: 'actions.zapier.com → Credentials',
-}
 
 const nameOf = (id: string) => connFind76(id)?.name ?? id
 
@@ -56,7 +30,7 @@ export function howToConnect(id: string, said: string): { line: string; fields?:
   // Where more than a key is wanted, the screen has the fields for it.
   if (by !== 'key' || !leg || leg.module.extraFields(leg.service).length > 0)
     return { line: says('connect', { name, id }) }
-  const place = Object.hasOwn(keyPlaces, id) ? keyPlaces[id] : ''
+  const place = services[id]?.keyAt ?? ''
   const hint = says('keyFrom', { hint: leg.module.keyHint(leg.service), place })
   const card = { ref: id, displayName: name, serviceName: name }
   const instead = pageInstead(id) ? says('orSignIn', { name, id }) : ''

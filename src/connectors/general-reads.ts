@@ -7,6 +7,7 @@ import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
 import { wordsOf103 } from '#rules/language/words'
 import { escapePattern } from '#rules/phrases'
+import { services } from '#rules/services'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
@@ -108,43 +109,49 @@ function openedInDrive({ id, mimeType }: Readonly<Record<string, unknown>>): Ope
 }
 
 /** A new service that holds something of the user's own is a row here. */
-export const generalReads: Readonly<Record<string, GeneralRead>> = {
-  gcal: { name: 'Google Calendar', ...calendar },
-  'outlook-calendar': { name: 'Outlook Calendar', ...calendar },
+const reads: Readonly<Record<string, Omit<GeneralRead, 'name'>>> = {
+  gcal: { ...calendar },
+  'outlook-calendar': { ...calendar },
   gmail: {
-    ...{ name: 'Gmail', holds: 'mail', op: 'searchMessages', searches: inMails },
+    ...{ holds: 'mail', op: 'searchMessages', searches: inMails },
     latest: { q: 'in:inbox' },
     opens: ({ threadId: id }) => ({ op: 'getThread', inputs: { id } }),
   },
   'outlook-mail': {
-    ...{ name: 'Outlook Mail', holds: 'mail', op: 'searchMessages', searches: inOtherWords },
+    ...{ holds: 'mail', op: 'searchMessages', searches: inOtherWords },
     latest: {},
     opens: ({ id }) => ({ op: 'getMessage', inputs: { id } }),
   },
   gdrive: {
-    ...{ name: 'Google Drive', holds: 'files', op: 'searchFiles', searches: asQuery('q') },
+    ...{ holds: 'files', op: 'searchFiles', searches: asQuery('q') },
     opens: openedInDrive,
   },
-  onedrive: { name: 'OneDrive', holds: 'files', op: 'searchFiles', searches: asQuery('query') },
+  onedrive: { holds: 'files', op: 'searchFiles', searches: asQuery('query') },
   dropbox: {
-    ...{ name: 'Dropbox', holds: 'files', op: 'searchFiles', searches: asQuery('query') },
+    ...{ holds: 'files', op: 'searchFiles', searches: asQuery('query') },
     opens: ({ path_lower: path }) => (path ? { op: 'downloadFile', inputs: { path } } : null),
   },
   box: {
-    ...{ name: 'Box', holds: 'files', op: 'searchFiles', searches: asQuery('query') },
+    ...{ holds: 'files', op: 'searchFiles', searches: asQuery('query') },
     opens: ({ id: fileId, type }) => (type === 'folder' ? null : { op: 'downloadFile', inputs: { fileId } }),
   },
   notion: {
-    ...{ name: 'Notion', holds: 'notes', op: 'search', searches: asQuery('query') },
+    ...{ holds: 'notes', op: 'search', searches: asQuery('query') },
     opens: ({ id }) => ({ op: 'getPage', inputs: { id } }),
   },
   github: {
-    ...{ name: 'GitHub', holds: 'issues', op: 'searchIssues', list: openIssues, searches: inIssues },
+    ...{ holds: 'issues', op: 'searchIssues', list: openIssues, searches: inIssues },
     isShort: (words) => issueWords(words) !== '',
   },
-  gtasks: { name: 'Google Tasks', holds: 'tasks', op: 'listTasks', list: () => ({}) },
-  todoist: { name: 'Todoist', holds: 'tasks', op: 'listTasks', list: () => ({}) },
+  gtasks: { holds: 'tasks', op: 'listTasks', list: () => ({}) },
+  todoist: { holds: 'tasks', op: 'listTasks', list: () => ({}) },
+  asana: { holds: 'tasks', op: 'listTasks', list: () => ({ limit: 100 }) },
+  linear: { holds: 'tasks', op: 'listMyIssues', list: () => ({ limit: 100 }) },
 }
+
+export const generalReads: Readonly<Record<string, GeneralRead>> = Object.fromEntries(
+  Object.entries(reads).map(([id, read]) => [id, { name: services[id]!.name, ...read }]),
+)
 
 const there = () => Object.entries(generalReads).filter(([id]) => isReadable(id.replace(/^outlook-.*/, 'outlook')))
 

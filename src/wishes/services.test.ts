@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { isAboutLast, servicesMeant } from '#wishes/services'
+import { isAboutLast, namesOutside, servicesMeant } from '#wishes/services'
 
 const connected = [
   { id: 'gmail', name: 'Gmail' },
@@ -65,3 +65,16 @@ test.each([
 ])('“%s” goes on from the answer before: %s', (text, goesOn) => {
   expect(isAboutLast(text)).toBe(goesOn)
 })
+
+test.each([
+  ['Add fix the login page to my Linear tasks', true],
+  ['add fix the login page to my linear tasks', true],
+  ['Show my HubSpot list', true],
+  ['Zeig mir meine Linear-Tickets', true],
+  ['Put it on my Trello board', true],
+  ['Add milk to my Walmart list', false],
+  ['Draw a linear function', false],
+  ['Put the box on my list', false],
+  ['Add granola to my shopping list', false],
+  ['Show my tasks', false],
+])('“%s” is about what is kept elsewhere: %s', (text, isElsewhere) => expect(namesOutside(text)).toBe(isElsewhere))

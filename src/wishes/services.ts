@@ -1,39 +1,29 @@
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
+import { services, servicesWith } from '#rules/services'
 import { flightIn } from '#rules/time/service-watches'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
 
+/** By what is kept there. Whoever names a shop beside a list has a list for that shop. */
+const keepers = servicesWith(({ keeps }) => keeps)
+const outside = anyOf(keepers.flatMap(({ id, name }) => (services[id]!.isWord ? [] : name)).join(', '), 'i')
+
 /** Lists, tasks and notes that lie there are none of the app's own. */
-const outside = anyOf(
-  'google tasks, google keep, google calendar, google docs, google sheets, google forms, google drive, todoist, asana, notion, airtable, trello, evernote, onenote, outlook, github, dropbox',
-  'i',
-)
+export const namesOutside = (text: string): boolean =>
+  outside.test(text) || keepers.some(({ id, name }) => services[id]!.isWord && callsByWord(text, id, name))
 
-export const namesOutside = (text: string): boolean => outside.test(text)
+/** "My Linear tasks" and "mein linear-ticket", but neither "a linear function" nor "the box on the shelf". */
+function callsByWord(text: string, id: string, name: string): boolean {
+  const at = text.search(new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'iu'))
+  if (at < 0) return false
+  const isSpelled = text.slice(at, at + name.length) === name && /\p{Ll}[^.!?\n]*$/u.test(text.slice(0, at))
+  const behind = /^[\s-]*([\p{L}\p{N}]+)/u.exec(text.slice(at + name.length))?.[1] ?? ''
+  return isSpelled || says(behind, 'list', ...marksOf(id))
+}
 
-/** What is kept at which services: sets of word classes, as in the signs of a wish. */
-const kept: readonly (readonly [services: string, ...signs: string[]])[] = [
-  ['gmail, outlook-mail', 'mail', 'unread'],
-  ['gmail, outlook-mail, facebook, instagram', 'heard', 'wrote toMe'],
-  ['gcal, outlook-calendar, calendly', 'calendar'],
-  ['gdrive, onedrive, sharepoint, dropbox, box, gdocs, gsheets, gslides', 'drive'],
-  ['gforms', 'form'],
-  ['gcontacts, outlook-contacts, hubspot, ghl', 'contact'],
-  ['gtasks, todoist, asana, linear', 'task'],
-  ['notion, granola, readwise, airtable', 'record', 'own notes'],
-  ['github, linear, vercel', 'repo'],
-  ['flightaware, duffel', 'flight'],
-  ['ticketmaster', 'ticket'],
-  ['places', 'venue'],
-  ['tessie', 'own car'],
-  ['tailscale', 'device'],
-  ['facebook, instagram, threads, hootsuite, postiz', 'social', 'posts'],
-  ['shopify, printify, gumroad', 'shop'],
-  ['hubspot, ghl, klaviyo, metaads', 'deal'],
-  ['gusto', 'staff'],
-  ['figma, canva, adobe', 'design'],
-]
+const signsOf = (id: string): string[] => listed(services[id]!.keeps ?? '')
+const marksOf = (id: string) => signsOf(id).flatMap((sign) => sign.split(' ').slice(-1)) as Mark[]
 
 /** "KQ100" */
 const flightNumber = /(?<!\w)[A-Z]{2,3} ?\d{2,4}(?!\w)/
@@ -60,7 +50,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   if (wantsWriting(text) && !writesThere(text)) return []
   const marks = marksWithin(text)
   const isSaid = (sign: string) => sign.split(' ').every((mark) => marks.has(mark as Mark))
-  const meant = kept.flatMap(([services, ...signs]) => (signs.some(isSaid) ? listed(services) : []))
+  const meant = keepers.flatMap(({ id }) => (signsOf(id).some(isSaid) ? id : []))
   if (flightNumber.test(text)) meant.push('flightaware', 'duffel')
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }

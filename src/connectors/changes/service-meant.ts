@@ -1,36 +1,18 @@
 import { lastSaid } from '#chats/latest-answer'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
+import { servicesWith } from '#rules/services'
 import { textOf } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
 import { namesOutside, ordersPlan, servicesMeant, writesThere } from '#wishes/services'
 
-/** The services where something can be changed by talking. Their tables are loaded once one is meant. */
-const names: Readonly<Record<string, string>> = {
-  github: 'GitHub',
-  gdocs: 'Google Docs',
-  gsheets: 'Google Sheets',
-  gslides: 'Google Slides',
-  gtasks: 'Google Tasks',
-  todoist: 'Todoist',
-  asana: 'Asana',
-  linear: 'Linear',
-  notion: 'Notion',
-  zoom: 'Zoom',
-  gcal: 'Google Calendar',
-  'outlook-calendar': 'Outlook Calendar',
-  gdrive: 'Google Drive',
-  box: 'Box',
-  facebook: 'Facebook',
-  instagram: 'Instagram',
-  ifttt: 'IFTTT',
-  zapier: 'Zapier',
-}
+/** Where something can be changed by talking. Their tables are loaded once one is meant. */
+const changeable = servicesWith(({ isChanged }) => isChanged)
 
 /** By its id or name, as a model writes it: "Google Calendar". */
 export function serviceCalled(text: string): string {
   const said = text.trim().toLowerCase()
-  return Object.keys(names).find((id) => names[id]!.toLowerCase() === said) ?? text
+  return changeable.find(({ name }) => name.toLowerCase() === said)?.id ?? text
 }
 
 /** Outlook's services have one sign-in. */
@@ -55,11 +37,10 @@ export const ordersChange = (message: string): boolean => !wantsWords(message) |
 
 /** The service that an order is for and that isn't connected, so that nothing can have been done there. */
 export function notThere(message: string): { id: string; name: string } | null {
-  const all = Object.entries(names).map(([id, name]) => ({ id, name }))
   // A box is also a thing.
   const isMeant = ({ name }: { name: string }) =>
     message.includes(name) || (namesOutside(message) && message.toLowerCase().includes(name.toLowerCase()))
-  const named = ordersChange(message) ? all.find(isMeant) : null
+  const named = ordersChange(message) ? changeable.find(isMeant) : null
   return named && !isConnected(named.id) ? named : null
 }
 
@@ -67,13 +48,13 @@ export function notThere(message: string): { id: string; name: string } | null {
 export const calendars = (): string[] => ['gcal', 'outlook-calendar'].filter(isConnected)
 
 /** All that are connected. */
-export const allToChange = (): string[] => Object.keys(names).filter(isConnected)
+export const allToChange = (): string[] => changeable.flatMap(({ id }) => (isConnected(id) ? id : []))
 
 /** Those of them that are connected and that a message may want changed. */
 export function toChange(message: string, chat?: Chat): string[] {
   const asked = (chat && changeAskedOf(chat)) ?? []
   const plans = ordersPlan(message) ? calendars() : []
-  const named = allToChange().map((id) => ({ id, name: names[id]! }))
+  const named = changeable.filter(({ id }) => isConnected(id))
   const meant = named.length > 0 && ordersChange(message) ? servicesMeant(message, named) : []
   // Whoever was asked something may go on to something else.
   return [...new Set(meant.concat(asked, plans))]

@@ -1,9 +1,9 @@
 import type { Parameters } from '#connectors/ask-service'
 import type { MailRef } from '#connectors/mail-wish'
-import type { Across, knownBy } from '#connectors/reads/what-is-asked'
 import { userZone } from '#core/zone'
 import { listOf, recordOf } from '#rules/record'
 import { type Mail, mailsIn, nameOf, peopleIn } from '#rules/records/mails'
+import type { Across, Telling } from '#rules/services'
 import { textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, wallTimeOf } from '#rules/time/calendar'
 
@@ -88,7 +88,7 @@ const talks = (result: unknown): Entry[] =>
 const figures = (result: unknown): Entry[] =>
   rowsIn(result, 'data').map(({ title, summary }) => ({ what: textOf(title), more: textOf(summary) }))
 
-type Sources = { readonly [Kind in Across]: Readonly<Record<(typeof knownBy)[Kind][number], Source>> }
+type Sources = { readonly [Kind in Across]: Readonly<Record<Telling<Kind>, Source>> }
 
 /** A new service that has something of the kind is a row here, by its tile. */
 export const sources: Sources = {

@@ -1,7 +1,5 @@
 import { connState76 } from '#connectors/records'
-
-/** What one question can want to know of all services at once: what others have written, what is due, how things do. */
-export type Across = 'messages' | 'plans' | 'figures'
+import { type Across, servicesWith } from '#rules/services'
 
 declare module '#core/records' {
   interface Message {
@@ -10,11 +8,6 @@ declare module '#core/records' {
   }
 }
 
-/** The tiles that know something of it. How each is asked stands in `messages-plans-figures.ts`, which is loaded once one is. */
-export const knownBy = {
-  messages: ['gmail', 'outlook', 'facebook', 'instagram', 'github'],
-  plans: ['gcal', 'outlook', 'calendly', 'zoom', 'gtasks', 'todoist', 'asana', 'linear', 'hootsuite'],
-  figures: ['instagram', 'facebook', 'threads'],
-} as const satisfies Record<Across, readonly string[]>
-
-export const isKnown = (kind: Across): boolean => knownBy[kind].some((tile) => connState76(tile) === 'connected')
+/** Whether something is connected that knows of it. How each is asked stands in `messages-plans-figures.ts`, loaded once one is. */
+export const isKnown = (kind: Across): boolean =>
+  servicesWith(({ tells }) => tells?.includes(kind)).some(({ id }) => connState76(id) === 'connected')

@@ -1,4 +1,5 @@
 import { anyOf, escapePattern, listed } from '#rules/phrases'
+import { type Everyday, servicesWith } from '#rules/services'
 
 /** What a message wants to know or end about the services that are connected. */
 export interface ConnectionAsk {
@@ -128,29 +129,29 @@ function serviceIn(patterns: readonly RegExp[], said: string): string | undefine
   return patterns.map((pattern) => pattern.exec(said)?.groups?.service?.trim()).find(Boolean)
 }
 
-/** What people call by what it is for, and where it may lie. */
-const everyday: readonly (readonly [words: readonly string[], services: readonly string[]])[] = [
-  [
-    listed('mail, mails, email, emails, e-mail, e-mails, inbox, postfach, correo, courriel, 邮件, 邮箱'),
-    listed('gmail, outlook'),
-  ],
-  [listed('calendar, calendars, kalender, calendario, calendrier, agenda, 日历, 日程'), listed('gcal, outlook')],
-  [listed('contacts, address book, kontakte, adressbuch, contactos, 联系人, 通讯录'), listed('gcontacts, outlook')],
-  [listed('drive, files, cloud storage, dateien, archivos, fichiers, 文件, 云盘'), listed('gdrive, onedrive, dropbox')],
-  [listed('tasks, to-dos, aufgaben, tareas, tâches, 任务'), listed('gtasks, todoist')],
-]
+/** What people call by what it is for. Where it may lie, the table of services says. */
+const everyday: Readonly<Record<Everyday, readonly string[]>> = {
+  mail: listed('mail, mails, email, emails, e-mail, e-mails, inbox, postfach, correo, courriel, 邮件, 邮箱'),
+  calendar: listed('calendar, calendars, kalender, calendario, calendrier, agenda, 日历, 日程'),
+  contacts: listed('contacts, address book, kontakte, adressbuch, contactos, 联系人, 通讯录'),
+  drive: listed('drive, files, cloud storage, dateien, archivos, fichiers, 文件, 云盘'),
+  tasks: listed('tasks, to-dos, aufgaben, tareas, tâches, 任务'),
+}
+const kindOf = (word: string) => (Object.keys(everyday) as Everyday[]).find((kind) => everyday[kind].includes(word))
+const keeping = (kind: Everyday | undefined) =>
+  servicesWith(({ isMy }) => kind && isMy?.includes(kind)).map(({ id }) => id)
 
 /** The services that a name may stand for, the likeliest first: "Gmail", "my calendar", "agenda Google". */
 export function servicesCalled(name: string, all: readonly { id: string; name: string }[]): string[] {
   const called = name.trim().toLowerCase()
   const named = all.find((service) => service.id === called || service.name.toLowerCase() === called)
   if (named) return [named.id]
-  const kept = everyday.find(([words]) => words.includes(called))
-  if (kept) return [...kept[1]]
+  const kind = kindOf(called)
+  if (kind) return keeping(kind)
   // In French the maker stands behind: "agenda Google".
   const words = called.split(/\s+/)
-  const [, services = []] = everyday.find(([kinds]) => words.some((word) => kinds.includes(word))) ?? []
-  const [maker = '', ...others] = words.filter((word) => !everyday.some(([kinds]) => kinds.includes(word)))
+  const services = keeping(words.map(kindOf).find(Boolean))
+  const [maker = '', ...others] = words.filter((word) => !kindOf(word))
   const isOf = ({ id, name }: { id: string; name: string }) =>
     services.includes(id) && name.toLowerCase().split(/\s+/).includes(maker)
   return others.length === 0 ? all.filter(isOf).map(({ id }) => id) : []
