@@ -63,5 +63,7 @@ test('what is left to do holds no reminder that was told, and no password', () =
     ],
   })
   expect(keptFor('What do I have to do today?').slice(1)).toEqual(['Reminder "Call Ann"'])
+  expect(keptFor('What do I have on Wednesday?').slice(1)).toEqual(['Reminder "Call Ann"'])
+  expect(keptFor('When is Ann again?')).toEqual(['Reminder "Call Ann"'])
   Object.assign(late, { schedulerMirrorRead20: undefined })
 })

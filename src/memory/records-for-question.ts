@@ -7,7 +7,7 @@ import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
 import { excerpt103, holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { anyOf, listed } from '#rules/phrases'
 import { cut } from '#rules/text'
-import { isFiller } from '#wishes/said'
+import { isFiller, says } from '#wishes/said'
 
 interface Kept {
   kind: string
@@ -46,7 +46,11 @@ function* records(): Generator<Kept> {
       .join('\n')
     yield { kind: 'Meeting', title: meeting.title, about: dayInWords(meeting.date), text }
   }
+  for (const { text, name, nextTs } of openReminders())
+    yield { kind: 'Reminder', title: text || name || '', about: nextTs ? moment.format(nextTs) : '', text: '' }
 }
+
+const openReminders = () => (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
 
 /** They stand in nearly every sentence, and would bring along what nobody has asked for. */
 const little = new Set(
@@ -98,12 +102,11 @@ function openTasks(): string[] {
       .filter(({ status }) => status === 'active')
       .map(({ title, timeframe }) => ({ kind: 'Goal', title, due: timeframe })),
   ].sort((one, other) => (one.due || last).localeCompare(other.due || last))
-  const reminders = (late.schedulerMirrorRead20?.() ?? []).filter(({ done, delivered }) => !done && !delivered)
   return [
     ...tasks
       .slice(0, mostTasks)
       .map(({ kind, title, due }) => `${kind} "${title}"${due && ` (due ${dayInWords(due)})`}`),
-    ...reminders
+    ...openReminders()
       .slice(0, mostTasks)
       .map(({ text, name, nextTs }) => `Reminder "${text || name}"${nextTs ? ` (${moment.format(nextTs)})` : ''}`),
   ]
@@ -143,13 +146,18 @@ function goalsInShort(): string[] {
  * it as anybody would, and a model that doesn't know it makes something up. What holds a password stays here.
  */
 export function keptFor(question: string): string[] {
-  const all = agenda.test(question) ? openTasks() : aims.test(question) ? goalsInShort() : null
+  const isOfDays = agenda.test(question) || (says(question, 'agenda') && says(question, 'time', 'when'))
+  const all = isOfDays ? openTasks() : aims.test(question) ? goalsInShort() : null
   if (all) return all.filter((line) => !holdsSecret(line))
   const words = tellingWords(question)
-  if (words.length === 0) return []
+  // The vet, the dog and the gym are short, and stand in many a text by chance: only a title is known by them.
+  const short = wordsOf103(question).filter((word) => word.length === 3 && !isFiller(word) && !little.has(word))
+  if (words.length + short.length === 0) return []
   const hits = Array.from(records(), (record) => {
     const form = searchForm(`${record.title}\n${record.text}`)
-    return { record, found: words.filter((word) => holdsWords(form, searchWords(word))) }
+    const title = wordsOf103(record.title)
+    const found = words.filter((word) => holdsWords(form, searchWords(word)))
+    return { record, found: [...found, ...short.filter((word) => title.includes(word))] }
   }).filter(({ found }) => found.length > 0)
   const mayBeTold = hits.filter(({ record }) => !isSecretNote(record))
   if (mayBeTold.length === 0 && hits.length > 0) return [secretNote]

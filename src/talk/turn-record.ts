@@ -159,6 +159,8 @@ export interface Dispatch {
   told?: string
   /** What the answering model must know of what was done, so that it claims nothing else. */
   note?: string
+  /** What the app can say by itself, where no model answers. */
+  otherwise?: string
   /** Has the site of the page that was read searched for the answer. The model has been told how to ask for it. */
   lookFurther?: () => Promise<void>
 }

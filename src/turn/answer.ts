@@ -97,6 +97,10 @@ export async function answer(understood: DispatchedTurn): Promise<AnsweringTurn 
     turn.answer.content = ''
     delete turn.answer.failure
   }
+  if (dispatch.otherwise && turn.answer.failure) {
+    turn.answer.content = dispatch.otherwise
+    delete turn.answer.failure
+  }
   turn.partial = generation.partial ?? ''
   isCut ||= turn.answer.failure !== undefined && lastTurnNetworkFailed20(generation)
   if (generation.stopped || (isCut && (await waitsForConnection(turn)))) return turn

@@ -551,10 +551,8 @@ test('a list says when each thing comes, also that of a month', async () => {
   await say('Remind me tomorrow at 8 to call Ann')
   expect(await say('Which reminders do I have in July?')).toBe('- on 3 July at 9:00: Pay rent')
   expect(await say('Which reminders do I have in August?')).toBe('No reminder comes then.')
-  // Appointments lie elsewhere, and an empty day would be a guess.
-  expect(await say('What do I have on 3 August?')).toMatch(
-    /^No reminder comes then\. Nothing is connected yet that knows/,
-  )
+  // The user may have told of an appointment, so a model answers.
+  expect(await say('What do I have on 3 August?')).toBe('What do I have on 3 August?')
   const all = await say('What have I got coming up?', { intent: 'schedule_action', schedule105: { action: 'list' } })
   expect(all).toContain('- Call Ann (tomorrow at 8:00)')
 })

@@ -208,21 +208,26 @@ function listDay(
   day: DayOfList,
   said: string,
   question: string,
-): Promise<Dispatch> {
+): Dispatch | Promise<Dispatch> {
   const tell = scheduleSays(said)
   const lines = [
     ...comingWithin(tasks, day).map(({ at, title }) => `- ${momentOf(at, said)}: ${title}`),
     // "What do I have to do tomorrow?" asks for these as well.
     ...dueWithin(state.tracked104, day).map(({ title, type }) => `- ${tell('dueThatDay', { title, type })}`),
   ]
-  if (lines.length === 0) {
-    // Whoever asks for a day, and not for reminders, may have it full of appointments elsewhere.
-    const isBlind = says(question, 'agenda') && calendars().length === 0
-    const unseen = isBlind && understandSays(said)('across.nothingThere.plans')
-    return say(chat, [tell('noneThen'), unseen].filter(Boolean).join(' '))
+  if (lines.length > 0) return say(chat, lines.join('\n'))
+  if (!says(question, 'agenda')) return say(chat, tell('noneThen'))
+  // Whoever asks for a day, and not for reminders, may have told of it what no reminder says.
+  const unseen = calendars().length === 0 && understandSays(said)('across.nothingThere.plans')
+  return {
+    handled: false,
+    note: noneOfDay,
+    otherwise: [tell('noneThen'), unseen].filter(Boolean).join(' '),
   }
-  return say(chat, lines.join('\n'))
 }
+
+const noneOfDay =
+  '[No reminder or task of the app is for that day. Answer from what the user has told you, here or before. If that says nothing of the day, say in one sentence that you know of nothing then.]'
 
 /** Routines and watched pages are no reminders, and stay. */
 async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
