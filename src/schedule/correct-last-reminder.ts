@@ -22,7 +22,20 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
   return reminderNamed(reminderId ?? /^due-(.+)-\d+$/.exec(id20)?.[1])
 }
 
-const justSet = (chat?: Chat) => (lastSaid(chat)?.reminderId ? spokenOf(chat) : undefined)
+/** "Again", where something else was said since: what came last, if that was within the hour. */
+export function cameJustNow(): Reminder | undefined {
+  const cameAt = ({ deliveredAt = 0 }: Reminder) => deliveredAt
+  const last = schedulerMirrorRead20().reduce<Reminder | undefined>(
+    (latest, one) => (latest && cameAt(latest) >= cameAt(one) ? latest : one),
+    undefined,
+  )
+  return last && cameAt(last) > Date.now() - 3_600_000 ? last : undefined
+}
+
+function justSet(chat?: Chat): Reminder | undefined {
+  const { reminderId, isListed } = lastSaid(chat) ?? {}
+  return reminderId && !isListed ? spokenOf(chat) : undefined
+}
 
 /** What the words alone put right. */
 export function putRight(clause: string, chat?: Chat): Order['reminderOrder'] | null {

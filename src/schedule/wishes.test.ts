@@ -230,8 +230,22 @@ test.each([
   expect([told(text, chat), told(text)]).toEqual([wanted, ''])
 })
 
+test('“again” is no name of a thing, whatever was said since', () => {
+  const messages = [{ role: 'assistant' as const, content: 'Hello', ts: 1 }]
+  const chat = newChat('Any', { messages: [{ role: 'user', content: 'Hi', ts: 1 }, ...messages] })
+  expect(told('Remind me again in 10 minutes', chat)).toBe('')
+  expect(told('Remind me again in 10 minutes to call Ann', chat)).toBe('Call Ann | 2026-06-10 14:40')
+  putReminder({ localId: 'Pill', text: 'Pill', delivered: true, deliveredAt: Date.now() - 120_000 })
+  expect(told('Remind me again in 10 minutes', chat)).toBe('Pill | 2026-06-10 14:40')
+})
+
 // Of each a word is left over that is neither the time nor the thing.
 test.each([
+  // The time of the event isn't the one at which to remind of it.
+  'Ida has dentist thursday quarter past 3, remind me in the morning',
+  'the plumber comes friday at 2, remind me in the morning',
+  "Ann's birthday is on friday, remind me at 9",
+  'Zahnarzt am Donnerstag um 3, erinner mich morgens',
   'remind me übernächsten Dienstag um 8 an die Blutabnahme',
   'erinner mich heute in acht Tagen um 9 an den Reifenwechsel',
   'ricordami dopodomani alle sei meno un quarto di chiamare nonna',

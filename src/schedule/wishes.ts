@@ -29,13 +29,13 @@ import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
-import { putRight, spokenOf } from '#schedule/correct-last-reminder'
+import { cameJustNow, putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
-import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
+import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
 import { isChore, isNotToBeForgotten, tellsOfMe } from '#wishes/chores'
 import { pointsBack } from '#wishes/pointing'
-import { folded, is, said, says } from '#wishes/said'
+import { folded, is, said, saidWithin, says } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import { verbs } from '#wishes/told'
@@ -45,6 +45,8 @@ declare module '#core/records' {
   interface Message {
     /** The reminder that an answer speaks of, by its id on this device. */
     reminderId?: string
+    /** It was only listed there: "no, every day" puts nothing right that was just set. */
+    isListed?: true
     /** By how many minutes it was put off just now. */
     putOffBy?: number
     /** An answer that asks when to remind of this, and one that asks what to remind of then. */
@@ -63,10 +65,11 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
   const answer = untimed ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
   if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
   if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
-  const last = spokenOf(chat)?.text ?? ''
+  const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
   if (again) {
-    const when = wholeTime(what ? (moved(what)?.when ?? '') : '10 min')
-    return when && { text: last, args: ruleArgumentsOf(when, now, zone) }
+    const next = reminderIn(what || 'in 10 min', now, zone)
+    // "Again to call Ann in ten minutes" names another thing than the one that came last.
+    return next?.args ? { text: next.text && !pointsBack(next.text) ? next.text : last, args: next.args } : null
   }
   const isAlarm = alarm !== undefined && !timers.test(alarm)
   const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
@@ -75,13 +78,25 @@ function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = '
     reminderIn(words, now, zone, isAlarm) ??
     reminderIn(words.replace(article, ''), now, zone, isAlarm) ??
     (alarm ? spanIn(words, now, zone) : null)
-  if (!spoken || (pointsBack(spoken.text) && !last)) return null
+  if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
   // "Remind me at 5" says nothing of what, whatever came before.
   // "I'm off to bed, wake me at seven"
   const isNamed = spoken.text && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
   const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
   // Nothing comes to the second, so its minutes are asked for.
   return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/**
+ * "The plumber comes on Friday at 2, remind me in the morning": the one time is that of the event, and the other when to be
+ * reminded of it. "On Friday remind me at five" has one in two pieces.
+ */
+function joinsTwo(clause: string, what: string = ''): boolean {
+  const times = timesIn(clause)
+  const [first, ...others] = times
+  if (!first || others.length === 0 || timesIn(what).length >= times.length) return false
+  const before = saidWithin(clause.slice(0, first.start), clause)
+  return first.said.clock !== undefined || before.some((piece) => is(piece, 'tells'))
 }
 
 /** "Timer 8 Minuten für die Nudeln" and "a timer for the pasta, 9 minutes": a span needs no "in" there. */
@@ -326,6 +341,8 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   if (once || found.skip) return once
   const change = move ? moved(what, move) : later ? moved(`${what} ${later}`) : null
   if ((move || later) && !change) return null
+  // "No, I need that every day" puts right what was just set, and nothing that was only listed.
+  if (says(move ?? '', 'no') && lastSaid(chat)?.isListed) return null
   const wants =
     ways[way] ?? (change ? 'change' : done ? 'done' : stop ? 'pause' : resume ? 'resume' : take ? 'remove' : 'list')
   if (wants === 'list') return what && !way ? null : { wants }
@@ -512,12 +529,13 @@ export const wishes: Wish[] = [
       if (!reminder || isOfOneThere(clause)) return false
       // "…, and how long do eggs take?"
       if (/[?？]\s*$/.test(clause) && !says(clause, 'could', 'yes')) return false
+      if (found.time === undefined && joinsTwo(clause, found.what)) return false
       if (found.alarm) return reminder.args !== null || namesSeconds(found.what ?? '')
       // What was said before may tell what is meant, and a model knows it.
       if (!reminder.text && found.time === undefined && (chat?.messages.length ?? 0) > 1) return false
       const { untimed, untold } = lastSaid(chat) ?? {}
       const isOrdered =
-        found.time !== undefined || found.remind || (found.again && spokenOf(chat)) || isNotToBeForgotten(found)
+        found.time !== undefined || found.remind || (found.again && reminder.text) || isNotToBeForgotten(found)
       // "Monday is my birthday" answers no "When?".
       const isAnswer = untimed ? reminder.text === untimed : untold && timesIn(found.what ?? '').length === 0
       return Boolean(isOrdered || isAnswer)

@@ -74,6 +74,6 @@ test.each<[StoredRule[], string, string]>([
 
 test.each([
   ['2026-06-09T15:00:00Z', 'yesterday at 17:00'],
-  ['2026-06-05T07:00:00Z', 'on Friday at 9:00'],
+  ['2026-06-05T07:00:00Z', 'on 5 June at 9:00'],
   ['2026-05-20T07:00:00Z', 'on 20 May at 9:00'],
 ])('%s was %s', (moment, words) => expect(momentInWords(Date.parse(moment), listener('en-GB'))).toBe(words))

@@ -216,7 +216,8 @@ export function dayInWords(at: number, { now, zone, locale }: Listener): string 
   const apart = [-1, 0, 1].find((days) => dayText(addDays(today, days)) === dayText(day))
   const name = namesOf(locale)
   if (apart !== undefined) return new Intl.RelativeTimeFormat(name, { numeric: 'auto' }).format(apart, 'day')
-  const isNear = Math.abs(utcOf(day) - utcOf(today)) < 7 * 86_400_000
+  // Of a day that is over, "on Tuesday" would be read as the coming one.
+  const isNear = utcOf(day) > utcOf(today) && utcOf(day) - utcOf(today) < 7 * 86_400_000
   const form: Intl.DateTimeFormatOptions = isNear
     ? { weekday: 'long' }
     : {

@@ -557,6 +557,18 @@ test('a list says when each thing comes, also that of a month', async () => {
   expect(all).toContain('- Call Ann (tomorrow at 8:00)')
 })
 
+test('what waits in a chat that nobody has opened stands apart, with a date that can’t be taken for a coming one', async () => {
+  const other = newChat('Garden')
+  state.chats[other.id] = other
+  await say('Remind me tomorrow at 6:00 in the chat Garden to get up', {
+    schedule: { kind: 'say', text: 'Get up', args: { at: '2026-06-11 06:00', deliverChat: 'Garden' } },
+  })
+  vi.setSystemTime(Date.parse('2026-06-14T20:00:00Z'))
+  expect(await say('Which reminders do I have?')).toBe('Due already:\n\n- Get up (reminder, on 11 June at 6:00)')
+  // It was only listed, so nothing of it is put right.
+  expect(read('no, i need that every day', chat).sure).toEqual([])
+})
+
 test('a reminder may be named by its day alone, and never stands in for another that day', async () => {
   await say('Remind me on Friday at 9 to call Ann')
   await say('Remind me on Saturday at 9 to print the exam')

@@ -189,17 +189,17 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
     })
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
   }
-  const parts = [
-    ...section(tell('today'), inOrder.filter(isToday)),
-    ...section(
-      tell('later'),
-      inOrder.filter((one) => !isToday(one)),
-    ),
+  // It waits in a chat that nobody has opened since.
+  const over = inOrder.filter(({ at }) => at <= Date.now())
+  const [coming, later] = [
+    inOrder.filter((one) => isToday(one) && !over.includes(one)),
+    inOrder.filter((one) => !isToday(one)),
   ]
+  const parts = [...section(tell('overdue'), over), ...section(tell('today'), coming), ...section(tell('later'), later)]
   const [only, ...others] = tasks
   // "Pause it"
   const about = others.length === 0 ? only?.copy?.localId : undefined
-  return say(chat, parts.join('\n\n'), about ? { reminderId: about } : {})
+  return say(chat, parts.join('\n\n'), about ? { reminderId: about, isListed: true } : {})
 }
 
 function listDay(
