@@ -112,7 +112,7 @@ const ofMessage: Brought<Message> = {
     ...(['buildJobId20', 'buildUnfinished', 'buildDone', 'isPage', 'delivered', 'ofArchive', 'ofBuild'] as const),
     ...(['buildUndo131', 'reverted131', 'buildRedo131', 'buildRevertDiff132', 'diffReviewed132'] as const),
     ...(['mails', 'nextMails', 'across', 'readFrom', 'ofFeed', 'ofTask', 'nodeTurn86', 'outboxId20'] as const),
-    ...(['reminderId', 'putOffBy', 'ordered', 'bareText', 'tellsReading'] as const),
+    ...(['reminderId', 'isListed', 'putOffBy', 'ordered', 'bareText', 'tellsReading'] as const),
   ]),
   ...all('left', [
     ...(['queueId20', 'queuedTurn70', 'tabBeside', 'untilAccess'] as const),
