@@ -25,6 +25,14 @@ test.each([
   ...['Nicht kaufen, bitte', 'Mejor no', '先不要', "No, don't build it", 'nah never mind', "no, don't run it!", 'nooo'],
   ...['Nein, nicht ausführen', 'mach das bitte nicht', 'no lo borres', 'non, ne le fais pas', 'non farlo', 'hell no'],
   ...['não, obrigado', 'forget it', 'auf keinen Fall', 'thanks but no', '不用了，谢谢', 'on second thought no', 'stop'],
+  ...[
+    'nie, jednak nie',
+    'Nee, toch maar niet',
+    'нет, лучше не надо',
+    'やっぱりやめて',
+    'non, finalement non',
+    'no, actually not',
+  ],
 ])('“%s” is a no', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, true])
 })
@@ -41,7 +49,16 @@ test.each([
     'wait',
     'not sure',
   ],
-  ...['No, go ahead', 'Kein Problem', 'Nein, ich komme nicht', 'no milk, eggs', 'Moment', 'yes if it is empty'],
+  ...[
+    'No, go ahead',
+    'Kein Problem',
+    'Nein, ich komme nicht',
+    'no milk, eggs',
+    'Moment',
+    'yes if it is empty',
+    'nie, ten drugi',
+    'nie wiem',
+  ],
 ])('“%s” is neither', (text) => {
   expect([saysYes(text), saysNo(text)]).toEqual([false, false])
 })

@@ -90,7 +90,7 @@ export const it = {
   bye: `arrivederci, ciao`,
   yes: `sì, si, certo, va bene, procedi, fallo, inizia, iniziare, perfetto, ok, d'accordo, vai`,
   praise: `va bene, perfetto, ok, d'accordo`,
-  no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo`,
+  no: `no, non ancora, non adesso, meglio di no, lascia stare, lascia perdere, annulla, non farlo, assolutamente no, no grazie, meglio no, non inviarlo, non cancellarlo, non eseguirlo, anzi no`,
   send: `invialo, inviala, invia, mandalo, mandala, manda, spedisci, inviare, mandare`,
   build: `costruisci, costruiscimi, programma, programmami, sviluppa, costruiscilo, programmare`,
   app: `app, applicazione, sito web, sito internet, sito, pagina web, calcolatrice, gioco per il browser, chatbot`,

@@ -3,7 +3,7 @@ export const others = {
   yes: `ok, tak, jasne, pewnie, dobrze, zrób to, да, давай, так, конечно, ок, はい, お願いします, ええ, 作って, 始めて, 네, 예, 좋아, 좋아요, 시작해, 만들어, 만들어줘, نعم,
     أجل, حسنا, हाँ, हां, ठीक है, ja, graag, prima, evet, tamam`,
   praise: `ok, dobrze, ок, 좋아, 좋아요, حسنا, ठीक है, prima, tamam`,
-  no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır`,
+  no: `nie, jeszcze nie, lepiej nie, anuluj, нет, не надо, ні, отмена, いいえ, やめて, 結構です, 아니, 아니요, 아뇨, 취소, لا, नहीं, nee, liever niet, hayır, jednak nie, raczej nie, nie chcę, nie rób tego, лучше не надо, не хочу, やっぱりやめて, やっぱりいいです, 됐어요, 하지 마세요, toch niet, toch maar niet, vazgeçtim, gerek yok, nej, nei, ne, nem, hellre inte, raději ne`,
   please: `proszę, lütfen`,
   thanks: `dzięki, dziękuję, z góry dziękuję, teşekkürler, teşekkür ederim, sağ ol, спасибо, дякую, ありがとう, ありがとうございます, 감사합니다, 고마워, 고마워요, شكرا, धन्यवाद, bedankt, dank je, dank je wel`,
   quit: `やめて, 止めて, 중지, 그만, стоп`,
