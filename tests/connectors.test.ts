@@ -60,6 +60,8 @@ test('a mail that needs a further permission waits for it, and is then asked abo
   const provider = await again
   await provider.getByRole('button', { name: 'Allow' }).click()
   await answer(provider, 'Send this mail?')
-  await provider.getByRole('button', { name: 'Don’t send' }).tap()
+  // The user may have gone back to the tab in which it was ordered.
+  await page.getByRole('button', { name: 'Don’t send' }).tap()
   await answer(provider, 'Not sent.')
+  await answer(page, 'Not sent.')
 })

@@ -1,3 +1,4 @@
+import { answerElsewhere, hearAnswers } from '#chats/ask-elsewhere'
 import { lastSaid } from '#chats/latest-answer'
 import type { ConfirmCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
@@ -44,6 +45,7 @@ interface Waiting {
 
 /** As long as the page lives. The cards of earlier pages expire when they are pressed. */
 const waiting = new Map<string, Waiting>()
+hearAnswers(({ id, choice, fields }) => waiting.has(id) && resolveAsk74(id, choice, fields))
 /** After that a yes allows nothing. */
 export const ASK_EXPIRY_MS125 = 600_000
 
@@ -100,27 +102,31 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
     .replace(/[.!。！]+$/, '')
     .replaceAll('’', "'")
   const [found, ...others] = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
-  const card = found && cardOf(found[1].chat, found[0])
+  const last = lastSaid(state.chats[chatId])?.confirm74
+  // Another tab may wait for it.
+  const card = found ? cardOf(found[1].chat, found[0]) : last?.resolved === '' ? last : undefined
   const { buttons = [], editable = [] } = card ?? {}
   const isDraft = editable.length > 0
   // Where there are more, the second may still be the one plain no.
   const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
   if (!words || !card) return false
   if (words.saysThanksAlone(text)) return 'thanks'
-  if (others.length > 0 || lastSaid(found![1].chat)?.confirm74 !== card) return false
+  if (others.length > 0 || last !== card) return false
+  const answer = (choice: string) =>
+    found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
   // Things to choose from have their place as id, and are called by their names.
   const things = buttons.filter(({ id }) => /^\d+$/.test(id))
   const place = words.placeNamed(
     things.map(({ label }) => label),
     text,
   )
-  if (place !== null) return resolveAsk74(card.id, things[place]!.id)
+  if (place !== null) return answer(things[place]!.id)
   if (isChoice && !isDraft) return false
   const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
   const agrees = buttons[0]?.id === 'send' ? words.saysSend(text) : words.saysYes(text)
   const choice = named ?? (agrees ? buttons[0] : words.saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
   if (!choice) return false
-  return isDraft ? isPressed(card.id, choice.id) : resolveAsk74(card.id, choice.id)
+  return isDraft && found ? isPressed(card.id, choice.id) : answer(choice.id)
 }
 
 /** What the user has corrected stands in the card's fields alone, so the answer has to come from there. */

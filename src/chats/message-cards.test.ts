@@ -167,5 +167,17 @@ test('a question is answered with what stands in its fields; one that nobody wai
 
   const former = answer({ confirm74: { id: 'ask', text: '', buttons, editable: [] } })
   press(showMessage(former), '[data-choice74]')
-  expect(wordsOf(rowOf(former), '.cards')).toEqual(['This question has expired — ask again if you still want it.'])
+  // Another tab might have waited for it.
+  const over = ['This question has expired — ask again if you still want it.']
+  await vi.waitFor(() => expect(wordsOf(rowOf(former), '.cards')).toEqual(over), 3000)
+})
+
+test('what waits in one tab is answered in any', async () => {
+  const chat = showChat([])
+  const answered = askOnce74(chat, { buttons: [{ id: 'send', label: 'Send' }] })
+  const { id } = (await vi.waitUntil(() => chat.messages[0]?.confirm74))!
+  const other = new BroadcastChannel('vexora-asks')
+  other.postMessage({ id, choice: 'send', fields: {} })
+  expect(await answered).toBe('send')
+  other.close()
 })

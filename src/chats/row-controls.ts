@@ -1,3 +1,4 @@
+import { answerElsewhere } from '#chats/ask-elsewhere'
 import { resolveAsk74 } from '#chats/ask-once'
 import { focusComposer, writeInComposer } from '#chats/composer'
 import { hiddenPassword } from '#chats/message-cards'
@@ -111,12 +112,13 @@ async function answerOffline({ element, message, chat }: Press): Promise<void> {
 }
 
 /** A question whose asker is gone, as after a reload, must not go on looking alive. */
-function confirm({ value, element, message, chat }: Press): void {
+async function confirm({ value, element, message, chat }: Press): Promise<void> {
   const fields: Record<string, string> = {}
   const inputs = element.closest('.confirm74')?.querySelectorAll<HTMLInputElement>('[data-confirm74-field]') ?? []
   for (const input of inputs) fields[input.dataset.confirm74Field!] = input.value
-  const waits = resolveAsk74(value, element.dataset.choice74 ?? '', fields)
-  if (waits || !message.confirm74 || message.confirm74.resolved) return
+  const choice = element.dataset.choice74 ?? ''
+  if (resolveAsk74(value, choice, fields) || !message.confirm74 || message.confirm74.resolved) return
+  if ((await answerElsewhere({ id: value, choice, fields })) || message.confirm74.resolved) return
   message.confirm74.resolved = 'expired'
   save(chat)
 }

@@ -32,7 +32,15 @@ const ofChat: Brought<Chat> = {
     ...(['buildHold', 'holdUntil20', 'buildZipName', 'deliverTo150'] as const),
   ]),
   ...all('left', [
-    ...(['pendingGen57', 'queuedTurns70', 'underWay', 'conv20', 'regenTarget177', 'resumeCount81'] as const),
+    ...([
+      'pendingGen57',
+      'queuedTurns70',
+      'underWay',
+      'awaitsAccess',
+      'conv20',
+      'regenTarget177',
+      'resumeCount81',
+    ] as const),
     ...(['pendingAcks20', 'pendingAck20', 'pendingRestate105', 'pendingThread105', 'pendingPaste105'] as const),
     ...(['pendingSkill20', 'pendingOp100', 'r6PendingQuestion20', 'r6QuestionAnswer20'] as const),
     ...(['buildStartFail75', 'terminalFor724', 'compactionRan131', '_renderedCount129'] as const),

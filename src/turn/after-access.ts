@@ -1,3 +1,4 @@
+import { switchChat } from '#chats/chat'
 import { lastSaid } from '#chats/latest-answer'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -11,14 +12,18 @@ const longest = 10 * 60_000
 
 /** What was ordered before a service let the app do it goes on as soon as it does, with the question that it always asks. */
 export async function goOnWithAccess(tile: string): Promise<void> {
-  // After a sign-in the page may be a new one.
-  if (state.currentChatId) await wholeChat(state.currentChatId)
-  const chat = Object.values(state.chats).find((chat) => waitsFor(tile, chat))
+  // After a sign-in the page may be a new one, which has another chat open and knows little of the rest.
+  const marked = Object.values(state.chats).filter(({ awaitsAccess }) => awaitsAccess)
+  const all = await Promise.all(marked.map(({ id }) => wholeChat(id)))
+  const waiting = all.flatMap((chat) => (chat && waitsFor(tile, chat) ? chat : []))
+  const chat = waiting.sort((one, other) => lastSaid(other)!.ts - lastSaid(one)!.ts)[0]
   const message = lastSaid(chat)
   if (!chat || !message?.untilAccess) return
   const { text, understanding } = message.untilAccess
   delete message.untilAccess
+  delete chat.awaitsAccess
   save(chat)
+  if (state.currentChatId !== chat.id) switchChat(chat.id)
   await workOn(chat, (generation) =>
     applyUnderstanding20(text, chat, { understanding }, { files: [], generation, background: false, fromUser: true }),
   )
@@ -27,5 +32,6 @@ export async function goOnWithAccess(tile: string): Promise<void> {
 /** Whoever has written since wants something else. */
 function waitsFor(tile: string, chat: Chat): boolean {
   const last = chat.messages.at(-1)
-  return last?.untilAccess?.tile === tile && last === lastSaid(chat) && Date.now() - last.ts < longest
+  const age = Date.now() - (last?.ts ?? 0)
+  return last?.untilAccess?.tile === tile && last === lastSaid(chat) && age >= 0 && age < longest
 }

@@ -35,6 +35,10 @@ export async function whyClosed(
 }
 
 declare module '#core/records' {
+  interface Chat {
+    /** Here something waits for a permission, of which only the messages say what. */
+    awaitsAccess?: true
+  }
   interface Message {
     /** What was ordered while a sign-in was opened for it: it goes on by itself once the service allows it. */
     untilAccess?: { tile: string; text: string; understanding: Understanding }
@@ -45,7 +49,9 @@ declare module '#core/records' {
 export function untilAccess(chat: Chat, service: string, text: string, understanding: Understanding): Partial<Message> {
   const { kind, resolved } = lastSaid(chat)?.confirm74 ?? {}
   const tile = serviceTile112(service) || service
-  return kind === cardKind && resolved === 'add' ? { untilAccess: { tile, text, understanding } } : {}
+  if (kind !== cardKind || resolved !== 'add') return {}
+  chat.awaitsAccess = true
+  return { untilAccess: { tile, text, understanding } }
 }
 
 const cardKind = 'service-add-access'

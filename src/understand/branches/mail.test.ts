@@ -414,9 +414,11 @@ test('a mail that waited for a permission is asked about as soon as that is ther
   await goOnWithAccess('gcal')
   const before = chat.messages.length
   says['gmail/permission'] = () => ({ ok: true, scope_status: 'granted' })
+  // The sign-in may have led to a new page, with another chat.
+  state.currentChatId = null
   const going = goOnWithAccess('gmail')
   const card = await vi.waitUntil(() => chat.messages.slice(before).find(({ confirm74 }) => confirm74)?.confirm74)
-  expect(sent()).toEqual([])
+  expect([sent(), state.currentChatId]).toEqual([[], chat.id])
   resolveAsk74(card.id, 'send')
   await going
   expect([sent().length, chat.messages.at(-1)!.content]).toEqual([1, 'Sent to ben@lake.example.'])
