@@ -124,3 +124,30 @@ test.each([
   }
   expect(odd, odd.join('\n')).toEqual([])
 })
+
+test.each([
+  ['at home', {}],
+  ['with a key', { MODEL_KEY: 'secret' }],
+])(
+  '%s, the answer comes before the question whether a mail may go, and what was found for an order is no answer',
+  async (_, settings) => {
+    await around.connect({ TEST_SIGN_IN: 'on', ...settings })
+    await connectGmail()
+    around.models.when(isRouting, { json: { intent: 'unsure' } })
+    const mailAnn = ['yes', 'mail', '', 'answer | Ann | I come.'] as const
+    around.models.when(isAnswering, (asked) => obedient(asked, [...mailAnn]))
+    done.all = []
+    const { content } = await around.say('When do we meet? And answer Ann that I come')
+    expect(content).toBe('It is on Friday.')
+    await vi.waitFor(() => expect(done.all).toHaveLength(1))
+
+    // It looks the flight up, and then only orders.
+    const flight = '```service\ngcal | createEvent | {"event": "Flight to Lisbon", "start": "tomorrow 10:20"}\n```'
+    const isRead = ({ messages }: Asked) => JSON.stringify(messages).includes('olives')
+    around.models.when(isAnswering, (asked) => (isRead(asked) ? flight : '```accounts\nGmail | Lisbon\n```'))
+    done.all = []
+    await around.say('Put my Lisbon flight in the calendar')
+    expect(done.all).toMatchObject([{ intent: 'connector_write' }])
+    expect(openChat()!.messages.map(({ content }) => content)).toEqual(['Put my Lisbon flight in the calendar'])
+  },
+)

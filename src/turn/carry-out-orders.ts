@@ -34,6 +34,11 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
     }
+    // A question that is asked in place of an answer might never be read.
+    if (deed.changes === 'with a yes' && deeds.some(isQuestion)) {
+      turn.afterwards = [...(turn.afterwards ?? []), deed]
+      continue
+    }
     if (message && (await guard('Asking for the rule of a task', () => holdBack(deed, message, chat), true))) continue
     const { text, understanding, block } = deed
     const before = lastSaid(chat)
@@ -46,6 +51,8 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }
+
+const isQuestion = ({ understanding, changes }: Deed) => !changes && understanding.intent === 'question'
 
 const isApp = ({ understanding }: Deed) => understanding.intent === 'build_request'
 

@@ -73,7 +73,8 @@ async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
-  if (isOfOthers && !wish.reads?.(found) && !(isMeant && isStated(order))) {
+  const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
+  if (isOfOthers && !wish.reads?.(found) && !isOwn && !(isMeant && isStated(order))) {
     const isOrdered = await remembered(turn, order, () => isOfOwnWords(turn, order))
     if (isOrdered === null) return 'nobody could tell'
     return isOrdered ? null : 'a page or a mail may want it'

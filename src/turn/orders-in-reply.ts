@@ -14,16 +14,17 @@ import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
 import { lookBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
+import { settle } from '#turn/tool-calls'
 import { lookUp, takeFindings } from '#turn/use-look-ups'
 import { haveWritten } from '#turn/write-document'
 import { isQuestion, saysOnly, statesMore, wantsWords } from '#wishes/answers'
-import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu } from '#wishes/blocks'
+import { deedOf, deedsOf, holdsOrder, isSameOrder, ordersIn, reminded, restOfMenu, type Written } from '#wishes/blocks'
 import { askedBeside, clausesOf, restOf } from '#wishes/clauses'
 import type { Understanding } from '#wishes/intents'
 import { type Left, likelyBeside, type Ordered, read } from '#wishes/read'
 import { said } from '#wishes/said'
 import { isNegated, isToldAsOrder } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
+import type { Deed, Wish } from '#wishes/wish'
 
 /** A shorter text beside an order only says that it is done, which the app tells better. */
 const leastAnswer = 200
@@ -56,10 +57,11 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   }
   const { wanted, left } = turn.hasOrdered ? { wanted: [], left: [] } : await judge({ ...turn, text }, orders)
   turn.hasOrdered = true
-  const deeds = deedsOf(wanted, chat)
-  const dispatch = deeds.length > 0 ? await carryOut(turn, deeds) : null
-  if (generation.stopped) return 'next'
   const clauses = wanted.map(({ clause }) => clause)
+  const deeds = deedsOf(wanted, chat)
+  const isAsked = rest.length >= leastAnswer || askedBeside(text, clauses) !== ''
+  const dispatch = deeds.length > 0 ? await carryOut(turn, isAsked ? untilAnswered(turn, deeds) : deeds) : null
+  if (generation.stopped) return 'next'
   if (dispatch?.handled && callsTool(turn, rest)) {
     // The other wish is looked up.
     answer.content = rest
@@ -82,6 +84,13 @@ export async function obey(turn: AnsweringTurn): Promise<Outcome> {
   return isOver && !answer.content ? 'ended' : 'next'
 }
 
+/** What asks the user something first waits until they have their answer: a question in its place might never be read. */
+function untilAnswered(turn: AnsweringTurn, deeds: readonly Deed[]): readonly Deed[] {
+  const later = deeds.filter(({ changes }) => changes === 'with a yes')
+  turn.afterwards = [...(turn.afterwards ?? []), ...later]
+  return deeds.filter((deed) => !later.includes(deed))
+}
+
 /** Some models add the order to an answer that the page has given them: with a figure that wasn't in the question, or at length. */
 function tellsOfPage({ text }: AnsweringTurn, reply: string): boolean {
   const figures = inPlainDigits(reply).match(/\d+/g) ?? []
@@ -100,8 +109,24 @@ const callsTool = ({ generation }: AnsweringTurn, reply: string): boolean =>
  * order something too, so only what the user's own words say is done.
  */
 export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
-  const { answer, generation, chat, orderedLate } = turn
-  if (!orderedLate || turn.hasOrdered || answer.failure || generation.stopped) return 'next'
+  const { answer, generation, orderedLate } = turn
+  if (!orderedLate || answer.failure || generation.stopped) return 'next'
+  const { dispatch, left } = turn.hasOrdered ? { dispatch: null, left: [] } : await obeyLate(turn, orderedLate)
+  if (answer.content.trim() || generation.stopped) return 'next'
+  // "Put my flight into the calendar": what was found for it is no answer.
+  if (dispatch?.handled) return 'ended'
+  const saysMore = (reply: string) => ordersIn(reply).rest !== ''
+  const reply = left.length > 0 ? await askAgain(turn, answerNote(left, turn), saysMore) : null
+  if (reply) answer.content = ordersIn(reply).rest
+  else if (orderedLate.length > 0 && !generation.stopped) settle(turn)
+  return 'next'
+}
+
+async function obeyLate(
+  turn: AnsweringTurn,
+  orderedLate: readonly Written[],
+): Promise<{ dispatch: Dispatch | null; left: readonly Left[] }> {
+  const { answer, chat } = turn
   const text = leftOf(turn)
   const clauses = clausesOf(text)
   // What only wants words has been answered.
@@ -116,9 +141,10 @@ export async function obeyBeside(turn: AnsweringTurn): Promise<Outcome> {
     )) ?? ''
   const orders = orderedLate.length > 0 || likely.length === 0 ? orderedLate : ordersIn(await again()).orders
   turn.hasOrdered = true
-  const { wanted } = await judge({ ...turn, text }, orders)
-  if (wanted.length > 0) await carryOut(turn, deedsOf(wanted, chat))
-  return 'next'
+  const { wanted, left } = await judge({ ...turn, text }, orders)
+  const deeds = deedsOf(wanted, chat)
+  const now = answer.content.trim() ? untilAnswered(turn, deeds) : deeds
+  return { dispatch: now.length > 0 ? await carryOut(turn, now) : null, left }
 }
 
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */

@@ -116,7 +116,10 @@ const needs: Readonly<Record<string, Place>> = { rework: 'workbook', change: 'ap
 /** It orders whatever it was told of. Asked whether it means that, it withdraws one right order of twenty, and insists on one wrong one of fifty. */
 function reply({ messages }: Asked, text: string, name: string, body: string, isRight: boolean): string {
   const last = String(messages.at(-1)?.content)
-  if (last.includes('[You order:')) return luck(text, 7) < (isRight ? 0.95 : 0.02) ? 'Yes.' : 'No.'
+  const insists = luck(text, 7) < (isRight ? 0.95 : 0.02)
+  if (last.includes('[You order:')) return insists ? 'Yes.' : 'No.'
+  // In the chat with a workbook it is asked without that.
+  if (last.includes('Then reply “order”')) return insists ? 'order' : 'answer'
   if (/Answer in words now|Answer this alone|The app turns|The results above|could not be looked up/.test(last))
     return 'Here is an answer.'
   const told = messages.map(({ content }) => String(content)).join('\n')

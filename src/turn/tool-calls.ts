@@ -125,7 +125,7 @@ export async function useTools(turn: AnsweringTurn): Promise<Outcome> {
     Object.assign(turn, { orderedLate: orders })
     answer.content = rest
   }
-  if (outputs.length > 0 && !answer.content.trim() && !generation.stopped) settle(turn)
+  if (outputs.length > 0 && !answer.content.trim() && !generation.stopped && !turn.orderedLate?.length) settle(turn)
   return 'next'
 }
 
@@ -265,7 +265,7 @@ function note(answer: Message, step: string): void {
 }
 
 /** The model has only called tools, and never answered. What they have found is better than nothing. */
-function settle({ answer, chat, results = '', text }: AnsweringTurn): void {
+export function settle({ answer, chat, results = '', text }: AnsweringTurn): void {
   const last = answer.terminal?.at(-1)
   if (last) answer.content = `Ran in the sandbox:\n\n${fenced(`$ ${last.cmd}\n${last.out || '(no output)'}`)}`
   else if (groundedToolCtx33(results)) answer.content = formatToolReply(results, text)
