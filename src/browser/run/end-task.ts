@@ -79,7 +79,7 @@ const ofOneBrowser = [
     'completedUrls170',
   ] as const),
   ...(['finalSnapText21', 'finalSnapUrl21', 'navVerified20', 'invalidCompletionReason14'] as const),
-  ...(['isSaidDone', 'isConfirmed', 'isCut', 'came'] as const),
+  ...(['isSaidDone', 'isConfirmed', 'isCut', 'came', 'hasSaidMore'] as const),
 ]
 
 /** The user takes the page, or gives it back: the task waits meanwhile, and then reads it anew. */

@@ -186,6 +186,34 @@ test('what a page shows before the yes is no word of its site, which takes it ba
   lvEndTask13(message)
 })
 
+test('where a press has sent a mere count, and its page tells of a deed, the user hears of it', async () => {
+  app.world.page(
+    'http://inn.example/',
+    `<title>The inn</title><h1>The inn</h1><button id="meal">Breakfast</button><p id="news"></p>
+     <script>meal.onclick = () => {
+       fetch('/stats/collect', { method: 'POST', body: '{"event":"click","page":"/"}' })
+       news.innerText = 'Breakfast 145 kr\\nWelcome! Room 12 is yours.'
+     }</script>`,
+  )
+  app.world.page('http://inn.example/stats/collect', '')
+  late.askAfterTalk = async (_, question) =>
+    Array.from(question.matchAll(/^\d+\. (.*)$/gm), ([, claim]) =>
+      claim!.includes('single word') ? 'no' : 'yes',
+    ).join(' ')
+  const proofs = [{ goal: 1, quote: 'Breakfast 145 kr' }]
+  const answer: PlannedStep = { action: 'done', answer: 'Breakfast costs 145 kr.', proofs }
+  const task = await begin({
+    at: 'http://inn.example/',
+    goals: [text('145')],
+    plan: { 'Room 12': [answer], 'The inn': [press('Breakfast')] },
+  })
+  expect([await answering(task, 'deny'), sent().length]).toEqual([[], 1])
+  await vi.waitUntil(() => chat.messages.length > 1)
+  const told = /^Please check: I pressed “Breakfast”, .+“Welcome! Room 12 is yours\.”.+\n\nBreakfast costs 145 kr\.$/s
+  expect(chat.messages.at(-1)!.content).toMatch(told)
+  lvEndTask13(message)
+})
+
 const lamp: Errand = {
   at: 'http://lamps.example/',
   goals: [text('39.90 euros'), text('Order 815 placed')],

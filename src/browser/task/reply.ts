@@ -35,8 +35,7 @@ export function replyOf(task: BrowserTask): string {
   const all = before ? [] : cameOf(task)
   // What a page shows in this browser alone may look like a deed, and answers nothing. In the user's own Chrome nobody sees what a
   // site's workers send, and what only seemed to count visits may have been more.
-  const mayHaveSent = mcMode19 || task.hasSaidMore
-  const came = all.filter((one) => isDeed || hasGoneOut(one) || (mayHaveSent && one.hasDone))
+  const came = all.filter((one) => isDeed || hasGoneOut(one) || task.hasSaidMore || (mcMode19 && one.hasDone))
   const ofKind = (...kinds: Kind[]) => came.filter((one) => kinds.includes(kindOf(one, task)))
   const lines = said && !task.isCut ? [] : linesToTell(task, ofKind('worked', 'unsure'))
   const shown = saidBy(lvHost102(task.finalSnapUrl21 ?? '') || (task.host ?? ''), lines, task, words)
@@ -69,6 +68,8 @@ export function replyOf(task: BrowserTask): string {
   // Where the page alone has the word, it may thank for what its site hasn't heard of.
   const isIdle = came.length === 0 && (isDeed ? isUnsent : left.length === 0 && all.some(({ hasDone }) => hasDone))
   const hasLeft = left.some((one) => one.isTaken || !one.status) || came.some((one) => isDeed || one.hasDone)
+  // Nobody has refused it, and its site has heard more than is known.
+  const mayBeDone = isDeed && task.hasSaidMore && !task.declined?.length
   const why = status === 'completed' ? '' : reasonOf(task, words, done.length === 0)
   const isUnclear = status === 'partly' && isDeed && !why
   return [
@@ -83,7 +84,7 @@ export function replyOf(task: BrowserTask): string {
       takenBefore.length > 0 &&
       words('report.before', { what: takenBefore.map((one) => namedIn(one, words)).join(', ') }),
     task.othersWaiting,
-    isOver && !hasLeft && !before && takenBefore.length === 0 && nextStep(task, words),
+    isOver && !hasLeft && !mayBeDone && !before && takenBefore.length === 0 && nextStep(task, words),
     answer && !isDeed && ofKind('slip').length === 0 && sourceOf(task),
   ]
     .filter(Boolean)
