@@ -417,6 +417,48 @@ test('what a page shows before the yes is no word of its site, and what it takes
   expect([message.lvTask!.status, lastTaken(message.lvTask!)]).toEqual(['partly', undefined])
 })
 
+test('after a reload a report tells what is new since the yes, and who stops a task hears what has gone out', async () => {
+  sends = true
+  const page = 'Greenbasket\nYour last order, 19 December\n23 items\nAll groceries'
+  looks = [page]
+  const usual = vi.mocked(lvPost5).getMockImplementation()!
+  vi.mocked(lvPost5).mockImplementation((async (path: string, body?: { action?: string }) => {
+    if (body?.action === 'answer') looks = [`${page}\nOrder GB-802 placed: £62.15`]
+    return usual(path, body as never)
+  }) as never)
+  const goals = [{ desc: 'Order it', changes: true }]
+  const quote = 'Order GB-802 placed'
+  let isSlow = false
+  const plan = (prompt: string, system: string) => {
+    if (isGoalPlan(system)) return { goals }
+    if (!prompt.includes(quote)) return { steps: [more] }
+    return isSlow ? new Promise(() => {}) : { steps: [{ action: 'done', proofs: [{ goal: 1, quote }] }] }
+  }
+  const message = await begin('Order the same as last time', plan)
+  await vi.waitUntil(card)
+  for (const left of lvRt5.values()) stopRun(left)
+  lvRt5.clear()
+  lvActive32.clear()
+  cancelPendingAsks74(state.currentChatId!)
+  goOnAfterReload()
+  await answer('allow')
+  const { messages } = Object.values(state.chats).at(-1)!
+  const told = () => messages.filter(({ ofTask, confirm74 }) => ofTask && !confirm74).map(({ content }) => content)
+  await vi.waitUntil(() => told().length === 1)
+  expect(told()).toEqual(['Sent to shop.example. It says: “Order GB-802 placed: £62.15”'])
+  lvEndTask13(message)
+
+  isSlow = true
+  looks = [page]
+  fates.clear()
+  const stopped = await begin('Order it all', plan)
+  await answer('allow')
+  await vi.waitUntil(() => stopped.lvTask!.sent?.[0]?.shows?.length)
+  lvEndTask13(stopped, 'stop')
+  const last = () => Object.values(state.chats).at(-1)!.messages.at(-1)!.content
+  await vi.waitUntil(() => last().startsWith('Sent to shop.example. It says: “Order GB-802 placed'))
+})
+
 test('each row of a list has a button of its own', async () => {
   looks = ['Lamps']
   buttons = 5

@@ -101,19 +101,21 @@ function unsentIn(
 }
 
 /**
- * What a task that was stopped leaves behind: nobody has read yet what its links have done. What was asked about, what only asks
- * and what only leads to a place of the site is none of that.
+ * What a task that was stopped leaves behind. What has gone out after a yes isn't taken back by that, and nobody has read yet what its
+ * links have done. What only asks and what only leads to a place of the site is none of it.
  */
 export function leftBy(task: BrowserTask): string {
   const words = browserSays(task.instruction ?? '')
+  const orders = sentBy(task).filter(({ weight, isTaken, status }) => weight === 'deed' && (isTaken || !status))
   const isOpen = (one: Came) => hasGoneOut(one) && !one.isPlace && (!one.sentAs || one.sentAs === 'change')
   const tell = (one: Came) =>
     (one.hasDone ? (['slip'] as const) : (['way', 'unsure'] as const))
       .map((kind) => cameAs(one, kind, task, words))
       .join(' ')
-  return toldOf(task).filter(isOpen).map(tell).join('\n\n')
+  return [...orders.map((one) => sendingOf(one, task, words)), ...toldOf(task).filter(isOpen).map(tell)]
+    .filter(Boolean)
+    .join('\n\n')
 }
-
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)

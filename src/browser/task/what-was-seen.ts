@@ -73,7 +73,10 @@ export function lvRememberSnap21(task: BrowserTask, page: Snapshot, run?: Run): 
   const answered = run.sending?.deeds === deeds && mainOf(task.sent ?? []).findLast((one) => one.deeds === deeds)
   if (!answered) return
   const host = hostOf(page.url)
-  answered.shows = newsOn(page, run, run.sending?.past ?? past, most.lines)
+  const known = run.sending?.past ?? past
+  // After a reload nobody knows what of it is new.
+  if (known.size === 0) return
+  answered.shows = newsOn(page, run, known, most.lines)
   answered.shownAt = isSameSite(answered.to, host) ? undefined : host
 }
 
