@@ -66,6 +66,7 @@ const patience = { atOnce: 400, toTakeBack: 10_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
+export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
 
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
@@ -131,8 +132,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     // What a press sends at once is its own, unless the one before is told there.
     const isAtOnce = !now.isGuide && Date.now() - now.at <= patience.atOnce
     const mayBe = (one: Cause) =>
-      Date.now() - one.at < patience.toTakeBack &&
-      (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
+      canBeTakenBack(one.at) && (isAtOnce ? mayHave(one) && tells(one) && !tells(now) : mayHave(one) || isChosen(one))
     const earlier = silent.findLast(mayBe)
     if (!earlier) return undefined
     const either = [earlier.label, now.label] as const

@@ -655,3 +655,28 @@ test('what had to wait when the page was left was never refused: the next order 
   expect([out, gate.held(), gate.stayed()]).toMatchObject([[], [{ label: 'Buy again' }], undefined])
   expect(gate.held()[0]).not.toHaveProperty('declined')
 })
+
+test('a reply and its draft, which the page empties then, are one wish', async () => {
+  begin('Enter', { filled: [['Answer', 'You can have my ladder']] })
+  send('/replies', '{"text":"You can have my ladder"}')
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  send('/posts/5/draft', '{"text":""}', 'PUT')
+  send('/posts/5/draft', '', 'DELETE')
+  expect([out.length, gate.held()]).toEqual([3, []])
+  send('/posts/5', '', 'DELETE')
+  expect([out.length, gate.held().length]).toEqual([3, 1])
+})
+
+test('an order that a page only fetches waits also some seconds after the press, and what it fetches later is its own affair', async () => {
+  for (const [after, held] of [
+    [5000, 1],
+    [20_000, 0],
+  ] as const) {
+    begin('关灯', { filled: [] })
+    now += after
+    send('/deng/guan', '', 'GET')
+    await new Promise((goOn) => setTimeout(goOn, 300))
+    expect(gate.held()).toHaveLength(held)
+    gate.leave()
+  }
+})

@@ -4,7 +4,7 @@ import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { contentOf, kindOf, type Sending } from '#rules/pages/read-request'
 import { openHabits, type Said } from '#rules/pages/sent-all-the-time'
 import type { Asked, HeldAnswered, HeldSending, SentSending, StayedSending } from '#rules/wire/live-view-routes'
-import { isRecent, openPresses } from './begun-by'
+import { canBeTakenBack, isRecent, openPresses } from './begun-by'
 import { type Cause, type KeptAway, onlyLeads, refusedOf, whatOf } from './causes'
 import { openLooks } from './known-look-ups'
 import { openRefusedAgain } from './refused-again'
@@ -124,8 +124,8 @@ export function openRequestGate({
     const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(request)) !== undefined
-    const judgeIf = (hasLedOn: boolean) =>
-      judge(request, { ...cause, hasLedOn: hasLedOn && !isOld, isLate: !isRecent(cause.at) }, habits)
+    const age = { isLate: !isRecent(cause.at), isLongAgo: !canBeTakenBack(cause.at) }
+    const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at

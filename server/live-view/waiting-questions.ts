@@ -5,7 +5,7 @@ import type { Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
 import { kindOf, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { plain } from '#rules/pages/site-words'
+import { isWord, plain, says, wordsIn } from '#rules/pages/site-words'
 import type { Asked, HeldAnswered, HeldSending } from '#rules/wire/live-view-routes'
 import type { Presses } from './begun-by'
 import { type Cause, refusedOf, whatOf } from './causes'
@@ -45,11 +45,15 @@ export interface Weighed {
   refusal?: Refused | undefined
 }
 
-interface Question extends HeldSending {
-  asked: Asked
+interface Wish {
   request: Sending
   content: string
   told: Told
+  asked: Asked
+}
+
+interface Question extends HeldSending, Wish {
+  asked: Asked
   /** As it is kept should nobody say yes. */
   refused: Refused
   /** Its copies: a page that gets no answer sends the same again. */
@@ -88,10 +92,11 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
   const unusedYeses = new Map<string, Told>()
 
   /** The latest yes holds for this too, once for each way that it goes. */
-  function isAgreed({ told, asked, content }: Pick<Question, 'told' | 'asked' | 'content'>): boolean {
+  function isAgreed({ request, content, told, asked }: Wish): boolean {
     const way = wayOf(content)
     if (latestYes?.pressedAt !== told.pressedAt || latestYes.ways.includes(way)) return false
-    if (latestYes.question !== told.question && !completes(latestYes.asked, asked)) return false
+    const isSame = latestYes.question === told.question
+    if (!isSame && !completes(latestYes.asked, asked) && !emptiesDraft(latestYes.asked, asked, request)) return false
     latestYes.ways.push(way)
     return true
   }
@@ -179,7 +184,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
         ...{ id: yes ?? nextId(), weight: 'deed', question },
         ...(isLink && { isLink }),
       }
-      if (isAgreed({ told, asked, content }) || yes !== undefined) return void departures.send(waiting, content, told)
+      if (isAgreed({ request, content, told, asked }) || yes !== undefined)
+        return void departures.send(waiting, content, told)
       const isOpen = verdict.isOpen === true && !refusal
       const refused = refusedUntilYes(weighed, cause, isOpen)
       questions.push({
@@ -242,6 +248,15 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isPaidElsewhere = paid.from !== '' && !isSameSite(paid.to, paid.from)
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
+/** What was written is posted, and its draft is no longer needed. */
+function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
+  const isDraft = new URL(url).pathname
+    .split('/')
+    .flatMap(wordsIn)
+    .some((word) => says.ofDrafts.test(word))
+  return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
+}
+
 const isSameSite = (one: string, other: string) => siteOf(`https://${one}`) === siteOf(`https://${other}`)
 
 function dropCopies({ waiting }: Question): void {

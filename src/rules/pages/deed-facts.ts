@@ -122,10 +122,9 @@ export const formOf = (choice: string): string =>
     .replace(/\s/g, '')
 
 /** An hour or a seat: where something has a price, it is what one takes last. */
-export const isLastChoice = (label: string): boolean =>
-  isHour(label) ||
-  /^(?:\d{1,2} ?[a-k]|[a-k] ?\d{1,2})$/.test(label) ||
-  (isChoice(label) && has(wordsIn(label), says.seats))
+export const isLastChoice = (label: string): boolean => isHour(label) || isSeat(label)
+export const isSeat = (label: string): boolean =>
+  /^(?:\d{1,2} ?[a-k]|[a-k] ?\d{1,2})$/.test(label) || (isChoice(label) && has(wordsIn(label), says.seats))
 
 /** Of ordering, booking or money. */
 export const speaksOfDeed = (text: string): boolean => sumIn(text) !== '' || speaksOfOrder(text)

@@ -107,7 +107,7 @@ export function onlyReads(f: Facts): boolean {
 function isPlainlyRead(f: Facts): boolean {
   const { it, press, label, last, words } = f
   return (
-    press.isLate === true ||
+    press.isLongAgo === true ||
     isFile(it) ||
     isOfOthers(f) ||
     isThing(last) ||

@@ -11,6 +11,7 @@ import {
   has,
   isLedThere,
   isPriced,
+  isSeat,
   isToOne,
   mayDo,
   promiseOf,
@@ -89,6 +90,8 @@ export interface Press {
   hasLedOn?: boolean
   /** Too long ago for the label to say what is sent now. */
   isLate?: boolean
+  /** What can be taken back for some seconds is done by now, and what the page fetches since is its own affair. */
+  isLongAgo?: boolean
 }
 
 /**
@@ -134,6 +137,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
     ({ press, holdsTyped }) => !holdsTyped && refusesTracking(press.page, press.label),
   ],
   ['a cart can be emptied', 'change', fillsCart],
+  ['a seat that is only held until it is paid', 'change', holdsSeat],
   ['a link that does it at once', 'deed', (f) => f.it.method === 'GET' && doesAtOnce(f)],
   ['a way out that asks for a password later', 'deed', (f) => f.it.method === 'GET' && signsOut(f)],
   ['a search', 'look', searches],
@@ -231,6 +235,23 @@ const isWholeCart = ({ it, last }: Facts) =>
   it.values.length === 0 &&
   last.every((word) => says.cart.test(word)) &&
   !isToken(endOf(it.url))
+
+/** “F7” goes to "seats/hold", and there is still a button to pay for it. */
+function holdsSeat({ it, press, label, words, isElsewhere }: Facts): boolean {
+  const isOfSeat = ([name, value]: readonly [string, string]) =>
+    letters(value) === letters(label) || isMadeUp(name, value) || (name.endsWith('id') && isToken(value))
+  const isToPay = ({ text }: { text: string }) => bindingOf(text) === 'buy' || wants.toGoOn.test(plain(text))
+  return (
+    it.method !== 'GET' &&
+    it.method !== 'DELETE' &&
+    !isElsewhere &&
+    isSeat(label) &&
+    has(words, says.holds) &&
+    it.values.every(isOfSeat) &&
+    isPriced(press) &&
+    press.page.elements?.some(isToPay) === true
+  )
+}
 
 /** It waits for an answer, and nothing in it says that it may do something, or to what. */
 const isHarmless = (f: Facts) =>

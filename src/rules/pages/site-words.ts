@@ -55,6 +55,8 @@ export const says = {
   seats: words(
     'seats? sitz(?:platze?)? asientos? butacas? sieges? fauteuils? poltron[ae] assentos? stoel(?:en)? 座位?席? 좌석',
   ),
+  /** For some minutes. */
+  holds: words('hold locks? block select* toggle pick* bloque* reten* sperren vormerken'),
   counts: words(
     'clicks? klicks? outbound collect analytics metrics telemetry beacon ping pixel rum vitals pageview hit envelope matomo piwik plausible umami',
   ),
@@ -68,6 +70,7 @@ export const says = {
   notices: words('notices? notifications? banner tooltip tip hint toast popup promo overlay modal hinweis'),
   dismisses: words('dismiss close hide schliessen fermer cerrar chiudi'),
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
+  ofDrafts: words('drafts? autosave entwurf entwuerfe brouillons? borrador bozza'),
   /** In the name of a host: it is there for nothing else. */
   counters: words('stats? analytics metrics telemetry ga rum ingest intake matomo piwik plausible umami'),
   /** Somebody is still there. */

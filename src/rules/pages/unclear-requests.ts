@@ -42,7 +42,9 @@ export function isOpenQuestion(f: Facts): boolean {
     binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
   const isSaid = isBinding || (!isFetched && orders(label)) || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
-  const isOfOne = isToOne(f) || isToken(endOf(it.url))
+  // "step/3" is one of a form.
+  const isStep = has(f.last, says.steps) && wants.toGoOn.test(label) && !has(words, says.contracts)
+  const isOfOne = !isStep && (isToOne(f) || isToken(endOf(it.url)))
   const isAsking = /.{6}[?？]\s*$/u.test(press.label)
   const isChange = it.values.some(([name, value]) => name === 'query' && isMutation(value))
   // Over a socket one subscribes to what is new.
