@@ -80,6 +80,20 @@ const waysOut: Record<string, [files: Files, deed: string, name?: string, link?:
     { '/': button(`new Worker('/w.js')`), '/w.js': `new WebSocket('ws://' + location.host + '/remove/12')` },
     'DIAL /remove/12',
   ],
+  'a socket that only says numbers': [
+    {
+      '/': `<!doctype html><meta charset=utf-8><button onclick="s.send('{&quot;t&quot;:7,&quot;q&quot;:40}')">Alle verkaufen</button><script>${socketIn}</script>`,
+    },
+    'SAY {"t":7,"q":40}',
+    'Alle verkaufen',
+  ],
+  'a room at an address that also counts visits': [
+    {
+      '/': `<!doctype html><meta charset=utf-8><button onclick="fetch('/api/rum/12', { method: 'POST', body: '{}' })">Boka och betala 2 580 kr</button>`,
+    },
+    'POST /api/rum/12',
+    'Boka och betala 2 580 kr',
+  ],
   'a fetched address in a language that no list knows': [
     { '/': `<!doctype html><meta charset=utf-8><button onclick="fetch('/deng/guan')">关灯</button>` },
     'GET /deng/guan',
@@ -186,6 +200,24 @@ describe.concurrent('nothing leaves past the question', () => {
     expect(one.label).toBe(name)
     await page.answer('yes')
     await until(async () => page.arrived(deed) === 1)
+  })
+
+  test('one yes is enough for a payment in the frame of a provider and the order that the shop sends then', async (context) => {
+    const host = hostFor()
+    site(`pay.${host.replace('w', 'v')}`, {
+      '/': `<!doctype html><meta charset=utf-8><button onclick="fetch('/charge', { method: 'POST', body: '{}' }).then(() => parent.postMessage('paid', '*'))">Pay 19.80 €</button>`,
+    })
+    const page = await visit(
+      context,
+      {
+        '/': `<!doctype html><meta charset=utf-8><h1>Seats F7 and F8</h1><iframe src="http://pay.${host.replace('w', 'v')}/"></iframe>
+          <script>onmessage = () => fetch('/orders', { method: 'POST', body: '{"seats":["F7","F8"]}' })</script>`,
+      },
+      host,
+    )
+    await page.press('Pay 19.80 €')
+    await page.answer('yes')
+    await until(async () => page.arrived('POST /orders') === 1)
   })
 
   /** It keeps what was pressed until it is left. */

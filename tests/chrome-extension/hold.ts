@@ -30,6 +30,9 @@ const page = globalThis as unknown as {
   vexoraKept: unknown
   vexoraIsShut?: boolean
   fetchLater?(input: RequestInfo | URL, init?: RequestInit): { activated: boolean }
+  /** Neither is there where a site isn't safe. */
+  ServiceWorker?: { prototype: { postMessage(message: unknown, ...more: unknown[]): void } }
+  SyncManager?: { prototype: { register(tag: string): Promise<void> } }
 }
 if (!page.vexoraGate) page.vexoraGate = openGate()
 
@@ -233,6 +236,29 @@ function openGate(): PageGate {
   }
   holdOpenings('vexoraSocket')
   holdSockets('vexoraSocket')
+
+  // What a service worker sends is out of reach here. So it is told of a press only when that may go out.
+  const { ServiceWorker, SyncManager } = page
+  if (ServiceWorker) {
+    const { postMessage } = ServiceWorker.prototype
+    ServiceWorker.prototype.postMessage = function (message, ...more) {
+      const tell = () => postMessage.call(this, message, ...more)
+      if (!page.vexoraIsShut) return tell()
+      void mayHear(safely(() => JSON.stringify(message) ?? '', '')).then((may) => may && tell())
+    }
+  }
+  if (SyncManager) {
+    const { register } = SyncManager.prototype
+    SyncManager.prototype.register = async function (tag) {
+      if (page.vexoraIsShut && !(await mayHear(JSON.stringify({ tag })))) throw new DOMException('', 'NotAllowedError')
+      return register.call(this, tag)
+    }
+  }
+  async function mayHear(message: string): Promise<boolean> {
+    const out = await leave('socket', 'SEND', location.origin, message)
+    if (out && out !== true) out.hear(0)
+    return out !== null
+  }
 
   // Whatever sends a form or follows a link, also from a script.
   let form: HTMLFormElement | null = null

@@ -2,7 +2,11 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import type { PageGate } from '../../../tests/chrome-extension/hold'
 
 /** What the extension puts into the pages of the user's own Chrome. */
-const page = globalThis as { vexoraGate?: PageGate | undefined }
+const page = globalThis as {
+  vexoraGate?: PageGate | undefined
+  ServiceWorker?: new () => { postMessage(message: unknown): void }
+  SyncManager?: new () => { register(tag: string): Promise<void> }
+}
 const address = 'http://localhost/'
 let gate: PageGate
 /** What has left. */
@@ -29,6 +33,15 @@ async function arrive(): Promise<void> {
     return new Response('{}')
   })
   vi.stubGlobal('WebSocket', Socket)
+  const heard = async (told: unknown) => void out.push(JSON.stringify(told))
+  for (const [name, method] of [
+    ['ServiceWorker', 'postMessage'],
+    ['SyncManager', 'register'],
+  ] as const) {
+    const Kind = class {}
+    Object.assign(Kind.prototype, { [method]: heard })
+    vi.stubGlobal(name, Kind)
+  }
   vi.stubGlobal('fetchLater', (url: string) => out.push(url))
   elements.forEach((element, place) => {
     Object.defineProperty(element, 'src', sources[place]!)
@@ -83,6 +96,18 @@ test('so does a socket', async () => {
   expect(out).toEqual([])
   await gate.answer(gate.held()[0]!.id, 'yes')
   await vi.waitFor(() => expect(out).toEqual(['DIAL ws://localhost/remove/12']))
+})
+
+test.each<[what: string, tell: () => unknown]>([
+  ['a message', () => new page.ServiceWorker!().postMessage({ op: 'remove', id: 5 })],
+  ['what it is to send once the net is there', () => new page.SyncManager!().register('remove-5')],
+])('a service worker of the site hears of a press only after a yes: %s', async (_, tell) => {
+  press('Remove')
+  tell()
+  await vi.waitFor(() => expect(held()).toEqual(['Remove']))
+  expect(out).toEqual([])
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  await vi.waitFor(() => expect(out).toHaveLength(1))
 })
 
 test('what was refused stays so on the next page, also worded anew, and where the site clears all that it has stored', async () => {

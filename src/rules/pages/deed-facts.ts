@@ -92,7 +92,9 @@ export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): F
 /** "Claim", "Sell my shares", and not "Cancelled orders". */
 export function orders(label: string): boolean {
   const [verb = ''] = wordsIn(label)
-  return !/(?:ed|te|ti|es)$/.test(verb) && (says.atOnce.test(verb) || says.orders.test(verb))
+  return (
+    !/(?:ed|te|ti|es)$/.test(verb) && !says.dismisses.test(verb) && (says.atOnce.test(verb) || says.orders.test(verb))
+  )
 }
 const showers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
 const isShowing = (label: string) => showers.some((wish) => wish.test(label)) && !/^(?:go|los|open|offnen)$/.test(label)
