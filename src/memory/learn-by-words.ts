@@ -5,6 +5,8 @@ import { isTemporary } from '#core/temporary'
 import { holdsSecret, isOpenThing, ownWords, plain } from '#memory/compare-facts'
 import { addFact } from '#memory/facts'
 import { type Name, nameIn, withName } from '#memory/names'
+import { clausesOf } from '#wishes/clauses'
+import { isToldAsOrder } from '#wishes/told'
 
 /** What a message says outright about its writer. */
 export interface SaidOutright {
@@ -37,8 +39,8 @@ const noFact =
   /^(?:to\s|i\s+(?:prefer|like|want|hate|need)\b|(?:what|when|where|who|why|how|me|this|it|you(?:'re|\s+are))(?!\w)|.{0,2}$)|\?\s*$/i
 
 export function saidOutright(message: string): SaidOutright {
-  const text = plain(message)
-  const own = ownWords(message)
+  const text = withoutOrders(plain(message))
+  const own = withoutOrders(ownWords(message))
   const [, request, verb, said = ''] = leadToPreference.exec(own) ?? []
   // "I want to …" is a plan, and nothing to tell every model for good.
   const isPlan = /^(?:want|need)$/i.test(verb ?? '') && /^to\s/i.test(said)
@@ -52,6 +54,16 @@ export function saidOutright(message: string): SaidOutright {
     // A fact goes to every model that it is recalled for, which is no place for a password.
     fact: fact && !noFact.test(fact) && !isOpenThing(fact) && !holdsSecret(fact) ? fact : null,
   }
+}
+
+/** "Remember that Ida can't have nuts, and remind me to bake her a cake": the second order tells nothing for good. */
+function withoutOrders(text: string): string {
+  if (!/remember|merk|notier|recuerda|olvides|apunta/i.test(text)) return text
+  const clauses = clausesOf(text)
+  // "I like to read and write" is one thing.
+  const order = clauses.findIndex((clause, at) => at > 0 && clause.split(' ').length > 2 && isToldAsOrder(clause))
+  const last = clauses[order - 1]
+  return last ? text.slice(0, text.indexOf(last) + last.length) : text
 }
 
 /** A message that is sent again says nothing new. */

@@ -59,6 +59,8 @@ export interface Turn {
   pending: boolean
   ending?: Ending
   generation?: Generation
+  /** What was carried out of the message, as a model writes its orders. */
+  done?: string[]
   /** The next look whether the message still says "sending". */
   deadline?: ReturnType<typeof setTimeout>
 }

@@ -51,6 +51,8 @@ export interface ToolCallRun {
   reachFor(command: string): Reach | undefined
   /** Why this turn asks nothing of the web, as the model is told it. */
   noWeb?: string
+  /** The user doesn't want any run, or not yet. */
+  noCommands?: boolean
   /** It was begun by the clock, and nobody may be there. */
   isScheduled: boolean
 }

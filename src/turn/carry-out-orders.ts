@@ -46,8 +46,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
     const line = lastSaid(chat)
     if (block && line && line !== before) line.ordered = block
-    if (dispatch.handled) done = { ...done, ...dispatch }
-    else left.push({ text, dispatch })
+    if (dispatch.handled) {
+      done = { ...done, ...dispatch }
+      turn.done = [...(turn.done ?? []), block ?? text]
+    } else left.push({ text, dispatch })
   }
   return left.length === 0 ? done : merged(left, deeds.length)
 }

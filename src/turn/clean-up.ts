@@ -6,6 +6,7 @@ import type { Chat } from '#core/records'
 import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
+import { isTemporary } from '#core/temporary'
 import { sessionState20 } from '#kit/notices'
 import { shouldQueue } from '#relay/connection'
 import { shorten } from '#rules/text'
@@ -17,6 +18,7 @@ import { isSentAnew, leaveQueue, setLabel, settleInStep } from '#talk/send-label
 import { setStatus } from '#talk/status'
 import type { AnsweringTurn, Turn } from '#talk/turn-record'
 import { refreshComposer } from '#turn/empty-composer'
+import { isOfUser } from '#turn/of-user'
 
 /** Runs however a turn ended. It posts nothing. */
 export function cleanUp(turn: Turn): void {
@@ -37,11 +39,31 @@ export function cleanUp(turn: Turn): void {
   if (order.fromQueue && turn.ending === 'landed')
     void guard('Noting a late answer', () => noteLate(turn, chat), undefined)
   refreshComposer()
+  if (!pending) followUp(turn, chat)
   // A turn that waits for the connection would fail again at once. What was sent meanwhile waits for it too.
   if (pending) late.resumeSoon?.()
   if (pending && !shouldQueue()) return
   late.sendWaiting?.(chat.id)
   setTimeout(() => late.flushQueue?.())
+}
+
+/**
+ * What belongs to the end of every turn, also of one that an order has ended before there was an answer. Nobody waits for it:
+ * the next message must not be held up.
+ */
+function followUp(turn: Turn, chat: Chat): void {
+  const { text, message, ending, done } = turn
+  const { answer } = turn as Partial<AnsweringTurn>
+  const isThrough = ending === 'landed' ? !answer?.failure : !ending && done !== undefined
+  if (isThrough && text && message && isOfUser(message) && !isTemporary(chat)) {
+    const learn = async () => {
+      // An order alone tells nothing that would be worth a call.
+      if (!done || (await import('#wishes/clauses')).toldBeside(text, done)) await late.extractFacts?.(text, chat)
+    }
+    void guard('Learning from a turn', learn, undefined)
+  }
+  if (!ending || ending === 'landed') void late.writeSelfChat160?.(chat)
+  setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
 }
 
 /** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */

@@ -26,6 +26,9 @@ test.each<[string, string, Partial<Message>]>([
 test.each([
   ["Remember that I'm allergic to nuts", ["I'm allergic to nuts"], ''],
   ['Please remember: I am allergic to penicillin', ['I am allergic to penicillin'], ''],
+  ['Remember that my sister Ida hates nuts, and remind me at 8 to bake her a cake', ['my sister Ida hates nuts'], ''],
+  ['Merk dir: Ida mag keine Nüsse, und stell den Wecker auf 7', ['Ida mag keine Nüsse'], ''],
+  ['Recuerda que Ana vive en Lugo y añade leche a la lista', ['Ana vive en Lugo'], ''],
   ['I am Happy', [], ''],
   ['I am Ann', [], 'Name: Ann'],
 ])('%s', async (text, facts, identity) => {

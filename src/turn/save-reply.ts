@@ -29,7 +29,6 @@ import type { AnsweringTurn, Ending } from '#talk/turn-record'
 import { doPutOff } from '#turn/carry-out-orders'
 import { hasOpenFence } from '#turn/check-reply'
 import { refreshComposer } from '#turn/empty-composer'
-import { isOfUser } from '#turn/of-user'
 import { pillText149, type TurnOutcome, turnOutcome149 } from '#turn/outcome'
 import { shapeReply } from '#turn/shape-reply'
 import { isLive43 } from '#voice/call/state'
@@ -65,21 +64,15 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
 
 /** What follows a reply is waited for by nobody: the next message must not be held up. */
 export function afterTurn(turn: AnsweringTurn): AnsweringTurn {
-  const { chat, text, answer, confirmed, message } = turn
+  const { chat, text, answer, confirmed } = turn
   void guard('Doing what was ordered beside a file', () => doPutOff(turn), undefined)
   if (confirmed) late.drainQueuedTurns70?.(chat.id)
-  void late.writeSelfChat160?.(chat)
   if (isOpen(chat)) invite()
   const plain = answer.content && !answer.imageUrl && !answer.sources?.length && !answer.failure
-  if (plain && !isTemporary(chat) && text) {
-    if (isOfUser(message ?? {})) {
-      void guard('Learning from a turn', async () => void (await late.extractFacts?.(text, chat)), undefined)
-    }
-    if (chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build') void maybeAutoTitleR6(chat, text)
-  }
+  const isNamed = chat.title && chat.title !== 'New Chat' && chat.title !== 'New Build'
+  if (plain && !isTemporary(chat) && text && isNamed) void maybeAutoTitleR6(chat, text)
   // In a call nobody reads them, and the next question comes at once.
   if (plain && !answer.stopped && isOpen(chat) && !isLive43()) void late.maybeSuggest?.(chat, text, answer)
-  setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
   return turn
 }
 

@@ -32,6 +32,7 @@ import { turnSays } from '#turn/says'
 import { besideLine, noteKnown } from '#turn/tell-known-figures'
 import { reachOf } from '#turn/what-models-may-reach'
 import { ordersIn, reminded, untilOrder } from '#wishes/blocks'
+import { refusesToRun } from '#wishes/clauses'
 import { said } from '#wishes/said'
 
 /** How often a model may call tools for one message, and how many each time. */
@@ -233,6 +234,7 @@ function runFor(turn: AnsweringTurn, read: string): ToolCallRun {
     sourceCount: answer.sources?.length ?? 0,
     ...reachOf(turn, read),
     noWeb: why ? noWeb[why] : undefined,
+    noCommands: refusesToRun(intentTextOf(text)),
     isScheduled: message?.origin107 === 'scheduled',
   }
 }

@@ -58,3 +58,11 @@ test.each([
     expect(ran).toEqual(isGone ? ['rm -rf build'] : [])
   }
 })
+
+test('who wants a command explained “without running it” has none run', async () => {
+  await around.connect({ COMMANDS: 'host', MODEL_KEY: 'key' })
+  around.models.reply({ calls: [{ name: 'run_command', arguments: { command: 'true' } }] }, 'It lists all files.')
+  const answer = await around.say('Explain ls -la without running it')
+  expect([answer.content, answer.terminal]).toEqual(['It lists all files.', undefined])
+  expect(around.models.asked.filter(isAnswering).at(-1)?.question).toMatch(/the user wants nothing run/)
+})

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { askedBeside, clauseOf, inTwo } from '#wishes/clauses'
+import { askedBeside, clauseOf, inTwo, refusesToRun, toldBeside } from '#wishes/clauses'
 import { expectLittleWork } from '../../tests/support/hostile'
 
 test.each([
@@ -257,3 +257,38 @@ test('a long list of orders, as people paste it, is read in no time', () => {
     }).join(' ')
   expectLittleWork(() => [list(), list(), list(), list()].map(inTwo))
 })
+
+test.each([
+  ...["Don't run ls -la yet, just tell me what it does", 'Hold on, do not run anything. What does `rm -rf build` do?'],
+  ...[
+    'Explain ls -la without running it',
+    'Not yet. What would it delete?',
+    'Erklär mir den Befehl, ohne ihn auszuführen',
+  ],
+  ...[
+    'Führ nichts aus, was macht ls?',
+    'explícame esto sin ejecutarlo',
+    "N'exécute rien, dis-moi juste",
+    '不要运行，解释一下',
+  ],
+])('“%s” wants nothing run', (text) => expect(refusesToRun(text)).toBe(true))
+
+test.each([
+  ...[
+    "my tests don't run, can you check?",
+    'Wait, run it again with -l',
+    'Wait for the server to start, then run the tests',
+  ],
+  ...['which scripts don’t run?', 'without running out of memory, how do I sort 10 GB?', 'does it run on linux?'],
+])('“%s” may need a command', (text) => expect(refusesToRun(text)).toBe(false))
+
+test.each([
+  ['put oat milk on the list, i cant have dairy anymore', 'oat milk', 'i cant have dairy anymore'],
+  ['oat milk on my list because im lactose intolerant', 'oat milk', 'because im lactose intolerant'],
+  ['pack Milch auf die Liste, ich vertrag keine Laktose mehr', 'Milch', 'ich vertrag keine Laktose mehr'],
+  ['remind me to call my sister on Sunday, she moved to Denver', 'Sunday | call my sister', 'she moved to Denver'],
+  ['añade tofu a la lista, ahora soy vegana', 'tofu', 'ahora soy vegana'],
+  ['put milk, my pills and eggs on my list, thanks', 'list | groceries | add | milk; my pills; eggs', ''],
+  ['erinner mich morgen um 8 an meine Tabletten', 'morgen 8 | meine Tabletten', ''],
+  ['move my dentist to Friday, thx', 'dentist | Friday', ''],
+])('“%s” tells, beside its order: “%s”', (text, done, told) => expect(toldBeside(text, [done]).trim()).toBe(told))

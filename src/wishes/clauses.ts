@@ -124,6 +124,37 @@ export function restOf(message: string, done: readonly string[]): string {
   return left.join(' ') || message
 }
 
+/**
+ * What a message tells beside the orders that were carried out, by the words that these have taken: "I can't have dairy any
+ * more", and nothing of "Oat milk on my list, please".
+ */
+export function toldBeside(message: string, done: readonly string[]): string {
+  const { text, pieces } = said(message)
+  const taken = wordsOf(done.join(' '))
+  const starts = pieces.flatMap((piece, at) => {
+    if (is(piece, 'end')) return piece.end
+    return is(piece, 'since') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person')) ? piece.start : []
+  })
+  const parts = [0, ...starts].map((start, at) => text.slice(start, starts[at]))
+  const tells = (part: string) =>
+    says(part, 'tells') || is(firstOf(said(part).pieces, 'and', 'since', 'when', 'time'), 'own')
+  return parts.filter((part) => tells(part) && !isToldAsOrder(part) && !isHeld(part, taken)).join(' ')
+}
+
+/**
+ * "Explain it without running it", "Hold on, what does it do?": no command runs then. "My tests don't run" complains, and "Wait, run
+ * it again" orders it.
+ */
+export function refusesToRun(message: string): boolean {
+  const { pieces } = said(message)
+  const isFirst = (before: Piece | undefined) =>
+    !before || (is(before, 'end', 'little', 'please', 'and', 'when') && !is(before, 'own', 'it', 'tells'))
+  if (pieces.some((piece, at) => is(piece, 'unrun') || (is(piece, 'leaves') && isFirst(pieces[at - 1])))) return true
+  return (
+    is(firstOf(pieces), 'holds') && !clausesOf(message).some((clause) => says(clause, 'run') && isToldAsOrder(clause))
+  )
+}
+
 /** What is asked beside the clauses that were carried out. */
 export function askedBeside(message: string, done: readonly string[]): string {
   // "Look at choir.example, who sings on Sunday" asks that site.

@@ -41,15 +41,21 @@ export const folded = (text: string): string =>
 
 type Classes = ReadonlyMap<string, ReadonlySet<Mark>>
 
+/** Thanks are polite words too, and who doesn't want something run says no. */
+const also: Partial<Record<string, readonly Mark[]>> = {
+  thanks: ['please'],
+  unrun: ['no', 'not'],
+  leaves: ['no', 'not'],
+}
+
 const languages = [en, de, es, fr, it, pt, zh, others].map((lists: Partial<Record<WordClass, string>>): Classes => {
   const classes = new Map<string, Set<Mark>>()
   for (const [name, words] of Object.entries(lists)) {
-    // "Dont", "whats" and "rappelle moi" are typed as often as "don't", "what's" and "rappelle-moi".
+    // "Dont", "im" and "rappelle moi" are typed as often as "don't", "I'm" and "rappelle-moi".
     const forms = listed(words)
       .map(folded)
-      .flatMap((word) => [word, word.replace(/'(?=[ts](?:\s|$))/g, ''), word.replaceAll('-', ' ')])
-    // Thanks are polite words too.
-    const marks: Mark[] = name === 'thanks' ? [name, 'please'] : [name as Mark]
+      .flatMap((word) => [word, word.replace(/'(?=(?:[tsm]|ve)(?:\s|$))/g, ''), word.replaceAll('-', ' ')])
+    const marks = [name as Mark, ...(also[name] ?? [])]
     for (const word of forms) classes.set(word, new Set([...(classes.get(word) ?? []), ...marks]))
   }
   return classes

@@ -52,6 +52,7 @@ async function runCommand(given: Record<string, unknown>, run: ToolCallRun): Pro
     for (const shell of [run.chatId, ownShell(run.chatId)]) await sessionStop84(shell)
     return { step: '✓ Closed the shell', output: told('The shell of this chat is closed.') }
   }
+  if (run.noCommands) return refused('Not run: the user wants nothing run. Answer in words alone.')
   if (!(await execNodeFresh24())) {
     return refused(
       `No execution server is available — the fleet node and the Worker relay could not be reached — so this was NOT run: ${command}`,

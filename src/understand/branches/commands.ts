@@ -114,8 +114,9 @@ export async function answerCommand(asked: Asked): Promise<Outcome> {
     settleSkill(chat)
     return say(chat, words('command.left'))
   }
+  if (!card && !pending) return say(chat, words('command.noneWaits'))
   if (!mayAgree(text)) return nothingDone
-  if (!card) return pending ? showAgain(chat, pending) : say(chat, words('command.noneWaits'))
+  if (!card) return showAgain(chat, pending!)
   // Nothing else waits behind it.
   if (card.commandAsk?.hash !== pending?.hash) return approveSkill(asked)
   return approveShown(asked, pending!)

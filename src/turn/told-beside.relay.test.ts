@@ -1,0 +1,47 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import '#schedule/offers'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { isAnswering, isLearning } from '../../tests/support/model-server'
+
+// What follows every turn, also one that an order has ended.
+
+const around = wholeTurns()
+const copied = vi.fn(async () => undefined)
+const letIn = vi.fn(async () => undefined)
+beforeEach(() => {
+  Object.assign(late, { writeSelfChat160: copied, r6DrainInbox20: letIn })
+  copied.mockClear()
+  letIn.mockClear()
+})
+
+const milk = '```list\ngroceries | add | oat milk\n```'
+const told = [{ fact: 'The user can’t have dairy any more', quote: "i can't have dairy anymore", replaces: [] }]
+
+test.each([
+  ["put oat milk on the list, i can't have dairy anymore, doctor says", 1],
+  ["oat milk on my list pls because i can't have dairy anymore", 1],
+  ['put oat milk on my list, please', 0],
+  ['remind me tomorrow at 8 to call my mum', 0],
+])('after “%s” a model is asked %i times what it tells of the user', async (message, calls) => {
+  for (const key of ['', 'key']) {
+    around.startAnew()
+    Object.assign(late, { writeSelfChat160: copied, r6DrainInbox20: letIn })
+    await around.connect({ MODEL_KEY: key })
+    around.models.reset()
+    around.models.when(isLearning, () => ({ json: told }))
+    around.models.when(isAnswering, ({ question }) => (question.includes('Done:') ? 'No.' : milk))
+    await around.say(message)
+    const isKept = () => state.facts.some((fact) => fact.includes('dairy'))
+    // It begins right after the turn, or not at all.
+    await (calls > 0 ? vi.waitUntil(isKept) : new Promise((next) => setTimeout(next, 200)))
+    expect(around.models.asked.filter(isLearning)).toHaveLength(calls)
+  }
+})
+
+test('a turn that an order has ended is copied, and lets in what waited for a build', async () => {
+  await around.say('Add milk to my shopping list')
+  await vi.waitUntil(() => letIn.mock.calls.length > 0)
+  expect(copied).toHaveBeenCalled()
+})
