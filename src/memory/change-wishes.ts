@@ -4,6 +4,7 @@ import { entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
 import { lifeLog98List } from '#memory/life-log'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
+import { noteToGrow } from '#memory/record-kinds'
 import { contentWords104 } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
@@ -117,6 +118,8 @@ export const changeWishes: Wish[] = [
     sure: ['*'],
     isSure: (_, clause, chat) => !chat?.build && correctionIn(clause) !== null,
     order({ text, ...found }: Found, clause) {
+      const grown = text ? noteToGrow(clause) : undefined
+      if (grown) return grown.kind.order(grown.id, 'add', text)
       const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
       const unknown: Order = { intent: 'note_action', note105: { action: 'update', note: found.what, text } }
       return place ? corrected(place, text!) : (correctionIn(clause) ?? unknown)

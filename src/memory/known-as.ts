@@ -1,6 +1,7 @@
 import { ownerIn } from '#memory/about-whom'
 import { allKnown, allOwed, type Known } from '#memory/all-known'
 import { words } from '#memory/compare-facts'
+import { isOneWord } from '#rules/language/titles'
 import { anyOf } from '#rules/phrases'
 import { says } from '#wishes/said'
 
@@ -48,17 +49,6 @@ export function knownAs(what: string): Known[] {
 function isNamed(known: string, wanted: readonly string[]): boolean {
   const there = telling(known)
   return wanted.every((word) => there.some((one) => isOneWord(one, word)))
-}
-
-const endings = /^(?:s|es|e|en|t|st|et|ed|ing|o)?$/
-
-/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy", but neither "Bern" and "Berlin" nor "wine" and "wind". */
-function isOneWord(one: string, other: string): boolean {
-  const short = Math.min(one.length, other.length)
-  let same = 0
-  while (same < short && one[same] === other[same]) same += 1
-  const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
-  return one === other || same >= 5 || isInflected
 }
 
 const little = new Set(

@@ -141,9 +141,19 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
   const notes = liveNotes(state.notes74)
   const lists = notes.filter(isList)
   const title = titleOf(name)
-  const named = name ? findRecords(notes, title) : []
-  const isAny = isThere || justList.test(title)
-  const found = [named, lists.filter((one) => isSameList(one.title, title)), isAny ? lists : []]
+  const isJustList = justList.test(title)
+  const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()
+  const named = (those: Note[]) => (name && !isJustList ? findRecords(those, title) : [])
+  const found = [
+    notes.filter(isExact),
+    // "Petersen" is the list of that name, and not the note about his bill.
+    named(lists),
+    named(notes),
+    lists.filter((one) => isSameList(one.title, title)),
+    // Of several, "my list" is the one for the shop.
+    isJustList ? lists.filter((one) => says(one.title, 'shopping')) : [],
+    isThere || isJustList ? lists : [],
+  ]
   const [best = []] = found.filter(({ length }) => length > 0)
   return best.length === 1 ? best[0] : undefined
 }

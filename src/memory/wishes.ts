@@ -11,7 +11,7 @@ import { changeAtHand } from '#memory/list-at-hand'
 import { isOfTalk, isPlainList, listOrder, listsThere, noteCalled, renamed, titleOf } from '#memory/list-orders'
 import { isSum, logOrder, logQuestion } from '#memory/log-words'
 import { attendeesIn } from '#memory/meetings'
-import { liveNotes } from '#memory/notes'
+import { kinds, noteToGrow, orderOf, recordsCalled } from '#memory/record-kinds'
 import { courseNamed } from '#memory/study'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { amountsIn } from '#rules/records/amounts'
@@ -23,28 +23,13 @@ import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/a
 import { isNotToBeForgotten } from '#wishes/chores'
 import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
-import { is, type Mark, said, says } from '#wishes/said'
+import { is, said, says } from '#wishes/said'
 import { flightWatched, namesOutside } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** "My goals" are kept, and "the goal of the game" is not. */
 const isOwn = (text: string) => says(text, 'own')
-
-const kinds: readonly [
-  mark: Mark,
-  records: () => readonly { id: string; title: string }[],
-  wish: (id: string) => Order,
-][] = [
-  ['goal', () => state.goals104.list, (goal) => ({ intent: 'goal_action', goal104: { action: 'delete', goal } })],
-  [
-    'task',
-    () => state.tracked104.list,
-    (item) => ({ intent: 'tracked_action', tracked104: { action: 'delete', item } }),
-  ],
-  ['notes', () => liveNotes(state.notes74), (note) => ({ intent: 'note_action', note105: { action: 'trash', note } })],
-  ['idea', () => state.ideas105.list, (idea) => ({ intent: 'idea_action', idea105: { action: 'delete', idea } })],
-]
 
 /** The one goal or task that is still open and has all that a message says beside "done". */
 function finishedIn(clause: string): Order | null {
@@ -84,17 +69,11 @@ function justRemembered(chat?: Chat): string {
 /** "Delete the note about the boiler", where one record alone can be meant. */
 function removal(what: string): Order | null {
   if (says(what, 'remind')) return null
-  const { pieces } = said(what)
   const list = says(what, 'list') && !says(what, 'off', 'onto') ? noteCalled(what) : undefined
   if (list) return { intent: 'note_action', note105: { action: 'trash', note: list.id } }
-  for (const [mark, records, wish] of kinds) {
-    const kind = pieces.find(({ marks }) => marks.has(mark))
-    if (!kind) continue
-    const topic = pieces.flatMap((piece) => (piece === kind || piece.marks.has('little') ? [] : piece.text)).join(' ')
-    const [found, ...others] = findRecords(records(), topic)
-    return found && others.length === 0 ? wish(found.id) : null
-  }
-  return null
+  const hits = recordsCalled(what, 'delete')
+  const [only] = hits
+  return only && hits.length === 1 && says(what, only.kind.mark) ? only.kind.order(only.id, 'delete') : null
 }
 
 /** Ten kilometres may be progress of a goal too: then a model finds out which one. */
@@ -106,13 +85,6 @@ function isOfGoal(text: string): boolean {
   return open.some(({ title }) => findRecords([{ id: '', title }], text).length > 0 || mayCount(title))
 }
 
-const own: readonly [mark: Mark, Order][] = [
-  ['goal', { intent: 'goal_action', goal104: { action: 'list' } }],
-  ['task', { intent: 'tracked_action', tracked104: { action: 'list' } }],
-  ['notes', { intent: 'note_action', note105: { action: 'list' } }],
-  ['idea', { intent: 'idea_action', idea105: { action: 'list' } }],
-  ['meeting', { intent: 'meeting_action', meeting105: { action: 'list' } }],
-]
 /** "I want to save 2000 euros" is called "Save 2000 euros". */
 const aims =
   /^(?:i(?:['’]d| would)? (?:want|like|love|hope|plan|need) to|i(?:['’]m| am) going to|my (?:new )?goal is to|ich (?:will|möchte|werde)|(?:yo )?(?:quiero|voy a)|je (?:veux|vais|voudrais)|voglio|(?:eu )?(?:quero|vou))\s+/iu
@@ -125,7 +97,29 @@ export const goalIn = (what: string): string =>
       .replace(/[.!。！]$/, ''),
   )
 
-const ownIn = (clause: string) => own.find(([mark]) => says(clause, mark))?.[1]
+const kindIn = (text: string) => kinds.find(({ mark }) => says(text, mark))
+
+/** "My notes" and "all open tasks" name none of them. */
+const isKindAlone = (what: string) =>
+  said(what).pieces.every((piece) =>
+    is(piece, 'little', 'own', 'all', 'show', 'please', 'end', ...kinds.map(({ mark }) => mark)),
+  )
+
+/** What is late, due soon, blocked or without a next step. */
+const reviews =
+  /(?<!\p{L})(?:overdue|past due|workload|überfällig\p{L}*|arbeitspensum|vencid[ao]s?|atrasad[ao]s?|en retard|scadut[aeio]|in ritardo)(?!\p{L})|逾期|过期/iu
+
+/** What is ordered of the goals, tasks, notes, ideas and meetings, or of one of them by its name. */
+function recordOrder(way: string, what: string, clause: string): Order {
+  const isOfTasks = says(clause, 'task') || !kindIn(clause)
+  if (way === 'review' || (way !== 'delete' && isOfTasks && reviews.test(clause)))
+    return { intent: 'tracked_action', tracked104: { action: 'review' } }
+  const kind = kindIn(what) ?? kindIn(clause)
+  const list = kind?.list ?? { intent: 'note_action' as const, note105: { action: 'list' as const } }
+  if (isKindAlone(what)) return list
+  // "Notes from last week" are no note of that name.
+  return way === 'delete' || !kind || recordsCalled(what, way).length > 0 ? orderOf(what, way) : list
+}
 
 /** What is tracked has its day or is on its way. Prices are watched, and calories counted. */
 const isOnItsWay = (what: string, verb: string) =>
@@ -293,11 +287,15 @@ export const wishes: Wish[] = [
       !isWrittenElsewhere(keep, what) &&
       !isIdea(clause) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
-      (name ? courseOf(name) !== undefined : tellsPrice(what) || logOrder(clause) === null),
-    order: ({ what = '', keep, name, course = name && courseOf(name)?.name }, clause) => ({
-      intent: 'note_action',
-      note105: { action: 'create', text: noteIn(what, keep ? clause : ''), ...(course && { course }) },
-    }),
+      (name
+        ? courseOf(name) !== undefined || noteToGrow(clause) !== undefined
+        : tellsPrice(what) || logOrder(clause) === null),
+    order({ what = '', keep, name, course = name && courseOf(name)?.name }, clause) {
+      const text = noteIn(what, keep ? clause : '')
+      const grown = course ? undefined : noteToGrow(clause)
+      if (grown) return grown.kind.order(grown.id, 'add', text)
+      return { intent: 'note_action', note105: { action: 'create', text, ...(course && { course }) } }
+    },
   },
   {
     name: 'meeting',
@@ -486,18 +484,27 @@ export const wishes: Wish[] = [
   },
   {
     name: 'records',
-    told: { what: 'which of the goals, tasks, notes, ideas or meetings', way: 'show or delete' },
-    reads: ({ way }) => way === 'show',
+    told: {
+      what: 'name of a goal, task, note, idea or meeting that is there, or: all of a kind',
+      way: 'show, delete, or review the tasks',
+    },
+    reads: ({ way }) => way !== 'delete',
     offer: ({ way }) => (way === 'delete' ? 'Delete it' : 'Show them'),
-    signs: ['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
+    signs: [
+      ...['goal own', 'task own', 'idea own', 'notes own', 'meeting'],
+      ...['goal show', 'task show', 'idea show', 'notes show', 'goal take', 'task take', 'idea take', 'notes take'],
+    ],
+    // "Stop tracking the visa application"
+    isNear: (_, message) =>
+      reviews.test(message) ||
+      (says(message, 'take', 'drop', 'stop', 'show') && recordsCalled(message, 'delete').length > 0),
     sure: ['show/asks? goal/task/notes/idea/meeting!', 'take/drop what'],
     isPossible: isKeptHere,
     isSure: ({ take, drop, what = '' }, clause) =>
-      (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && ownIn(clause) !== undefined,
+      (take ?? drop) ? removal(what) !== null : isOwn(clause) && !namesOutside(clause) && kindIn(clause) !== undefined,
     needsNoOrder: ({ take, drop }) => (take ?? drop) === undefined,
-    order: ({ take, drop, way, what = '' }, clause) =>
-      (((take ?? drop) || way === 'delete') && removal(what)) ||
-      (ownIn(what) ?? ownIn(clause) ?? { intent: 'note_action', note105: { action: 'list' } }),
+    order: ({ take, drop, way = '', what = '' }, clause) =>
+      ((take ?? drop) && removal(what)) || recordOrder(/^(?:delete|review)/.exec(way)?.[0] ?? 'show', what, clause),
   },
   {
     name: 'feed',

@@ -133,6 +133,11 @@ export const branches: Branch[] = [
     act: async ({ chat, text }) => ((await late.undoLastEdit20?.(chat, text)) ? { handled: true } : null),
   },
   {
+    name: 'a record whose name several have, or none',
+    when: ({ understanding }) => understanding.whichRecord,
+    act: async (asked) => (await import('#understand/branches/any-record')).pickRecord(asked),
+  },
+  {
     name: 'something to remember, to forget or to recall',
     when: ({ understanding, fromUser }) =>
       fromUser && (understanding.memory?.what || understanding.memory?.action === 'recall'),

@@ -258,7 +258,11 @@ export const fields = {
     where: words(),
     course: words(),
   }),
-  meeting105: record({ action: choice('record', 'recap', 'follow_up', 'list'), meeting: words(), text: words() }),
+  meeting105: record({
+    action: choice('record', 'recap', 'follow_up', 'list', 'delete'),
+    meeting: words(),
+    text: words(),
+  }),
   life98: record({ action: choice('log', 'sum', 'list', 'change', 'delete'), what: words(), text: words() }),
   connection105: record({
     action: choice(

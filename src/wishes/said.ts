@@ -274,9 +274,11 @@ function phraseAt(rest: string, classes: Classes): { length: number; key: string
   return key ? { length: first, key } : null
 }
 
-const fillers: readonly Mark[] = ['little', 'asks', 'please', 'when', 'show']
-
-/** Whether a word says nothing of what a question is about, in any of the languages. */
-export function isFiller(word: string): boolean {
-  return languages.some((classes) => fillers.some((mark) => classes.get(folded(word))?.has(mark)))
+/** Whether a word alone is of one of these classes, in any of the languages. */
+export function isWordOf(word: string, ...marks: readonly Mark[]): boolean {
+  const form = folded(word)
+  return languages.some((classes) => marks.some((mark) => classes.get(form)?.has(mark)))
 }
+
+/** Whether a word says nothing of what a question is about. */
+export const isFiller = (word: string): boolean => isWordOf(word, 'little', 'asks', 'please', 'when', 'show')

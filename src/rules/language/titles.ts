@@ -55,3 +55,14 @@ export function isSameThing(one: TitleForm, other: TitleForm): boolean {
   const shorter = Math.min(one.words.size, other.words.size)
   return shorter >= 4 || distinctive >= 2 || total === shorter
 }
+
+const endings = /^(?:s|es|e|en|t|st|et|ed|ing|o)?$/
+
+/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy", but neither "Bern" and "Berlin" nor "wine" and "wind". */
+export function isOneWord(one: string, other: string): boolean {
+  const short = Math.min(one.length, other.length)
+  let same = 0
+  while (same < short && one[same] === other[same]) same += 1
+  const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
+  return one === other || same >= 5 || isInflected
+}

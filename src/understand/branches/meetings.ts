@@ -7,6 +7,7 @@ import { findRecords } from '#memory/find-record'
 import {
   attendeesIn,
   composeFollowUp105,
+  deleteMeeting,
   isEmptyRecap,
   type Recorded,
   recapParts,
@@ -18,7 +19,7 @@ import { pastDayIn } from '#rules/time/spoken-days'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
-import { behindOrder, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
+import { behindOrder, isSure, keep, listAll, refuseInTemporary, theOne } from '#understand/branches/which-record'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import { keepsOnlyThis } from '#wishes/pointing'
@@ -48,7 +49,19 @@ export async function tendMeetings(asked: Asked): Promise<Outcome> {
     'meeting',
   )
   if ('asked' in found) return found.asked
+  if (action === 'delete') return remove(asked, found.record)
   return action === 'recap' ? tellRecap(asked, found.record) : followUp(asked, found.record)
+}
+
+async function remove(asked: Asked, { id, title }: Meeting): Promise<Dispatch> {
+  const { chat, said } = asked
+  const says = memorySays(said)
+  const about = { kind: 'meeting', title }
+  if (!(await isSure(chat, 'meeting-delete105', says('delete', about), says('yesDelete'), says('keepIt'))))
+    return say(chat, says('isKept', about))
+  return keep(asked, ['meetings105'], says('deleted', about), says('isDeleted', about), () =>
+    deleteMeeting(state.meetings105, id),
+  )
 }
 
 /** "What did we decide on Friday?" names a day and no title. */

@@ -2,7 +2,7 @@ import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { isTemporary } from '#core/temporary'
 import { change } from '#memory/changes'
-import { findRecords } from '#memory/find-record'
+import { findMeant } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import { createOptions104, type ReplyOption } from '#render/options'
 import { contentWords104 } from '#rules/language/titles'
@@ -41,7 +41,9 @@ export async function theOne<T extends Titled>(
   kind: AnyKind,
 ): Promise<{ record: T } | { asked: Dispatch }> {
   const says = memorySays(said)
-  const [first, ...others] = findRecords(records, reference)
+  const [first, ...others] = findMeant(records, reference)
+  // Whoever has given its id has looked for others.
+  if (first?.id === reference) return { record: first }
   const found = first ? [first, ...others, ...(others.length > 0 ? [] : rivalsOf(first, records, text))] : []
   const titles = new Set(found.map(({ title }) => title))
   // Of two with one name, the one that was worked on last is meant: no answer could tell them apart.

@@ -1,0 +1,198 @@
+import { state } from '#core/state'
+import { findMeant } from '#memory/find-record'
+import { isList } from '#memory/list-at-hand'
+import { isSecretNote, liveNotes, titleOf } from '#memory/notes'
+import { begunLarge } from '#rules/text'
+import { is, type Mark, said, says } from '#wishes/said'
+import { thingsIn } from '#wishes/things'
+import type { Order } from '#wishes/wish'
+
+declare module '#wishes/intents' {
+  interface Understanding {
+    /** What was ordered of a record by a name that several have, or none. */
+    whichRecord?: { name: string; way: string; text?: string | undefined }
+  }
+}
+
+/** The kinds of records that the user keeps, with all that can be ordered of one of them by its name. */
+
+interface Titled {
+  id: string
+  title: string
+}
+
+/** Some ways need a text: the new name, the new day, the next step. */
+type Ways<Change> = Readonly<Record<string, (text: string | undefined, id: string) => Change>>
+
+export interface Kind {
+  name: 'goal' | 'task' | 'note' | 'idea' | 'meeting'
+  mark: Mark
+  records(): readonly Titled[]
+  /** Those that a model may be told of: none with a secret. */
+  told?(): readonly Titled[]
+  /** What it says, for whoever calls it by that. */
+  textOf(id: string): string
+  ways: Ways<unknown>
+  order(id: string, way: string, text?: string): Order
+  list: Order
+}
+
+type Changed<Name extends 'goal104' | 'tracked104' | 'idea105' | 'note105' | 'meeting105'> = NonNullable<Order[Name]>
+
+function kind<Change extends object>(
+  about: Omit<Kind, 'ways' | 'order'>,
+  ways: Ways<Change>,
+  order: (id: string, change: Change) => Order,
+): Kind {
+  return { ...about, ways, order: (id, way, text) => order(id, ways[way]!(text, id)) }
+}
+
+const noteOf = (id: string) => state.notes74.find((note) => note.id === id)!
+
+/** On a list, each thing has its line. */
+const added = (text = '', id: string) =>
+  isList(noteOf(id)) && noteOf(id).text
+    ? thingsIn(text)
+        .map((thing) => `- ${thing}`)
+        .join('\n')
+    : begunLarge(text.trim())
+
+export const kinds: readonly Kind[] = [
+  kind<Changed<'goal104'>>(
+    {
+      name: 'goal',
+      mark: 'goal',
+      records: () => state.goals104.list,
+      textOf: (id) => state.goals104.list.find((goal) => goal.id === id)?.description ?? '',
+      list: { intent: 'goal_action', goal104: { action: 'list' } },
+    },
+    {
+      show: () => ({ action: 'read' }),
+      delete: () => ({ action: 'delete' }),
+      rename: (title) => ({ action: 'rename', title }),
+      describe: (description) => ({ action: 'update_description', description }),
+      postpone: (timeframe) => ({ action: 'extend', timeframe }),
+      step: (subgoal) => ({ action: 'add_subgoal', subgoal }),
+      reopen: () => ({ action: 'reopen' }),
+    },
+    (goal, change) => ({ intent: 'goal_action', goal104: { goal, ...change } }),
+  ),
+  kind<Changed<'tracked104'>>(
+    {
+      name: 'task',
+      mark: 'task',
+      records: () => state.tracked104.list,
+      textOf: (id) => state.tracked104.list.find((task) => task.id === id)?.nextAction ?? '',
+      list: { intent: 'tracked_action', tracked104: { action: 'list' } },
+    },
+    {
+      show: () => ({ action: 'show' }),
+      delete: () => ({ action: 'delete' }),
+      log: (entry) => ({ action: 'log', entry }),
+      block: (entry) => ({ action: 'blocked', entry }),
+      postpone: (due) => ({ action: 'reschedule', due }),
+      reopen: () => ({ action: 'reopen' }),
+    },
+    (item, change) => ({ intent: 'tracked_action', tracked104: { item, ...change } }),
+  ),
+  kind<Changed<'note105'>>(
+    {
+      name: 'note',
+      mark: 'notes',
+      records: () => liveNotes(state.notes74),
+      told: () => liveNotes(state.notes74).filter((note) => !isSecretNote(note)),
+      textOf: (id) => (isSecretNote(noteOf(id)) ? '' : noteOf(id).text),
+      list: { intent: 'note_action', note105: { action: 'list' } },
+    },
+    {
+      show: () => ({ action: 'read' }),
+      delete: () => ({ action: 'trash' }),
+      rename: (text) => ({ action: 'rename', text }),
+      add: (text, id) => ({ action: 'create', note: titleOf(noteOf(id)), text: added(text, id) }),
+      move: (where) => ({ action: 'move', where }),
+      copy: (where) => ({ action: 'copy', where }),
+    },
+    (note, change) => ({ intent: 'note_action', note105: { note, ...change } }),
+  ),
+  kind<Changed<'idea105'>>(
+    {
+      name: 'idea',
+      mark: 'idea',
+      records: () => state.ideas105.list,
+      textOf: (id) => state.ideas105.list.find((idea) => idea.id === id)?.body ?? '',
+      list: { intent: 'idea_action', idea105: { action: 'list' } },
+    },
+    {
+      show: () => ({ action: 'read' }),
+      delete: () => ({ action: 'delete' }),
+      build: () => ({ action: 'build' }),
+      publish: () => ({ action: 'publish' }),
+      unpublish: () => ({ action: 'unpublish' }),
+      like: () => ({ action: 'feedback', feedback: 'like' }),
+      dislike: () => ({ action: 'feedback', feedback: 'dislike' }),
+    },
+    (idea, change) => ({ intent: 'idea_action', idea105: { idea, ...change } }),
+  ),
+  kind<Changed<'meeting105'>>(
+    {
+      name: 'meeting',
+      mark: 'meeting',
+      records: () => state.meetings105.list,
+      textOf: () => '',
+      list: { intent: 'meeting_action', meeting105: { action: 'list' } },
+    },
+    { show: () => ({ action: 'recap' }), delete: () => ({ action: 'delete' }) },
+    (meeting, change) => ({ intent: 'meeting_action', meeting105: { meeting, ...change } }),
+  ),
+]
+
+export interface Hit extends Titled {
+  kind: Kind
+}
+
+/**
+ * The records that a name may mean, among all kinds that can take this order. Where it says what it is, as "the boiler note" does, only
+ * those are meant, unless there is none.
+ */
+export function recordsCalled(name: string, way: string): Hit[] {
+  const there = kinds.flatMap((kind) =>
+    Object.hasOwn(kind.ways, way) ? kind.records().map(({ id, title }) => ({ kind, id, title })) : [],
+  )
+  const isSaid = ({ kind }: Hit) => says(name, kind.mark)
+  const found = (hits: readonly Hit[]) => findMeant(hits, name, ({ kind, id }) => kind.textOf(id))
+  const ofKind = found(there.filter(isSaid))
+  return ofKind.length > 0 ? ofKind : found(there)
+}
+
+/** What is ordered of the one that is meant. Of several the user is asked which, and where there is none they hear that. */
+export function orderOf(name: string, way: string, text?: string): Order {
+  const [only, ...others] = recordsCalled(name, way)
+  // Of two with one name, the one that was worked on last is meant: no answer could tell them apart.
+  const isOne = only && others.every(({ kind, title }) => kind === only.kind && title === only.title)
+  if (isOne) return only.kind.order(only.id, way, text)
+  return { intent: 'chat', whichRecord: { name, way, text } }
+}
+
+const leads = /[:：]|(?:,\s*)?(?<!\p{L})(?:that|dass|que|qu'|che)(?!\p{L})/iu
+
+/**
+ * "Add to the boiler note: call Tom", "Schreib in die Notiz über Anna, dass sie Tulpen mag": the note that a text joins, where it would
+ * else become a note of its own, or take the place of what stands there.
+ */
+export function noteToGrow(clause: string): Hit | undefined {
+  const { pieces } = said(clause)
+  // "In the plumber note that …" notes nothing down.
+  const at = pieces.findIndex(
+    (piece, place) => is(piece, 'notes') || (place > 1 && /^not(?:e|a|iz)\s/i.test(piece.text)),
+  )
+  if (at < 0 || !pieces.slice(0, at).some((piece) => is(piece, 'put', 'keep', 'compose'))) return undefined
+  if (pieces.some((piece) => is(piece, 'mend', 'repair') && !is(piece, 'put'))) return undefined
+  const { start, text } = pieces[at]!
+  const end = start + text.split(/\s/, 1)[0]!.length
+  const lead = clause.slice(end).search(leads)
+  const names = pieces.slice(0, at).flatMap((piece) => {
+    const name = clause.slice(piece.end, lead < 0 ? clause.length : end + lead)
+    return is(piece, 'onto', 'within') ? [recordsCalled(name, 'add')] : []
+  })
+  return names.find(({ length }) => length === 1)?.[0]
+}
