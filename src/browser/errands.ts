@@ -2,6 +2,7 @@ import { addressSaid } from '#rules/asks/address-said'
 import { isForeign } from '#rules/language/languages'
 import { isQuestion } from '#wishes/answers'
 import { firstOf, is, type Mark, type Piece, said, says } from '#wishes/said'
+import { asksService, isOfDomain } from '#wishes/services'
 import { isToldAsOrder } from '#wishes/told'
 
 /** What is to be done on a site, and not merely read there. */
@@ -72,6 +73,7 @@ export function siteAsked(text: string): string {
   // A whole address is read first, and leads on from there.
   if (!site || site.includes('/') || !isAsked || is(first, 'compose') || isForOthers(rest)) return ''
   // "On Sundays" is asked, and "every morning" wants it to come again.
+  if (isOfDomain(rest) || asksService(rest)) return ''
   if (ofSite.test(rest) || didOneself.test(rest) || (says(rest, 'every') && !isQuestion(text))) return ''
   const beside = questionBeside(text, site)
   if (beside !== null) return isQuestion(beside) && !isToldAsOrder(beside) ? site : ''

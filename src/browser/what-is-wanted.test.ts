@@ -445,6 +445,8 @@ test.each(
   - | Write a mail to info@museum.example and ask what the entry costs
   - | How do I write a function in asp.net?
   - | Miért ilyen lassú a museum.example?
+  - | What would the domain museum.example cost?
+  - | Was kostet die Domain museum.example im Jahr?
   museum.example | What are museum.example's opening hours?`
     .trim()
     .split('\n')

@@ -55,6 +55,13 @@ Account ann@x.example:
     account: 'ann@x.example',
   })
 
+  // Its sender's clock is another one.
+  result = {
+    messages: [{ ...mail(1), date: 'Mon, 28 Dec 2026 13:24 GMT', at: Date.UTC(2026, 11, 28, 13, 24) }, mail(2)],
+  }
+  state.longTerm.tz = 'America/Los_Angeles'
+  expect((await readFromService(asked, run)).output).toContain('• Lunch 1 — Ben — 2026-12-28 05:24')
+
   result = { messages: [mail(1)] }
   const { output } = await readFromService({ service: 'gmail', op: 'searchMessages', params: '{"q": "lunch"}' }, run)
   expect(output).toContain('1. id m1 — Are you free at 1? Bring a coat.')

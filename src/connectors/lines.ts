@@ -1,7 +1,9 @@
 import type { ConnectorAnswer } from '#connectors/ask-service'
 import { wholeCommit } from '#connectors/commit-in-lines'
+import { userZone } from '#core/zone'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
+import { clockText } from '#rules/time/calendar'
 
 /** What can be said of one shape of a result; nothing, when it is none of that shape. */
 export type Shape = (result: Readonly<Record<string, unknown>>) => string | undefined
@@ -84,9 +86,18 @@ const account: Shape = ({ account }) => {
   return `Connected as ${keyFingerprint ? `key ••••${keyFingerprint}` : 'API key'} — ${plan || ''}.`
 }
 
+/** A mail names the hour of its sender's clock. */
+function byOwnClock(mail: unknown): unknown {
+  const { at } = recordOf(mail)
+  return typeof at === 'number' && at > 0 ? { ...recordOf(mail), date: clockText(at, userZone()) } : mail
+}
+
 const shapes112: readonly Shape[] = [
   download,
-  list('messages', ['subject', 'from', 'date'], 'No messages found.'),
+  ({ messages }) =>
+    Array.isArray(messages)
+      ? linesOf(messages.map(byOwnClock), ['subject', 'from', 'date']) || 'No messages found.'
+      : undefined,
   list('items', ['summary', 'start'], 'No events found.'),
   list('files', ['name', 'mimeType'], 'No files found.'),
   list('notes', ['title', 'created_at'], 'No notes found.'),

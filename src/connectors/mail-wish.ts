@@ -59,6 +59,18 @@ export function completed({ mail, needs, of = '' }: Unsent, text: string): MailW
 export const ordersMail = (text: string): boolean =>
   (said(text).marks.has('write') || /^\W*(?:e-?)?mail\s/i.test(text)) && statesMore(text)
 
+const writes =
+  "(?:e-?mails?|mails?|messages?|texts?|writes?|sends?|contacts?) (?:to )?(?:me|us)(?!\\p{L})|(?:mir|uns) (?:eine? )?(?:\\p{L}+ )?(?:schreib|mail|schick)|(?:me|nos) (?:escrib|env[ií]|mand)|(?:m['’]|nous )(?:écri|envoi)|(?:mi|ci) (?:scriv|mand)"
+const answers =
+  '(?:answer|reply|respond|write back|tell|say|let (?!me)\\p{L}+ know|antwort|sag|schreib|respond|contest|dil?e|di[gl]|répon|dis(?:-lui)?|rispond)\\p{L}*(?! (?:me|mir|uns|us)(?!\\p{L}))'
+const standing = new RegExp(
+  `(?<!\\p{L})(?:(?:when(?:ever)?|if|each time|every time|as soon as|wenn|falls|sobald|immer wenn|cuando|si|quand|se|quando)\\s.{1,60}?(?:${writes}).{0,60}?[,:]?\\s(?:then |please |bitte )?${answers}|(?:answer|reply to|respond to|beantworte?|responde a|réponds à) (?:all|every|any|each|alle|jede|todos|tous)(?!\\p{L}).{0,12} (?:mail|e-?mail|message|nachricht|correo|mensaje)|(?:while|as long as|solange|während|mientras|tant que|pendant que) .{1,40}?[,:]? (?:${answers}))`,
+  'iu',
+)
+
+/** "When Anna emails me, answer that I'm away" is for the mails that are to come, and for none that is there. */
+export const answersAlways = (text: string): boolean => standing.test(text)
+
 const longest = 40
 
 /**

@@ -107,3 +107,43 @@ test.each([
     subject,
   )
 })
+
+test.each([
+  ['Mail ann@lake.example, cc ben@lake.example: the boat leaves at noon', { cc: 'ben@lake.example' }],
+  ['Email Ann that the boat leaves at noon and cc Ben and Carl', { cc: 'Ben and Carl' }],
+  ['Write Ann with a copy to Ben Carter: the boat leaves', { cc: 'Ben Carter' }],
+  ['Write Ann, bcc ben@lake.example, that the boat leaves', { bcc: 'ben@lake.example' }],
+  ['Schreib Ann mit Kopie an Ben, dass das Boot ablegt', { cc: 'Ben' }],
+  ['Schreib Ann, mit Ben in CC, dass das Boot ablegt', { cc: 'Ben' }],
+  ['Escribe a Ana con copia a Ben que el barco sale', { cc: 'Ben' }],
+  ['Écris à Anne avec Ben en copie que le bateau part', { cc: 'Ben' }],
+  ['Mail Ann a copy of the contract', {}],
+  ['Write Ann that I have a copy in Berlin', {}],
+  ['Write Ann that I sent a copy to Ben', {}],
+  ['Write Ann that the boat leaves', {}],
+])('“%s” sends copies: %j', (text, copies) => {
+  const { order } = wishes.find(({ name }) => name === 'mail')!
+  const { cc, bcc } = order!({ way: 'send', who: 'Ann', text: 'The boat leaves' }, text, undefined)!.mail!
+  expect({ ...(cc && { cc }), ...(bcc && { bcc }) }).toEqual(copies)
+})
+
+test.each([
+  ['When Anna emails me, answer that I am away until Monday', true],
+  ['If Anna emails me this week, tell her I am away', true],
+  ['If Ben messages me on Facebook, say that I am away', true],
+  ['Answer all mails from Anna with: I am away', true],
+  ["While I'm on holiday, answer Anna's mails that I am away", true],
+  ['Wenn Anna mir schreibt, antworte, dass ich weg bin', true],
+  ['Cuando Ana me escriba, responde que no estoy', true],
+  ['Quand Anne m’écrit, réponds que je suis absent', true],
+  ['Answer Anna that I am away until Monday', false],
+  ['If Anna emails me, let me know', false],
+  ['Tell me when Anna emails me', false],
+  ['Write Anna: when you email me, add the bill', false],
+  ['Tell Anna that I come when she writes me', false],
+  ['Reply that I will call while I am in town', false],
+])('“%s” is for all mails to come: %s', (text, isStanding) => {
+  const { order } = wishes.find(({ name }) => name === 'mail')!
+  const { action } = order!({ way: 'answer', who: 'Anna', text: 'I am away' }, text, undefined)!.mail!
+  expect(action === 'auto_reply').toBe(isStanding)
+})

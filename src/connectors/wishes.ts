@@ -1,9 +1,10 @@
 import { askedLast, lastSaid, latestAnswer } from '#chats/latest-answer'
 import { CONNECTOR_CATALOG76 } from '#connectors/catalogue'
 import { allToChange, calendars, changesAnother, serviceCalled, toChange } from '#connectors/changes/service-meant'
+import { copiesSaid } from '#connectors/copies-said'
 import { lookedInto } from '#connectors/general-reads'
 import { countsUnread, mailAsk, mailPlace } from '#connectors/mail-asks'
-import { completed, isNextMail, type MailWish } from '#connectors/mail-wish'
+import { answersAlways, completed, isNextMail, type MailWish } from '#connectors/mail-wish'
 import { isKnown } from '#connectors/reads/what-is-asked'
 import { connectorRecord, connState76, isAnythingConnected, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
@@ -44,17 +45,23 @@ function mailIn(clause: string, chat?: Chat): MailWish | null {
 const hasMail = (chat?: Chat): boolean => Boolean(lastSaid(chat)?.mails?.length)
 
 /** As a model at home writes it, often in the user's language. */
-function written({ way = '', who = '', text = '', later = '', subject, cc, bcc, account }: Found): MailWish {
+function written(found: Found, message = ''): MailWish {
+  const { way = '', who = '', text = '', later = '', subject, account } = found
+  // A model at home is told of no column for copies.
+  const { body, ...said } = copiesSaid(message, text)
+  const { cc = said.cc, bcc = said.bcc } = found
   // "Now" is no time that is to come.
   const time = nearestTime(later) ? { later: true } : {}
   // Small models leave out an empty column.
   const isTime = nearestTime(later) || says(later, 'when', 'no') || !/\s/.test(later.trim())
   const title = subject || (isTime ? '' : later)
   const more = Object.fromEntries(Object.entries({ subject: title, cc, bcc, account }).filter(([, value]) => value))
-  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body: text, ...time, ...more }
+  const isSent = says(way, 'reply', 'send', 'write', 'compose') || saysOnly(way, 'mail')
+  if (isSent && answersAlways(message)) return { action: 'auto_reply', to: who, body, query: '' }
+  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body, ...time, ...more }
   // "Mail Anna", and not "find mail"
   if (says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail'))
-    return { action: 'send', to: who, body: text, ...time, ...more }
+    return { action: 'send', to: who, body, ...time, ...more }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true, ...more }
 }
 
@@ -167,7 +174,7 @@ export const wishes: Wish[] = [
     // Nothing goes out before the user has seen it.
     asks: true,
     reads: (found) => written(found).action === 'search',
-    order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found) }),
+    order: (found, clause, chat) => ({ intent: 'gmail', mail: mailIn(clause, chat) ?? written(found, clause) }),
   },
   {
     name: 'mailbox',
@@ -196,6 +203,7 @@ export const wishes: Wish[] = [
     },
     isThere: () => Object.keys(inboxes).some((id) => connState76(id) === 'connected'),
     signs: ['auto', 'auto write'],
+    isNear: (_, message) => answersAlways(message),
     asks: true,
     offer: 'Answer by itself',
     order: ({ who = '', words: query = '', text: body = '' }) => ({

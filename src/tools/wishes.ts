@@ -209,7 +209,7 @@ function isFresh(clause: string): boolean {
   const isOfNews = asksNews.test(clause)
   const { marks, pieces } = said(clause)
   const isOther = (
-    ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored'] as const
+    ['remind', 'alarm', 'put', 'keep', 'know', 'count', 'watch', 'make', 'every', 'own', 'stored', 'accounts'] as const
   ).some((mark) => marks.has(mark))
   if (
     !(marks.has('fresh') || isOfNews) ||

@@ -1,3 +1,4 @@
+import { state } from '#core/state'
 import { ordinalIn } from '#rules/asks/follow-ups'
 import { anyOf, escapePattern, listed } from '#rules/phrases'
 import { services, servicesWith } from '#rules/services'
@@ -24,6 +25,20 @@ function callsByWord(text: string, id: string, name: string): boolean {
 
 const signsOf = (id: string): string[] => listed(services[id]!.keeps ?? '')
 const marksOf = (id: string) => signsOf(id).flatMap((sign) => sign.split(' ').slice(-1)) as Mark[]
+
+/** What a domain costs no page says: one that is still to be had has none. */
+export const isOfDomain = (text: string): boolean =>
+  /(?<!\p{L})(?:domains?|domänen?|dominios?|domaines?|domini|domínios?)(?!\p{L})|域名/iu.test(text)
+
+/** "How much is the lamp in my shop on Shopify?": the service knows it, where it is connected. */
+export const asksService = (text: string): boolean =>
+  Object.entries(state.connectors76).some(
+    ([id, record]) =>
+      record?.state === 'connected' &&
+      new RegExp(`(?<!\\p{L})(?:on|in|at|bei|auf|en|sur|chez|su|no|from|von) ${escapePattern(id)}(?!\\w)`, 'iu').test(
+        text,
+      ),
+  )
 
 /** "KQ100" */
 const flightNumber = /(?<!\w)[A-Z]{2,3} ?\d{2,4}(?!\w)/
@@ -52,6 +67,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   const isSaid = (sign: string) => sign.split(' ').every((mark) => marks.has(mark as Mark))
   const meant = keepers.flatMap(({ id }) => (signsOf(id).some(isSaid) ? id : []))
   if (flightNumber.test(text)) meant.push('flightaware', 'duffel')
+  if (isOfDomain(text)) meant.push('vercel')
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
 }
 

@@ -2,6 +2,7 @@ import type { gmail as leg } from '#connectors/operations/gmail'
 import { listOf, recordOf } from '#rules/record'
 import type { Mail as MailRead } from '#rules/records/mails'
 import { cut, oneLine, textOf } from '#rules/text'
+import { clockText } from '#rules/time/calendar'
 import { guardedFetch } from '../../outside/guarded'
 import { type Attached, addressesIn, asMessage, attachedTo, bodyOf, headerOf, textOfHtml } from '../mail'
 import { asSignedIn } from '../named'
@@ -40,7 +41,12 @@ export const gmail: Service<typeof leg> = {
       const thread = /^[\da-f]{12,20}$/i.test(textOf(id)) ? id : await firstThread(api, { q: id, hidesDrafts })
       const { messages } = recordOf(await api.get(at`/threads/${thread}`, { format: 'full' }))
       const isShown = (message: unknown) => !(hidesDrafts && listOf(recordOf(message).labelIds).includes('DRAFT'))
-      return listOf(messages).filter(isShown).map(mailOf).reverse().map(asText).join('\n\n———\n\n')
+      return listOf(messages)
+        .filter(isShown)
+        .map(mailOf)
+        .reverse()
+        .map((mail) => asText(mail, api.zone))
+        .join('\n\n———\n\n')
     },
     async countUnread(api) {
       const query = { q: 'is:unread in:inbox category:primary', maxResults: 500 }
@@ -153,9 +159,13 @@ function mailOf(message: unknown): Mail {
   }
 }
 
-function asText({ subject, from, to, date, body, snippet, attachments }: Mail): string {
+function asText({ subject, from, to, date, at, body, snippet, attachments }: Mail, zone?: string): string {
   const files = attachments.map(({ name, size }) => `${name} (${Math.ceil(size / 1024)} KB)`)
   const own = body.replace(/^>.*\n?/gm, '').trim()
-  const lines = [subject, `From ${from} to ${to}, ${date}`, files.length > 0 && `Attached: ${files.join(', ')}`]
+  const lines = [
+    subject,
+    `From ${from} to ${to}, ${at && zone ? clockText(at, zone) : date}`,
+    files.length > 0 && `Attached: ${files.join(', ')}`,
+  ]
   return [lines.filter(Boolean).join('\n'), own || snippet].join('\n\n')
 }

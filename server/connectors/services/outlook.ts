@@ -6,7 +6,7 @@ import type {
 import { holdsWords, type SearchWord, searchForm, searchWords } from '#rules/language/words'
 import { listOf, recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { DAY_MS } from '#rules/time/calendar'
+import { clockText, DAY_MS } from '#rules/time/calendar'
 import { itemsWithin } from '../all-calendars-and-lists'
 import { allValues, askGraph, graphBase } from '../graph'
 import { addressesIn } from '../mail'
@@ -203,9 +203,13 @@ export const outlookMail: Service<typeof mailLeg> = {
       const [found] = isId.test(textOf(id)) ? [{ id }] : await mails(api, id, 1)
       if (!found) throw new Refused('not_found')
       const mail = await askGraph(api, at`/me/messages/${recordOf(found).id}`, { query, headers })
-      const { subject, from, date } = mailOf(mail)
+      const { subject, from, date, at: sentAt } = mailOf(mail)
       const files = listOf(mail.attachments).map((file) => textOf(recordOf(file).name))
-      const lines = [subject, `From ${from}, ${date}`, files.length > 0 && `Attached: ${files.join(', ')}`]
+      const lines = [
+        subject,
+        `From ${from}, ${sentAt && api.zone ? clockText(sentAt, api.zone) : date}`,
+        files.length > 0 && `Attached: ${files.join(', ')}`,
+      ]
       return `${lines.filter(Boolean).join('\n')}\n\n${cut(textOf(recordOf(mail.body).content).trim(), 20_000)}`
     },
     async countUnread(api) {

@@ -1,7 +1,7 @@
 import { userZone } from '#core/zone'
 import { isHour, nearestTime, shiftOf, timesIn, wholeTime } from '#rules/asks/reminder-asks'
 import { textOf } from '#rules/text'
-import { addDays, dayOf, dayText, instantIn, partsIn, twoDigits, wallTimeOf, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, dayOf, dayText, instantIn, partsIn, wallTimeOf, weekdayOf } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, ruleFromArgs } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
@@ -68,7 +68,7 @@ export const showsClock = (time: string): boolean => time.length > 10 && !/(?:Z|
 /** What one clock shows when another shows this. A day alone is the same everywhere. */
 export function onClock(time: string, from: string, to: string): string {
   const wall = from !== to && showsClock(time) ? wallTimeOf(time) : null
-  return wall ? wallText(instantIn(wall, from), to) : time
+  return wall ? clockText(instantIn(wall, from), to) : time
 }
 
 /** Of "every Tuesday at 6". */
@@ -76,7 +76,7 @@ export function firstOf(value: unknown, zone: string = userZone()): string {
   const time = wholeTime(textOf(value))
   const args = time && ruleArgumentsOf(time, Date.now(), zone)
   const next = args && nextFire(ruleFromArgs(args), Date.now(), zone)
-  return next ? wallText(next, zone) : ''
+  return next ? clockText(next, zone) : ''
 }
 
 /** Whether an order wants it again and again. */
@@ -108,12 +108,7 @@ function hourOn(day: string, time: SpokenTime, zone: string): string {
 }
 
 const later = (start: string, minutes: number, zone: string) =>
-  wallText(instantIn(wallTimeOf(start)!, zone) + minutes * 60_000, zone)
-
-function wallText(moment: number, zone: string): string {
-  const { y, mo, d, h, mi } = partsIn(moment, zone)
-  return `${dayText({ y, mo, d })} ${twoDigits(h)}:${twoDigits(mi)}`
-}
+  clockText(instantIn(wallTimeOf(start)!, zone) + minutes * 60_000, zone)
 
 /**
  * A new time for something that has one: an hour alone keeps its day, and another day its hour. A model that hasn't been

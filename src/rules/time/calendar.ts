@@ -74,6 +74,12 @@ export function twoDigits(value: number): string {
   return String(value).padStart(2, '0')
 }
 
+/** "2026-06-10 14:30", as the clocks of a zone show an instant. */
+export function clockText(instant: number, zone: string): string {
+  const { h, mi, ...day } = partsIn(instant, zone)
+  return `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}`
+}
+
 /** Throws on a zone that the platform does not know. */
 export function partsIn(instant: number, zone: string): ZoneParts {
   const parts = Object.fromEntries(

@@ -6,7 +6,7 @@ import { openChat } from '#core/state'
 import { userZone } from '#core/zone'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { type Accounts, openAccounts, signIn } from '#understand/branches/accounts.fixture'
+import { type Accounts, openAccounts, signIn, withKey } from '#understand/branches/accounts.fixture'
 
 const around = wholeTurns()
 let accounts: Accounts
@@ -189,4 +189,18 @@ test('no model hears that a connected calendar can’t be written to', async () 
   around.models.reply('Sure.')
   await around.say('My calendar is a mess, really')
   expect(around.models.asked.at(-1)!.system).toContain('enter anything into a calendar')
+})
+
+test.each([
+  'Does the Lisbon flight clash with anything in my calendar?',
+  'How much did I spend by card last week?',
+  'How much does lakes.com cost on Vercel?',
+  'What would the domain lakes.dev cost?',
+])('“%s” is for the user’s own services, and asks neither the web nor a list that is empty', async (text) => {
+  await signIn('gmail')
+  await withKey('vercel')
+  around.world.asked.length = 0
+  around.models.reply('I look into it.')
+  expect((await around.say(text)).content).toBe('I look into it.')
+  expect(around.world.asked).toEqual([])
 })

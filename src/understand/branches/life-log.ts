@@ -1,3 +1,4 @@
+import { connState76 } from '#connectors/records'
 import { isTemporary } from '#core/temporary'
 import { dayFor } from '#memory/days'
 import { entryCalled, entryCorrected } from '#memory/entry-meant'
@@ -30,6 +31,9 @@ export async function tendLog(asked: Asked): Promise<Dispatch> {
   if (action === 'sum') {
     const written = wish.text ?? what
     const question = logQuestion(text) ?? (written ? questionAsWritten(written, text) : null)
+    // Who has never logged what they spend, and gets a mail for each payment, is answered from there.
+    const isInMail = question?.metric === 'budget' && !lifeLog98List().some(({ kind }) => kind === 'budget')
+    if (isInMail && connState76('gmail') === 'connected') return { handled: false }
     // "I spend 300 a month, is that normal?" asks nothing of what is logged.
     return question ? say(chat, answerFrom(lifeLog98List(), question, said)) : { handled: false }
   }
