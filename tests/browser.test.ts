@@ -125,10 +125,20 @@ testOutside(
     await answer(page, 'Opened shop.example in the browser.')
     await ask(page, "Stop what you're doing in the browser")
     await answer(page, 'Stopped the task in the browser on lamps.example.')
+    // Where it has a question, that is no mere no to it.
+    world.page(
+      'http://doors.example/',
+      `<title>Doors</title><h1>Doors</h1><button onclick="fetch('/doors', { method: 'POST', body: 'lock=2' })">Lock</button>`,
+    )
+    planTask(models, [{ desc: 'Lock the door', changes: true }])('Doors', { action: 'click', element: 'Lock' })
+    await ask(page, 'Go to doors.example and lock the back door')
+    await page.getByRole('button', { name: 'Yes, do it' }).waitFor()
+    await ask(page, 'Stop!')
+    await answer(page, 'Stopped the task in the browser on doors.example.')
     const tasks = async () =>
       Object.values((await savedState(page)).chats).flatMap(({ messages }) =>
         messages.flatMap(({ lvTask }) => lvTask ?? []),
       )
-    await expect.poll(async () => (await tasks()).map(({ status }) => status)).toEqual(['cancelled'])
+    await expect.poll(async () => (await tasks()).map(({ status }) => status)).toEqual(['cancelled', 'cancelled'])
   },
 )

@@ -6,7 +6,7 @@ import type { BrowserTask } from '#chats/browser-cards'
 import type { Chat, Message } from '#core/records'
 import { tellingOf } from '#rules/language/languages'
 import { lvHost102, lvNormUrl102 } from '#rules/pages/browser-address'
-import { saysOnly } from '#wishes/answers'
+import { saysOnly, saysStop } from '#wishes/answers'
 import { firstOf, is, type Mark, said as read, says } from '#wishes/said'
 
 /** "What you're doing", of whoever is at work in the browser. */
@@ -36,7 +36,7 @@ const ofTask: readonly Mark[] = [
 export function stopsTask(said: string): boolean {
   // "Can you stop it?" is an order.
   const text = says(said, 'please') ? said.replace(/[?？]\s*$/, '') : said
-  if (saysOnly(text, 'quit')) return true
+  if (saysOnly(text, 'quit') || saysStop(text)) return true
   const whole = text.replace(inTwo, '$1stopp $2')
   const rest = whole.replace(doing, ' ')
   const first = firstOf(read(rest).pieces, 'and')

@@ -244,6 +244,9 @@ test.each(
   `
   stops | Stop!
   stops | 停止
+  stops | Stop it!
+  stops | That's enough
+  - | Pause
   stops | Stop the browser task
   stops | Can you cancel the task in the browser?
   stops | Stop the browser

@@ -136,3 +136,11 @@ test('“Ja, schick sie ab” sends the mail as it stands in its fields', async 
   expect(await answerInWords(chat.id, 'Ja, schick sie ab')).toBe(true)
   expect(await answer).toEqual({ choice: 'send', fields: { body: 'Very late' } })
 })
+
+test('“stop” is said to the task that asks, and “cancel” to its question', async () => {
+  Object.assign(late, { taskAtWork: () => ({}) })
+  const answer = askOnce74(chat, { kind: 'browser-step', text: 'Shall I let it go out?', of: 'm1' })
+  await vi.advanceTimersByTimeAsync(0)
+  expect([await answerInWords(chat.id, 'Stop!'), cards()[0]!.resolved]).toEqual([false, ''])
+  expect([await answerInWords(chat.id, 'Cancel'), await answer]).toEqual([true, 'deny'])
+})

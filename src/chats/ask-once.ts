@@ -112,6 +112,8 @@ export async function answerInWords(chatId: string, text: string): Promise<boole
   if (!words || !card) return false
   if (words.saysThanksAlone(text)) return 'thanks'
   if (others.length > 0 || last !== card) return false
+  // It is said to the task that asks, and not to its question alone.
+  if (card.kind === 'browser-step' && late.taskAtWork?.(chatId) && words.saysStop(text)) return false
   const answer = (choice: string) =>
     found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
   // Things to choose from have their place as id, and are called by their names.

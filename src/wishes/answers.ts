@@ -51,6 +51,12 @@ const refusals: readonly Mark[] = ['no', 'not', 'quit']
 /** What is asked for, and what a no can be about. */
 const refused: readonly Mark[] = ['yes', 'send', 'build', 'open', 'press', 'drop', 'take', 'run']
 
+/** "Stop!" ends the work that asks, and "Cancel" only what it asks about. */
+export const saysStop = (text: string): boolean =>
+  saysOnly(text, 'quit', 'stop') && !milder.test(text) && said(text).pieces.some((one) => is(one, 'stop') || isEnd(one))
+const isEnd = (piece: Piece) => is(piece, 'quit') && !is(piece, 'no', 'take')
+const milder = /paus|d[eé]jalo|暂停|不用|别再/i
+
 /** "Nooo" and "yesss" */
 const withoutDrawl = (text: string): string => text.replace(/(\p{L})\1{2,}/gu, '$1')
 
