@@ -1,7 +1,7 @@
 import { connStatus74 } from '#connectors/accounts'
 import { markConnected } from '#connectors/after-sign-in'
 import { connectOAuth } from '#connectors/ask-service'
-import { changeConnector, connectorRecord, forgetConnector } from '#connectors/records'
+import { changeConnector, connectorRecord, forgetConnector, wasConnected } from '#connectors/records'
 import { connectorView, connFind76, noteConnectors } from '#connectors/service-names'
 import { signInOf, signInPage } from '#connectors/sign-in'
 import { late } from '#core/late'
@@ -68,6 +68,7 @@ function nextAttempt(id: string): number {
 export function cancelSignIn(id: string): void {
   nextAttempt(id)
   if (connectorRecord(id)?.addingAccount74) changeConnector(id, { state: 'connected', addingAccount74: undefined })
+  else if (wasConnected(id)) changeConnector(id, { state: 'attention' })
   else forgetConnector(id)
   repaint()
 }

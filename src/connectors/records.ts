@@ -97,6 +97,10 @@ export function isUsable(id: string): boolean {
   return connState76(id) === 'connected' || (Boolean(keyFingerprint) && keyProof === 'unproven')
 }
 
+/** Who signs in there once more has had it before, with all that was allowed. */
+export const wasConnected = (id: string): boolean =>
+  connState76(id) === 'pending' && Boolean(connectorRecord(id)?.email)
+
 export function isAnythingConnected(): boolean {
   return Object.keys(state.connectors76).some(isUsable)
 }

@@ -70,6 +70,9 @@ test.each([
   ['Flour, 500 g\nSugar, 200 g\nEggs, 3', '<p>Flour, 500 g<br>Sugar, 200 g<br>Eggs, 3</p>'],
   ['red, green\nblue, pink\nred, blue', '<p>red, green<br>blue, pink<br>red, blue</p>'],
   ['1. a,1\n2. b,2', '<ol><li>a,1</li><li>b,2</li></ol>'],
+  ['1989.', '<p>1989.</p>'],
+  ['27.\n\nThat is 3 × 9.', '<p>27.</p><p>That is 3 × 9.</p>'],
+  ['1.\n2. Milk', '<ol><li></li><li>Milk</li></ol>'],
   [`a,1\n${'b'.repeat(81)},2`, `<p>a,1<br>${'b'.repeat(81)},2</p>`],
   // Bold
   ['**all of it**', '<p>all of it</p>'],

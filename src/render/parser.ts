@@ -47,9 +47,21 @@ const hugeTable: TokenizerExtension = {
   },
 }
 
+/** "1989." answers a question, and is no list with nothing in it. */
+const numberAlone: TokenizerExtension = {
+  name: 'paragraph',
+  level: 'block',
+  tokenizer(source) {
+    const [raw, number] = /^ {0,3}(\d{1,9}[.)])[ \t]*(?:\n+|$)/.exec(source) ?? []
+    // What stands below may be the rest of a list that is still being written.
+    if (!raw || /^\s*(?:\d{1,9}[.)]|[-*+])(?:\s|$)/.test(source.slice(raw.length))) return
+    return { type: 'paragraph', raw, text: number!, tokens: this.lexer.inline(number!) }
+  },
+}
+
 const markdown = new Marked(
   { gfm: true, breaks: true },
-  { extensions: [hugeTable, wideBold, lonelyTilde, endlessMarks] },
+  { extensions: [hugeTable, numberAlone, wideBold, lonelyTilde, endlessMarks] },
 )
 
 /** Fifty lists or quotes in one another: nobody writes that, and the parser takes seconds until it gives up. */

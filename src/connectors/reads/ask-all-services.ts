@@ -3,7 +3,7 @@ import { permissionValue } from '#connectors/may-do'
 import { moduleWith } from '#connectors/modules'
 import { type Reading, readOrRecall } from '#connectors/reads/last-answers'
 import { type Entry, type Source, type Span, sources } from '#connectors/reads/messages-plans-figures'
-import { connectorRecord, connState76 } from '#connectors/records'
+import { connectorRecord, connState76, wasConnected } from '#connectors/records'
 import { serviceName } from '#connectors/service-names'
 import { listOf, recordOf } from '#rules/record'
 import type { Across } from '#rules/services'
@@ -33,11 +33,12 @@ export interface Told {
   error?: string
 }
 
+/** Also where the user has begun to sign in anew, and gone away. */
+const isSignedIn = (tile: string) => ['connected', 'attention'].includes(connState76(tile)) || wasConnected(tile)
+
 /** One whose sign-in has ended is named as well: nobody should take its silence for no news. */
 export function connectedFor(kind: Across): Connected[] {
-  const there = Object.entries<Source>(sources[kind]).filter(([tile]) =>
-    ['connected', 'attention'].includes(connState76(tile)),
-  )
+  const there = Object.entries<Source>(sources[kind]).filter(([tile]) => isSignedIn(tile))
   return there.map(([tile, source]) => {
     const { service = tile, op } = source
     const { perm } = moduleWith(service, op)!.opSpec(service, op)!

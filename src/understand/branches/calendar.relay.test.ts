@@ -204,3 +204,11 @@ test.each([
   expect((await around.say(text)).content).toBe('I look into it.')
   expect(around.world.asked).toEqual([])
 })
+
+test('a calendar that is being signed in anew is still there', async () => {
+  const start = { dateTime: `${dayText(partsIn(Date.now() + 86_400_000, userZone()))}T10:00:00Z` }
+  accounts.events.push({ summary: 'Dentist', start })
+  changeConnector('gcal', { state: 'pending' })
+  around.models.reply('```everywhere\nplans | tomorrow\n```')
+  expect((await around.say('What do I have tomorrow?')).content).toContain('Dentist')
+})
