@@ -1,3 +1,5 @@
+import { messageKey } from '#chats/message'
+import { readDeviceText } from '#core/device-store'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import { latestUndo, undosOf } from '#kit/undo'
@@ -9,8 +11,16 @@ type Undo = ReturnType<typeof undosOf>[number]
  * instead of "at eight" would else be two reminders, and a second answer a second note. Null when there is nothing.
  */
 export function takeBackWork(chat: Chat, message: Message): Promise<unknown> | null {
-  const undos = undosOfTurn(chat, message)
-  return undos.length > 0 ? guard('Taking back what came of a message', () => takeBack(undos), undefined) : null
+  const id = messageKey(message)
+  // The page forgets its ways back at a reload, and sooner where much was done since.
+  const isNoted = Boolean(id && readDeviceText('vexora_came_v1')?.includes(JSON.stringify(id)))
+  const undos = undosOfTurn(chat, message).filter((undo) => !(isNoted && undo.isNoted))
+  if (undos.length === 0 && !isNoted) return null
+  const work = async () => {
+    await takeBack(undos)
+    if (isNoted) await (await import('#memory/what-came')).takeBackWhatCame(id)
+  }
+  return guard('Taking back what came of a message', work, undefined)
 }
 
 /** All that its turn has kept, changed or deleted. What was done by hand since then stays. */

@@ -23,6 +23,7 @@ export const deviceKeys = {
   vexora_relay_list: 'reset',
   vexora_activity102_v1: 'reset',
   vexora_bgnotes103_v1: 'reset',
+  vexora_came_v1: 'reset',
   'vexora-sessions20': 'reset',
   'vexora-last-active20': 'reset',
   'vexora-speech-retry:': 'reset',

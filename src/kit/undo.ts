@@ -15,6 +15,8 @@ interface Undoable {
   words: string
   /** What is said once it has been taken back, where "Taken back" before the words would mean the opposite. */
   back?: string
+  /** What has come of its message is noted, and can be taken back without this. */
+  isNoted?: true
   goBack(): unknown
 }
 
@@ -59,7 +61,7 @@ function takeBack(undo: Undoable, goBack: () => unknown): unknown {
   return goBack()
 }
 
-interface More extends Pick<Undoable, 'back'> {
+interface More extends Pick<Undoable, 'back' | 'isNoted'> {
   /** Called once it can't be taken back any more. */
   over?: () => void
   /** What the user has said to have it done: the button speaks the same language as the words. */
@@ -67,7 +69,7 @@ interface More extends Pick<Undoable, 'back'> {
 }
 
 /** Says what was done, with the way back beside it. */
-export function offerUndo(words: string, goBack: () => unknown, { over, back, said = '' }: More = {}): void {
+export function offerUndo(words: string, goBack: () => unknown, { over, back, isNoted, said = '' }: More = {}): void {
   const end =
     over &&
     (() => {
@@ -76,7 +78,7 @@ export function offerUndo(words: string, goBack: () => unknown, { over, back, sa
     })
   const { press, tell } = offerDeed(words, kitSays(said)('undo'), () => takeBack(own, goBack), end)
   void isKeptSince(Date.now() - justNow).then((isKept) => isKept || tell(kitSays(said)('notSaved')))
-  const own = remember({ words, back, goBack: press })
+  const own = remember({ words, back, isNoted, goBack: press })
 }
 
 /** A notice with a button, for a while. The answer does as a press on it does, also later. */

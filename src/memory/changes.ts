@@ -43,7 +43,7 @@ export function change(
     goBack()
     await (await ended)?.()
   }
-  if (isKept) offerUndo(notice, also ? goBackWithIt : goBack, { said })
+  if (isKept) offerUndo(notice, also ? goBackWithIt : goBack, { said, ...(!also && { isNoted: true }) })
   else notify20('fail', 'Could not save this on this device.')
   return isKept
 }

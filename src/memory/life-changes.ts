@@ -34,7 +34,7 @@ export function logEntries(given: readonly Candidate[], said = ''): { entries: L
   }
   repaint()
   const logged = entries.map((entry) => entryText(entry, said)).join(', ')
-  offerUndo(memorySays(said)('saved', { kind: 'entry', title: logged }), takeBack, { said })
+  offerUndo(memorySays(said)('saved', { kind: 'entry', title: logged }), takeBack, { said, isNoted: true })
   return { entries, error: '' }
 }
 
@@ -48,7 +48,7 @@ export function correctLogged(before: LifeEntry, given: Candidate, said = ''): s
     putBack(before)
     repaint()
   }
-  offerUndo(memorySays(said)('entryChanged', { title: now }), goBack, { said })
+  offerUndo(memorySays(said)('entryChanged', { title: now }), goBack, { said, isNoted: true })
   return ''
 }
 
@@ -61,7 +61,7 @@ export function deleteLogged(id: string, said = ''): void {
     putBack(entry)
     repaint()
   }
-  offerUndo(memorySays(said)('deleted', { kind: 'entry', title: gone }), goBack, { said })
+  offerUndo(memorySays(said)('deleted', { kind: 'entry', title: gone }), goBack, { said, isNoted: true })
 }
 
 /** Whoever names none means the one they use. */

@@ -64,6 +64,12 @@ const schedule = {
     'cancelGoalJobs104',
     'cancelTrackedJobs104',
   ),
+  /** With all that was set together with it. */
+  async dropReminderSet(localId: string): Promise<void> {
+    const { dropTask, taskOfCopy } = await import('#schedule/tasks')
+    const task = taskOfCopy(localId)
+    if (task) await dropTask(task)
+  },
   ...onFirstCall(() => import('#schedule/speak-reminders'), 'speakDeliveryText117'),
   ...onFirstCall(() => import('#schedule/ask-relay'), 'schedulerPatch20', 'schedulerWorkerConfirm20'),
 }

@@ -1,10 +1,12 @@
 import { lastSaid } from '#chats/latest-answer'
+import { messageKey } from '#chats/message'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { genEnd81, genStart } from '#core/running'
 import { state } from '#core/state'
+import { noteWhatCame, recordsNow } from '#memory/what-came'
 import { holdBack } from '#schedule/task-changes'
 import { hideTyping, showTyping } from '#talk/progress'
 import type { AnsweringTurn, Dispatch, PreparedTurn } from '#talk/turn-record'
@@ -43,7 +45,10 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
     const { text, understanding, block } = deed
     const before = lastSaid(chat)
     const reading = { understanding }
+    const records = guard('Looking at the records', recordsNow, null)
     const dispatch = await applyUnderstanding20(text, chat, reading, { files, generation, background, fromUser })
+    const id = message && messageKey(message)
+    if (records && id) guard('Noting what came of a message', () => noteWhatCame(id, records), undefined)
     const line = lastSaid(chat)
     if (block && line && line !== before) line.ordered = block
     if (dispatch.handled) {
