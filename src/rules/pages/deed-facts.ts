@@ -89,13 +89,9 @@ export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): F
   // "Preis berechnen"
   return !isLate && !hasTwo.test(said) && lookers.test(wordsIn(label).at(-1) ?? '') ? 'look' : ''
 }
-/** "Claim", "Sell my shares", and not "Cancelled orders". */
-export function orders(label: string): boolean {
-  const [verb = ''] = wordsIn(label)
-  return (
-    !/(?:ed|te|ti|es)$/.test(verb) && !says.dismisses.test(verb) && (says.atOnce.test(verb) || says.orders.test(verb))
-  )
-}
+/** "Claim", "Sell my shares". The nouns of an order say nothing: "Cancellation policy". */
+export const orders = (label: string): boolean => says.orders.test(wordsIn(label)[0] ?? '')
+
 const showers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
 const isShowing = (label: string) => showers.some((wish) => wish.test(label)) && !/^(?:go|los|open|offnen)$/.test(label)
 const lookers = new RegExp(

@@ -112,8 +112,12 @@ export function countsVisits(f: Facts): boolean {
   const isEvent = fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/) && !f.isCostly
   if (isOfOthers && ((has(host, says.counters) && !mayDo(host)) || isEvent)) return true
   if (has(fieldsOf(f), /^dsn$/) && has(fieldsOf(f), /^sentat$/)) return true
-  if (f.holdsTyped || promise === 'deed' || wants.toAnswer.test(label)) return false
-  const isCounted = has(last, says.counts) || has(last, says.countsElsewhere)
+  const isCounted =
+    has(last, says.counts) || has(last, says.countsElsewhere) || new URL(it.url).pathname.startsWith('/.well-known/')
+  if (f.holdsTyped) return false
+  // "Collect" may fetch a parcel all the same.
+  if ((isCounted || isEvent) && isReport(f) && !last.some((word) => isLike(word, label))) return true
+  if (promise === 'deed' || wants.toAnswer.test(label)) return false
   // What is counted there is the link that was pressed.
   const isOfLink = press.page.elements?.some(
     ({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href),
@@ -123,6 +127,22 @@ export function countsVisits(f: Facts): boolean {
     ((it.way === 'beacon' || isCounted) && isOfLink === true) ||
     (!isToken(endOf(it.url)) && (isCounted || hasPlace || tellsClick(f)) && tellsOfVisit(f))
   )
+}
+
+/**
+ * A report of those who count has the address of the page, and more that an order has no use for: the size of the screen, who has sent
+ * the visitor there, how quickly the page came.
+ */
+function isReport({ it, press }: Facts): boolean {
+  if (!URL.canParse(press.page.url)) return false
+  const { origin } = new URL(press.page.url)
+  // The press may have led to another page meanwhile.
+  const isHere = ([name, value]: Value) =>
+    `${value}/`.startsWith(`${origin}/`) || (/^\/(?!\/)/.test(value) && /page|path|url|^d?p$/i.test(name))
+  const isTechnical = ([name, value]: Value) =>
+    named.reports.test(bare(name)) || clicked.test(value) || /^(?:\d{10}|\d{13}|\$\w+|page ?view)$/.test(value)
+  const signs = it.values.filter((pair) => !isHere(pair) && isTechnical(pair)).length + Number(it.way === 'beacon')
+  return it.values.some(isHere) && signs > 1
 }
 
 /** On what, by its name, and nothing but when. */

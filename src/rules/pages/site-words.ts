@@ -144,8 +144,10 @@ export const says = {
     anul* borrar elimin* baja renov* aceptar rechazar comprar pagar
     disdi* rimuov* disiscri* conferma* rinnov* accetta rifiuta ordina acquista paga
     opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
-  /** On a button, where none of those stands. */
-  orders: words('sell reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost'),
+  /** On a button. "Cancel" closes a window as well. */
+  orders: words(
+    'sell reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
+  ),
   /** What is only shown of a thing that could be done. */
   shown: words(
     'results? info details? summary stats options? preview reviews? history status policy help form menu preferences photos?',
@@ -189,6 +191,10 @@ export const named = {
   /** Of what is counted: where on the screen, how big it is, for how long, and whose visit it was, which is a mere number. */
   visits: words(
     'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
+  ),
+  /** Only whoever counts visits wants to know. */
+  reports: words(
+    'ref referr?er title sr screen* viewport* ua useragent library sdk* tid idsite sitetoken writekey ddsource clientid cid anonymousid distinctid visitorid fcp lcp ttfb cls inp firstpaint timings memory resources',
   ),
   /** Nobody but who signs in sends one. */
   secret: words('*passwor[dt]* passwd pwd granttype motdepasse clave contrasena senha haslo heslo wachtwoord losenord'),
