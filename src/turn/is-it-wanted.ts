@@ -2,12 +2,13 @@ import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
+import { keptFor } from '#memory/records-for-question'
 import { askAfterTalk, remembersTalk } from '#models/small-calls'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { hasLookedUp, isOfOwnWords, isSteered } from '#turn/of-own-words'
+import { hasLookedUp, isOfOwnWords, isSteered, withoutAdded } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
@@ -41,7 +42,9 @@ export interface Judged {
 export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
   for (const order of orders) {
-    const one = { ...order, clause: clauseFor(order, text) }
+    const clause = clauseFor(order, text)
+    const found = isSteered(turn) ? withoutAdded(turn, order.found, clause) : order.found
+    const one = { ...order, found, clause }
     const reason = turn.generation.stopped ? null : await whyNot(turn, one)
     if (reason) note(turn, one, reason)
     if (!reason) judged.wanted.push(one)
@@ -68,7 +71,8 @@ async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
   // After a look-up many a model orders it again.
   if (results && wish.reads?.(found)) return 'it was looked up already'
-  const isOfOthers = isSteered(turn)
+  // What the user has kept may once have been a mail.
+  const isOfOthers = isSteered(turn) || Boolean(wish.asks && keptFor(text).length > 0)
   if (!isProven(order, text, saidBefore(turn, order), isOfOthers)) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)

@@ -2,13 +2,15 @@ import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import { auxCall79 } from '#models/small-calls'
+import { parseModelJson } from '#rules/answers/replies'
+import { recordOf } from '#rules/record'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { type Ordered, speaksFor } from '#wishes/read'
-import { is, type Mark, type Piece, said } from '#wishes/said'
+import { folded, is, type Mark, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
-import type { Wish } from '#wishes/wish'
+import type { Found, Wish } from '#wishes/wish'
 
 type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figures'>>
 
@@ -28,7 +30,11 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   const { chat, message } = turn
   const own = withoutPasted({ content: order.clause, pasted: message?.pasted ?? [] })
   // "Shall I put it into your calendar?" — "Yes"
-  if (saysYes(own)) return speaksFor(order.wish, lastQuestion(latestAnswer(chat)?.content ?? ''))
+  if (saysYes(own)) {
+    const { content = '', mails = [], outsideText } = latestAnswer(chat) ?? {}
+    // A mail that is read out may end in such a question as well.
+    return mails.length === 0 && !outsideText && speaksFor(order.wish, lastQuestion(content))
+  }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own)) return true
   if (asksOnly(order, own)) return false
@@ -90,4 +96,26 @@ async function understoodAlone(
 function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): string {
   const label = deed?.(found) ?? (typeof offer === 'function' ? offer(found) : offer)
   return label ?? `${name}: ${Object.values(told).join(', ')}`
+}
+
+const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
+const alsoReached: readonly string[] = ['cc', 'bcc', 'attendees', 'guests', 'invitees']
+
+/** The order without those whom nobody but a stranger has brought up: who gets a copy, and who is invited. */
+export function withoutAdded(turn: Judging, found: Found, clause: string): Found {
+  const own = folded(withoutPasted({ content: clause, pasted: turn.message?.pasted ?? [] }))
+  const wordsIn = (text: string): string[] => folded(text).match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []
+  const words = wordsIn(own)
+  // "Ann" stands in ann@lake.example, and "come" in no address at all.
+  const isNamed = (person: string) => wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
+  if (invites.test(own)) return found
+  const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
+  const clean = (given: Readonly<Record<string, unknown>>) =>
+    Object.entries(given).filter(([name, value]) => !alsoReached.includes(name) || isNamed(JSON.stringify(value)))
+  const kept = clean(parsed)
+  const isSame = kept.length === Object.keys(parsed).length
+  return {
+    ...(Object.fromEntries(clean(found)) as Found),
+    ...(!isSame && { values: JSON.stringify(Object.fromEntries(kept)) }),
+  }
 }

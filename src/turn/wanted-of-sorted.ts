@@ -1,10 +1,11 @@
+import { withoutPasted } from '#chats/others-words'
 import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
 import { isOfOwnWords, isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
-import { deedsOf, isFree, toAnswer, type Written } from '#wishes/blocks'
+import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
 import { wishes } from '#wishes/table'
@@ -72,11 +73,18 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   // Words alone have told it.
   if (!reading.orders || !isOfUser(turn.message ?? {}) || !isSteered(turn)) return reading
   const { intent } = understanding
-  if (changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
+  const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
+  if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
   const known = wishes.find(({ name }) => name === wishOf[intent])
   const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
-  if (await isOfOwnWords(turn, { wish, found: {}, clause: text })) return reading
+  if (isOwn && (await isOfOwnWords(turn, { wish, found: {}, clause: text }))) return reading
   return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
+}
+
+/** "Do you mean: …?" is asked with the user's words, and not with those of a mail. */
+function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
+  const said = chat.messages.flatMap((one) => (one.role === 'user' ? withoutPasted(one) : []))
+  return isProven({ wish: { name: '', told: {} }, found: { what: reading } }, text, said.join(' '))
 }
 
 /** What a routine does the user has ordered before, and the branches know what they may do then. */
