@@ -3,7 +3,7 @@ import { savedChats } from '#core/temporary'
 import { lifeLog98List, putBack, readEntry } from '#memory/life-log'
 import { listOf } from '#rules/record'
 import { isOnce } from '#rules/time/schedule'
-import { isWork, putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { putReminder, type Reminder, readReminder, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
 
 /**
@@ -22,10 +22,14 @@ export async function takeFiles(files: unknown, chats: unknown): Promise<void> {
   await restoreFiles(Object.values(readChats(chats) ?? {}), files)
 }
 
+/** Nothing but these is merely told at its time. */
+const told = ['', 'reminder', 'commitment']
+const works = ({ kind, serverKind }: Reminder) => ![kind, serverKind].every((one) => told.includes(one ?? ''))
+
 /** What a backup would do by itself, if it might. */
 export function workIn(reminders: unknown): Reminder[] {
   const waiting = listOf(reminders).flatMap((given) => readReminder(given) ?? [])
-  return waiting.filter((one) => isWork(one) && !isOver(one))
+  return waiting.filter((one) => works(one) && !isOver(one))
 }
 
 const isOver = ({ rule, nextTs, done, delivered }: Reminder) =>
@@ -41,7 +45,7 @@ export function takeLists(lifeLog: unknown, reminders: unknown): boolean {
   const toCome = listOf(reminders).flatMap((given) => {
     const reminder = readReminder(given)
     if (!reminder || here.has(reminder.localId) || isOver(reminder)) return []
-    const state = isWork(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
+    const state = works(reminder) ? { serverStatus147: { enabled: false }, nextTs: null } : {}
     return [{ ...reminder, workerId: null, workerOk: null, isFromBackup: true, ...state }]
   })
   return entries.every(putBack) && toCome.every(putReminder)
