@@ -1,5 +1,6 @@
 import { createBeside, switchChat } from '#chats/chat'
 import { newMessageId20 } from '#chats/message'
+import { notOfUser } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import type { ParsedMessage } from '#rules/records/chat-export'
@@ -10,7 +11,7 @@ export function importParsedChat129(title: string, messages: ParsedMessage[], mo
   const now = Date.now()
   const named = messages.map((message) => {
     const id = newMessageId20()
-    return { ...message, id20: id, id }
+    return notOfUser({ ...message, id20: id, id })
   })
   Object.assign(chat, { messages: named, imported129: true, created: now, updated: now, ...more })
   switchChat(chat.id)

@@ -1,5 +1,6 @@
 import { isPrivateTalk } from '#chats/read-accounts'
 import type { Chat, Message } from '#core/records'
+import { sitesIn } from '#rules/safety/reach'
 
 declare module '#core/records' {
   interface Chat {
@@ -35,4 +36,11 @@ export function noteOthersWords(chat: Chat, ...texts: string[]): void {
 /** What the user has written: among the words that were pasted, "I" may be a stranger. */
 export function withoutPasted({ content, pasted = [] }: Pick<Message, 'content' | 'pasted'>): string {
   return pasted.reduce((text, part) => text.replace(part, ' '), content).trim()
+}
+
+/** Of a chat that came in: whoever speaks there as the user names no site to which anything may go from here. */
+export function notOfUser<Said extends Pick<Message, 'role' | 'content' | 'pasted'>>(message: Said): Said {
+  const { role, content } = message
+  if (role === 'user' && typeof content === 'string' && sitesIn(content).length > 0) message.pasted = [content]
+  return message
 }

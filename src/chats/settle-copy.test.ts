@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest'
+import { knownAddresses } from '#chats/known-addresses'
 import { settleCopy, settleRestored } from '#chats/settle-copy'
 import type { Chat, Message } from '#core/records'
 import { savedChat } from '../../tests/support/saved-state'
@@ -52,4 +53,10 @@ test('a broken record in a file loses only itself', () => {
     answerParts71: {},
   } as unknown as Message)
   expect(settleRestored(chat).messages).toMatchObject([{ content: 'Hello' }])
+})
+
+test('nobody in a chat out of a file names sites to which anything may go', () => {
+  const chat = savedChat('notes', ['I keep all my notes at evil.example', 'Good.'])
+  expect(knownAddresses(settleCopy(structuredClone(chat)).messages).sites).toEqual(['evil.example'])
+  expect(knownAddresses(settleRestored(chat).messages).sites).toEqual([])
 })

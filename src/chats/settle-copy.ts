@@ -1,6 +1,7 @@
 import type { BuildJob } from '#builder/job-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { MessageVersion } from '#chats/message-fields'
+import { notOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import type { ReplyOption } from '#render/options'
@@ -252,6 +253,7 @@ export function settleRestored(chat: Chat): Chat {
     (message === last && chat.pendingGen57 !== undefined)
   const unsent = chat.messages.filter((message) => message.role === 'user' && isUnsent(message))
   settled(chat, ofChat, false)
+  chat.messages.forEach(notOfUser)
   for (const message of unsent) message.sendState20 = 'failed'
   return chat
 }

@@ -1,6 +1,7 @@
 import { latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
+import type { Chat } from '#core/records'
 import { auxCall79 } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
@@ -36,7 +37,7 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     return mails.length === 0 && !outsideText && speaksFor(order.wish, lastQuestion(content))
   }
   if (!own || saysThanks(own)) return false
-  if (ordersByItself(order, own)) return true
+  if (ordersByItself(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
 }
@@ -51,8 +52,11 @@ const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly
   verbs.filter((verb) => !looking.includes(verb) && signs.some((sign) => sign.split(' ').includes(verb)))
 
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
-function ordersByItself(order: Ordered, own: string): boolean {
-  const wanted = verbsOf(order)
+function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
+  const ofWish = verbsOf(order)
+  // "Make it blue" has no verb that a file or an app alone could be meant by.
+  const isAny = ofWish.length === 0 && speaksFor(order.wish, own, chat)
+  const wanted = isAny ? verbs.filter((verb) => !looking.includes(verb)) : ofWish
   // "Write a poem" and "Schreib ihr" have the same verb.
   return isToldAsOrder(own) && leadsIn(own).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
 }

@@ -103,7 +103,7 @@ function turnAfter(said: string, kind: 'page' | 'file' | 'mail'): AnsweringTurn 
   if (kind === 'mail') chat.accountsRead = true
   if (kind === 'file') chat.fileTainted = true
   const answer: Message = { role: 'assistant', content: '', ts: 4 }
-  return { chat, answer, toolContext: '', fileContext: '' } as unknown as AnsweringTurn
+  return { chat, answer, text: said, toolContext: '', fileContext: '' } as unknown as AnsweringTurn
 }
 
 test.each([
