@@ -54,6 +54,7 @@ export async function land(turn: AnsweringTurn): Promise<AnsweringTurn | 'ended'
   keepCutStream(turn)
   await shapeReply(turn)
   if (!hasPlace(turn)) return end(turn, 'stopped')
+  sayOnce(turn)
   settleBlank(turn)
   settleLabel(turn)
   if (!answer.__reused34 && !answer.__suppress20) commit(turn)
@@ -144,6 +145,17 @@ function keep(answer: Message, text: string, step: string): void {
   delete answer.failure
   if (hasOpenFence(answer.content)) answer.truncated = true
   answer.steps = [...(answer.steps ?? []), step]
+}
+
+/** How a model is connected takes twelve lines. Whoever has read them in this chat needs the first, and the way there. */
+function sayOnce({ answer, chat }: AnsweringTurn): void {
+  const [first = '', ...more] = answer.content.split('\n\n')
+  const isKnown = chat.messages.some(
+    ({ failure, content }) => failure?.kind === 'settings' && content.startsWith(first),
+  )
+  if (answer.failure?.kind !== 'settings' || more.length < 2 || !isKnown) return
+  const [place = ''] = /\[[^\]]+\]\(vexora:[^)]+\)/.exec(more.join(' ')) ?? []
+  answer.content = [first.trim(), place].filter(Boolean).join(' ')
 }
 
 function settleBlank({ answer, chat, text }: AnsweringTurn): void {

@@ -261,6 +261,8 @@ function isClearly(code: string, text: string, before: string): boolean {
   const count = (words: ReadonlySet<string> = new Set()) => said.filter((word) => words.has(word)).length
   const [own, other] = [count(plain.get(before)), count(told.get(code))]
   const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
+  // "Took em" is no Portuguese.
+  if (other === 1 && said.length > 1 && !said.some((word) => isMarked.test(word))) return false
   return other >= own + (isPlain ? 1 : 2)
 }
 

@@ -149,7 +149,7 @@ export const it = {
   compose: `scrivi, traduci`,
   unread: `non letto, non lette, non letti, non letta, che non ho letto, da leggere`,
   many: `quanti, quante`,
-  check: `controlla, guarda`,
+  check: `controlla, guarda, guarda su, guarda sul, guarda sulla`,
   got: `ricevuto, ricevuta, ricevute, arrivato, arrivata, arrivate`,
   newly: `nuovo, nuova, nuove, nuovi`,
   last: `ultimo, ultima, ultime, ultimi, più recente, più recenti`,
