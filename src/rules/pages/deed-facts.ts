@@ -90,7 +90,10 @@ export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): F
   return !isLate && !hasTwo.test(said) && lookers.test(wordsIn(label).at(-1) ?? '') ? 'look' : ''
 }
 /** "Claim", "Sell my shares". The nouns of an order say nothing: "Cancellation policy". */
-export const orders = (label: string): boolean => says.orders.test(wordsIn(label)[0] ?? '')
+export function orders(label: string): boolean {
+  const said = wordsIn(label)
+  return [said[0], said.at(-1)].some((word = '') => says.orders.test(word))
+}
 
 const showers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
 const isShowing = (label: string) => showers.some((wish) => wish.test(label)) && !/^(?:go|los|open|offnen)$/.test(label)

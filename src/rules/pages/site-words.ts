@@ -146,7 +146,7 @@ export const says = {
     opzeg* verwijder* afmeld* afrond* bevestig* usun* potwierdz*`),
   /** On a button. "Cancel" closes a window as well. */
   orders: words(
-    'sell reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
+    'sell verkaufen vender vendre vendi sprzedaj call reorder rent hire bid bet checkin checkout clock swap unlock lock adopt donate boost claim redeem resend renew vote rsvp subscribe terminate deactivate like follow',
   ),
   /** What is only shown of a thing that could be done. */
   shown: words(

@@ -17,7 +17,7 @@ import {
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isSaidOfAll, isShowing, signsOut } from '#rules/pages/harmless-links'
 import { isMadeUp, isMutation } from '#rules/pages/read-request'
-import { isToken, plain, says, wants } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants } from '#rules/pages/site-words'
 
 /**
  * No list has the words of all languages for "show". So where nothing speaks for a deed, whoever can read the page may tell
@@ -51,6 +51,8 @@ export function isOpenQuestion(f: Facts): boolean {
   const doing = (isSearch ? f.last : words).filter((word) => it.method !== 'SEND' || word !== 'subscribe')
   const isDone = mayDo(doing) || (isOfOne && !isFetched && !isAsking && !isSearch)
   if (!/^(?:GET|POST|SEND)$/.test(it.method) || isDone || isChange) return false
+  // Of mere numbers nobody can tell: they may as well sell something, or switch it off.
+  if (it.method === 'SEND' && !it.values.some(([, value]) => isWord.test(value))) return false
   if (isSearchField(f) || (isSearch && f.holdsTyped && !f.holdsPerson)) return true
   if (!f.isBare || (!isFetched && isPriced(press) && (isLastChoice(label) || wants.toGoOn.test(label)))) return false
   if (press.isLate || isForCart(f) || isShowing(label)) return true
