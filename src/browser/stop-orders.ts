@@ -36,13 +36,40 @@ const ofTask: readonly Mark[] = [
 export function stopsTask(said: string): boolean {
   // "Can you stop it?" is an order.
   const text = says(said, 'please') ? said.replace(/[?？]\s*$/, '') : said
-  if (saysOnly(text, 'quit') || saysStop(text)) return true
+  if (saysOnly(text, 'quit') || saysStop(text) || stopsWithReason(text)) return true
   const whole = text.replace(inTwo, '$1stopp $2')
   const rest = whole.replace(doing, ' ')
   const first = firstOf(read(rest).pieces, 'and')
-  const isNamed = rest !== whole || says(rest, 'browser', 'window', 'page', 'task', 'site')
+  const isNamed = rest !== whole || says(rest, 'browser', 'window', 'page', 'task', 'site', 'all')
   return isNamed && is(first, 'quit', 'finish') && saysOnly(rest, ...ofTask)
 }
+
+/** "Stop, I've found it myself", and not "Stop, take the blue one instead". */
+function stopsWithReason(text: string): boolean {
+  if (/[?？]/.test(text)) return false
+  const clauses = text.split(/[,.;:!?，。！？；：]+/).filter((clause) => clause.trim())
+  const isStop = (clause: string) => is(read(clause).pieces[0], 'quit') && saysOnly(clause, 'quit', 'little', 'when')
+  const isIdle = (clause: string) => saysOnly(clause, 'mend', 'little', 'please', 'yes', 'no')
+  const others = clauses.filter((clause) => !isStop(clause) && !isIdle(clause))
+  return others.length < clauses.length && clauses.some(isStop) && !others.some((clause) => says(clause, ...ofOrder))
+}
+const ofOrder: readonly Mark[] = [
+  ...([
+    'mend',
+    'move',
+    'put',
+    'take',
+    'choose',
+    'errand',
+    'open',
+    'search',
+    'press',
+    'fill',
+    'tell',
+    'remind',
+  ] as const),
+  ...(['alarm', 'words', 'bell'] as const),
+]
 
 /** Ends the chat's latest task, or those that are named, and says so. */
 export async function stopTasks(text: string, chat: Chat): Promise<string> {

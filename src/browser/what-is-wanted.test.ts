@@ -119,6 +119,13 @@ test.each([
   expect(mayBeForPage(text, chat)).toBe(false)
 })
 
+test('a task that is at work may be meant in any language, and not by whatever else is said', () => {
+  lvActive32.set(chat.id, message('assistant', '', { lvTask: { jobId107: 'job107-a-b', status: 'working' } }))
+  const texts = ['Zatrzymaj zadanie w przeglądarce', 'Write a poem about the sea']
+  expect(texts.map((text) => mayBeForPage(text, chat))).toEqual([true, false])
+  lvActive32.clear()
+})
+
 test.each([
   'Thanks, that is helpful',
   'Write a poem about the sea',
@@ -247,6 +254,14 @@ test.each(
   stops | Stop it!
   stops | That's enough
   - | Pause
+  stops | Stop, I found it myself
+  stops | Never mind, my sister has bought one.
+  stops | Stopp, das brauche ich nicht mehr
+  stops | Wait, stop!
+  - | Stop, take the blue one instead
+  - | Stop, I meant the blue one
+  - | Stopp, nimm lieber die blaue
+  - | Stop! What does it cost?
   stops | Stop the browser task
   stops | Can you cancel the task in the browser?
   stops | Stop the browser

@@ -276,8 +276,9 @@ function inPage(text: string, chat: Chat): BrowserIntent | null {
 
 /** "Now ask it for the opening hours" may be meant for the page that is open, or not: a model has to say. */
 export function mayBeForPage(text: string, chat: Chat): boolean {
-  const isMeant = taskAtWork(chat.id) !== null || (pageOf(chat.id) !== null && isAboutBrowser(chat))
-  return isMeant && statesMore(text)
+  // "Zatrzymaj to" may end the task that is at work: no list here has the words of all languages.
+  const isForTask = taskAtWork(chat.id) !== null && (says(text, 'quit', 'stop', 'browser') || said(text).known < 0.5)
+  return (isForTask || (pageOf(chat.id) !== null && isAboutBrowser(chat))) && statesMore(text)
 }
 
 /** What was opened in the user's Chrome is what "the page" means from then on. */
