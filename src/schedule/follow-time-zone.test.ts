@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import { state } from '#core/state'
+import { whenOf } from '#core/when'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import { schedulerList20 } from '#schedule/ask-relay'
 import { keepReminder } from '#schedule/reminders'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { ruleHere } from '#schedule/tasks'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
@@ -55,6 +57,8 @@ test('what repeats comes by the clock on the wall, wherever the user is; a momen
   await look('2026-03-03 13:00', newYork)
   const abroad = ['2026-03-04 07:10', '2026-03-31 18:00', '2026-03-20 10:00']
   expect([here(newYork), await there(newYork)]).toEqual([abroad, abroad])
+  // Settings and the chat tell it by the clock there, too.
+  expect(whenOf(ruleHere(schedulerMirrorRead20()[2]))).toContain('March 20 at 10:00')
   // Summer time begins there on the 8th.
   await look('2026-03-08 12:00', newYork)
   expect([here(newYork)[0], (await there(newYork))[0]]).toEqual(['2026-03-09 07:10', '2026-03-09 07:10'])

@@ -14,7 +14,17 @@ import { partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
 import { isOnce, nextFire, ruleFromArgs, type StoredRule } from '#rules/time/schedule'
 import { idOf, isPaused, type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
-import { changeTask, dropTask, enableTask, openTasks, type Task, taskOfCopy, wayBack, wholeOf } from '#schedule/tasks'
+import {
+  changeTask,
+  dropTask,
+  enableTask,
+  openTasks,
+  ruleHere,
+  type Task,
+  taskOfCopy,
+  wayBack,
+  wholeOf,
+} from '#schedule/tasks'
 import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { runsOf, runText, troubleOf } from '#settings/status/tasks'
 
@@ -74,7 +84,7 @@ function statusOf(reminder: Reminder): string {
   const times = taskOfCopy(reminder.localId)
   const parts = [
     kind === 'commitment' && 'Commitment',
-    whenOf(times ? wholeOf(times).map(({ copy }) => copy?.rule ?? null) : rule),
+    whenOf(times ? wholeOf(times).map(({ copy }) => ruleHere(copy)) : rule),
     isPaused(reminder) ? 'paused' : isSeries && nextTs && `next ${momentOf(nextTs)}`,
     workerOk === false && 'saved on this device only',
   ]

@@ -1,5 +1,6 @@
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
+import { partsIn } from '#rules/time/calendar'
 import { timeDone } from '#rules/time/commitments'
 import { isOnce, nextFire, type ScheduleRule, type StoredRule } from '#rules/time/schedule'
 import type { TaskRow } from '#rules/wire/task-routes'
@@ -41,10 +42,16 @@ export interface Task {
 /** With its other times. */
 export const wholeOf = (task: Task): Task[] => [task, ...(task.others ?? [])]
 
+/** A one-off is a moment, wherever the user goes: noon in Berlin is six in the morning in New York. */
+export function ruleHere(copy?: Reminder): StoredRule | null {
+  const { rule = null, nextTs } = copy ?? {}
+  return rule && nextTs && isOnce(rule) ? { kind: 'once', at: partsIn(nextTs, userZone()) } : rule
+}
+
 /** What comes within a day or more, in its order. What comes again stands there once. */
 export function comingWithin(tasks: readonly Task[], span: DayOfList): { at: number; title: string }[] {
   const times = tasks.flatMap((task) => {
-    const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => copy?.rule)
+    const rules = task.isPaused ? [] : wholeOf(task).map(({ copy }) => ruleHere(copy))
     return rules.flatMap((rule) => {
       const at = comesOn(span, rule)
       return at === null ? [] : { at, title: task.title }

@@ -43,7 +43,16 @@ import {
 } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { processTtsRetries117 } from '#schedule/speak-reminders'
-import { type Firing, firingOfCopy, firingOfTask, isTold, messageIdOf, note, noteRun } from '#schedule/what-is-due'
+import {
+  type Firing,
+  firingOfCopy,
+  firingOfTask,
+  isStillToCome,
+  isTold,
+  messageIdOf,
+  note,
+  noteRun,
+} from '#schedule/what-is-due'
 
 /**
  * Tells what is due in the chat that is open: first what the relay has noticed, then what only this device knows of. All
@@ -68,7 +77,8 @@ async function look(open: Chat | null): Promise<void> {
   const chat = open ?? placeFor(tasks)
   const following = due && guard('Following the relay’s list', () => follow(due, chat, hasTravelled), null)
   if (!chat) return void (await following)
-  for (const task of tasks) await deliverSafely(firingOfTask(task), chat)
+  const firings = tasks.map(firingOfTask).filter(({ entry }) => !isStillToCome(entry))
+  for (const firing of firings) await deliverSafely(firing, chat)
   const listed = await following
   await guard('Looking for idle routines', () => schedulerIdleCheck20(chat), undefined)
   await guard('Looking for routines of the start', () => schedulerStartupCheck20(chat, listed), undefined)
@@ -162,6 +172,7 @@ async function followTask(listed: TaskRow, due: readonly DueTask[], chat: Chat |
   const { id, localId } = listed
   const copies = schedulerMirrorRead20()
   const entry = copies.find((one) => one.workerId === id) ?? copies.find((one) => localId && one.localId === localId)
+  if (!listed.nextFire && isStillToCome(entry)) return false
   const row = await bringAlong(listed, entry)
   const { nextFire, on: enabled, status, lastResult, lastRun, runs, failCount, missedAt } = row
   if (entry) {

@@ -279,6 +279,16 @@ test.each([3, -2, 0])('with a clock that is %d hours ahead, ten minutes are ten 
   await schedulerPoll20(chat)
 })
 
+test('a server whose clock is ahead for a moment makes nothing late: it comes at its time, once', async () => {
+  await keepReminder({ text: 'Phone the vet', rule: inMinutes(30), chatId: 'kitchen' })
+  ahead = -40 * 24
+  for (let look = 0; look < 2; look += 1) await schedulerPoll20(chat)
+  expect([chat.messages, schedulerMirrorRead20()]).toMatchObject([[], [{ delivered: false }]])
+  ahead = 0
+  expect(await toldWithin(40)).toEqual([30])
+  expect(chat.messages[0]!.content).toBe('⏰ Reminder: Phone the vet')
+})
+
 test('a reminder that comes back from a backup is the one that is there, and is set anew where it was deleted', async () => {
   const { localId } = await keepReminder({ text: 'Plants', rule: daily, chatId: 'kitchen' })
   await keepReminder({ text: 'Pill', rule: daily, chatId: 'kitchen' })

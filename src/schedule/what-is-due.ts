@@ -7,7 +7,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { cut, safely } from '#rules/text'
 import { DEFAULT_ZONE } from '#rules/time/calendar'
-import { lastFire } from '#rules/time/schedule'
+import { isOnce, lastFire, nextFire } from '#rules/time/schedule'
 import type { DueTask } from '#rules/wire/task-routes'
 import { idOf, type Reminder, schedulerMirrorRead20, schedulerMirrorUpdate20 } from '#schedule/reminders-here'
 import { recordRun105 } from '#settings/status/records'
@@ -81,6 +81,15 @@ export function note(firing: Firing, seen: Seen): void {
 
 /** The clocks of relay and device may differ by this. */
 const clocksDiffer = 120_000
+
+/**
+ * A server whose clock runs ahead for a moment, as after a start without a network, takes for missed what is still to come. The
+ * device knows the moment of a one-off itself. Once the clock is right, the server takes it back too.
+ */
+export function isStillToCome(entry: Reminder | null | undefined): boolean {
+  if (!entry?.rule || !isOnce(entry.rule) || entry.delivered || entry.done) return false
+  return safely(() => nextFire(entry.rule, Date.now() + clocksDiffer, entry.tz ?? DEFAULT_ZONE), null) !== null
+}
 
 /** The same wherever it's posted, so that a chat that two devices share holds it once. */
 export const messageIdOf = ({ id, firedAt }: Firing): string => `due-${id}-${firedAt}`

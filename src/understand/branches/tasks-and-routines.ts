@@ -31,6 +31,7 @@ import {
   enableTask,
   moveTask,
   openTasks,
+  ruleHere,
   type Task,
   taskOfCopy,
   tasksNamed,
@@ -111,7 +112,7 @@ const movedTo = (task: Task, said: string) =>
 /** All that one thing comes at. */
 const timesOf = (task: Task, said: string) =>
   whenOf(
-    wholeOf(task).map(({ copy }) => copy?.rule ?? null),
+    wholeOf(task).map(({ copy }) => ruleHere(copy)),
     said,
   )
 
