@@ -324,6 +324,29 @@ test.each([
 })
 
 test.each([
+  [
+    "I'll need a nudge tomorrow at six, the alarm clock wants buying",
+    'tomorrow at 6',
+    'Buy the alarm clock',
+    '11 18:00',
+  ],
+  ['Ping me today at seven, the alarm company closes then', '7:00', 'Call the alarm company', '10 19:00'],
+  [
+    'Der Wecker ist kaputt, gib mir morgen um 6 einen Stups, einen neuen zu kaufen',
+    '6:00',
+    'Wecker kaufen',
+    '11 18:00',
+  ],
+  ['set an alarm for tomorrow at 6 for the bread', 'tomorrow at 6', 'Bread alarm', '11 06:00'],
+  ['i need an alarm tomorrow at 6', 'tomorrow at 6', 'Alarm', '11 06:00'],
+])('of “%s” an alarm is only what is to ring', (clause, time, what, at) => {
+  const { order } = wishes.find(({ name }) => name === 'reminder')!
+  const { schedule, reminderMeant } = order!({ time, what }, clause)
+  expect(schedule!.args).toEqual({ at: `2026-06-${at}` })
+  expect(Boolean(reminderMeant?.isAlarm)).toBe(at.endsWith('06:00'))
+})
+
+test.each([
   ['2026-12-13T09:00:00', ['2026-12-13 09:00']],
   ['12/15/2026 9:00 AM', ['2026-12-15 09:00']],
   ['in 1.5 hours', ['2026-06-10 16:00']],
@@ -331,7 +354,7 @@ test.each([
   ['Monday 9:00, Wednesday 10:30', ['2026-06-15 09:00', '2026-06-17 10:30']],
   ['Monday, Wednesday 9:00', ['2026-06-15 09:00', '2026-06-17 09:00']],
   // Nobody can tell which of the two is the month, and the hour alone would be today.
-  ['03/04/2027 09:00', ['03/04/2027 09:00']],
+  ['03/04/2027 09:00', [undefined]],
 ])('however a model writes it, “%s” is %s', (time, at) => {
   const { order } = wishes.find(({ name }) => name === 'reminder')!
   expect([order!({ time, what: 'Any' }, 'Any')!.schedule!.args!.at].flat()).toEqual(at)

@@ -1,44 +1,23 @@
 import { lastSaid } from '#chats/latest-answer'
 import { connState76 } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { timeOfAsking } from '#core/running'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
-import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
-import { eventIn } from '#rules/asks/event-asks'
-import {
-  argumentsFor,
-  calledPlainly,
-  isHour,
-  isRelative,
-  namesSeconds,
-  nearestTime,
-  reminderIn,
-  type SpokenReminder,
-  shiftOf,
-  timeIn,
-  timesIn,
-  wholeTime,
-  withoutSeconds,
-} from '#rules/asks/reminder-asks'
-import { recordOf } from '#rules/record'
-import { begunLarge, textOf } from '#rules/text'
-import { dayText, partsIn } from '#rules/time/calendar'
-import { ruleArgumentsOf } from '#rules/time/said-to-rule'
-import { isOnce, nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
-import { parts } from '#rules/time/time-words'
-import { cameJustNow, putRight, spokenOf } from '#schedule/correct-last-reminder'
+import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { begunLarge } from '#rules/text'
+import { partsIn } from '#rules/time/calendar'
+import { isOnce, type RuleArguments } from '#rules/time/schedule'
+import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { orderOf } from '#schedule/reminder-meant'
+import { afterLast, joinsTwo, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
-import { isDoneOf, isQuestion, saysOnly, tellsDone } from '#wishes/answers'
-import { isChore, isNotToBeForgotten, tellsOfMe } from '#wishes/chores'
-import { pointsBack } from '#wishes/pointing'
-import { folded, is, said, saidWithin, says } from '#wishes/said'
+import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
+import { isNotToBeForgotten } from '#wishes/chores'
+import { folded, is, said, says } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
-import { verbs } from '#wishes/told'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -56,175 +35,6 @@ declare module '#core/records' {
     untold?: RuleArguments
   }
 }
-
-/** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
-function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
-  const [now, zone] = [timeOfAsking(chat), userZone()]
-  if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
-  const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
-  const answer = untimed ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
-  if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
-  if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
-  const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
-  if (again) {
-    const next = reminderIn(what || 'in 10 min', now, zone)
-    // "Again to call Ann in ten minutes" names another thing than the one that came last.
-    return next?.args ? { text: next.text && !pointsBack(next.text) ? next.text : last, args: next.args } : null
-  }
-  const isAlarm = alarm !== undefined && !timers.test(alarm)
-  const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
-  const words = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
-  const spoken =
-    reminderIn(words, now, zone, isAlarm) ??
-    reminderIn(words.replace(article, ''), now, zone, isAlarm) ??
-    (alarm ? spanIn(words, now, zone) : null)
-  if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
-  // "Remind me at 5" says nothing of what, whatever came before.
-  // "I'm off to bed, wake me at seven"
-  const isNamed = spoken.text && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
-  const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
-  // Nothing comes to the second, so its minutes are asked for.
-  return { text, args: isInSeconds ? null : spoken.args }
-}
-
-/**
- * "The plumber comes on Friday at 2, remind me in the morning": the one time is that of the event, and the other when to be
- * reminded of it. "On Friday remind me at five" has one in two pieces.
- */
-function joinsTwo(clause: string, what: string = ''): boolean {
-  const times = timesIn(clause)
-  const [first, ...others] = times
-  if (!first || others.length === 0 || timesIn(what).length >= times.length) return false
-  const before = saidWithin(clause.slice(0, first.start), clause)
-  return first.said.clock !== undefined || before.some((piece) => is(piece, 'tells'))
-}
-
-/** "Timer 8 Minuten für die Nudeln" and "a timer for the pasta, 9 minutes": a span needs no "in" there. */
-function spanIn(words: string, now: number, zone: string): SpokenReminder | null {
-  const { time, left = '' } = (timesIn(words).length === 0 && nearestTime(words)) || {}
-  const [before = '', behind = ''] = left ? words.split(left) : []
-  const span = `${before}${behind}`.trim()
-  return time?.said.fromNow && span ? reminderIn(`in ${span} ${left.replace(/,$/, '')}`, now, zone) : null
-}
-
-/** "When I open the app, remind me to stretch" comes at no hour. What is to be found out or written then is a routine. */
-function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | null {
-  const event = eventIn(clause)
-  const { pieces } = said(event?.rest ?? '')
-  const [first, next] = pieces.filter(({ marks }) => !marks.has('please') && !marks.has('end'))
-  if (!event || !first || !next || says(event.rest, 'not')) return null
-  if (first.marks.has('remind')) return { kind: 'say', text: bareThing(event.rest.slice(first.end)), args: event.args }
-  const isWork = asksForWords.some((mark) => mark !== 'asks' && first.marks.has(mark))
-  return isWork ? { kind: 'task', text: bareThing(event.rest), args: event.args } : null
-}
-
-/** "Call Ben at 5" and "jeden 15. die Miete": an hour or a date, and what is to be done or thought of then. */
-function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
-  const time = timeIn(clause)
-  const { pieces } = said(clause)
-  if (/[?？]/.test(clause) || namesCode.test(clause)) return null
-  const named = pieces.filter((piece) => !is(piece, 'time', 'end', 'please', 'article', 'own'))
-  const isThing = named.length === 1 && !is(named[0], ...verbs) && time?.said.every === 'month'
-  if (!time || !(isThing || (isChore(pieces) && pieces.some((piece) => is(piece, 'ahead', 'every'))))) return null
-  const [now, zone] = [timeOfAsking(chat), userZone()]
-  // "Dar de comer al gato" and "bring it to the garage" hold words that lead to a thing elsewhere.
-  return (
-    reminderIn(clause, now, zone) ?? reminderIn(`${clause.slice(0, time.end)}: ${clause.slice(time.end)}`, now, zone)
-  )
-}
-
-/** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
-const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
-
-/** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
-function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {
-  // Set by the same message, since nobody has written anything behind it.
-  const { reminderId } = chat?.messages.at(-1) ?? {}
-  const before = reminderId ? spokenOf(chat)?.nextTs : undefined
-  const { clock, ...more } = timeIn(clause)?.said ?? {}
-  const at = textOf(spoken.args?.at)
-  if (!before || !at || !clock || clock.isExact || Object.keys(more).length > 0) return spoken
-  const [last, hour] = [partsIn(before, userZone()), Number(at.slice(11, 13))]
-  const isLater = at.startsWith(dayText(last)) && hour < last.h && hour + 12 > last.h && hour + 12 < 23
-  return isLater ? { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${hour + 12}${at.slice(13)}` } } : spoken
-}
-
-/** As a model writes it. What no rule can hold is left out here, and told to the user. */
-function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
-  // "2026-12-13T09:00:00"
-  const time = written
-    .trim()
-    .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
-    .replace(/( \d\d:\d\d):\d\d$/, '$1')
-  const event = eventIn(time)
-  if (event) return event.args
-  // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
-  if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
-  // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
-  if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
-  const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, clause), thing, now, userZone())
-  const each = time.split(/\s*[,;]\s*/).map(wholeTime)
-  // "Monday 9:00, Wednesday 10:00"
-  if (each.length > 1 && each.every((one) => one?.said.clock && !isHour(one) && !one.said.every))
-    return { at: each.flatMap((one) => reckon(one!)?.at ?? []) }
-  // "Monday, Wednesday 9:00"
-  const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
-  const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
-  // Of a date that nobody could read the hour alone would be today.
-  if (!nearest || (/\d/.test(nearest.left) && !nearest.time.said.every)) return time ? { at: time } : null
-  const args = reckon(nearest.time)
-  const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
-  return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
-}
-
-/**
- * "Tomorrow 6:40" is in the morning, unless the message has the same hour for the evening. "Tomorrow at 6" only repeats what
- * was said.
- */
-function asWritten(time: SpokenTime, text: string, clause: string): SpokenTime {
-  const { clock, part } = time.said
-  if (!clock || part !== undefined) return time
-  const isSame = ({ said }: SpokenTime) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12
-  const said = timesIn(clause).find(isSame)?.said
-  if (clock.h <= 12 && (said?.part !== undefined || said?.clock?.isNamed))
-    return { ...time, said: { ...time.said, clock: said.clock!, part: said.part } }
-  if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
-  return says(clause, 'alarm') ? { ...time, said: { ...time.said, part: parts.morning } } : time
-}
-
-const article = /^(?:an?(?! las?\s)|the|einen?|den|una?|la|el|une?|le)\s/i
-const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
-
-/** "Set an alarm" is called "Alarm", and "Réveille-moi" in its own language too. */
-function labelOf(alarm: string): string {
-  const [, wakes] = waking.find(([word]) => word.test(alarm)) ?? []
-  const name = wakes ?? /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? 'alarm'
-  return name.replace(/^./u, (first) => first.toUpperCase())
-}
-const waking: readonly [RegExp, string][] = [
-  [/réveill|acord/i, 'alarme'],
-  [/desp(?:iért|iert|ertar)/i, 'alarma'],
-  [/svegli(?!a$|e$)/i, 'sveglia'],
-]
-
-/** "Every hour, but not at night", "every day except on Sundays" */
-function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
-  // A model has a column for the time.
-  const column = found.time === undefined ? 'what' : 'time'
-  const said = found[column] ?? ''
-  const hours = askedHours(said)
-  const within = hours && read({ ...found, [column]: hours.rest })
-  if (within && recordOf(within.args).every_minutes) {
-    return { ...within, args: { ...within.args, between: hours.between } }
-  }
-  const except = exceptedDays(said)
-  const daily = except && read({ ...found, [column]: except.rest })
-  const { days } = recordOf(daily?.args)
-  const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
-  return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
-}
-const reminderOf = (found: Found, chat?: Chat, clause = '') => withExceptions(found, (one) => asked(one, chat, clause))
-const routineOf = (found: Found) => withExceptions(found, routine)
 
 /** Of "the rent reminder" and "el recordatorio del alquiler" what it is about. */
 const nameOf = (what?: string) =>
@@ -362,26 +172,6 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   }
 }
 
-/** Orders that are answered in words: given for each day, they make a routine. */
-const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
-
-function routine({ what = '', time = '' }: Found): SpokenReminder | null {
-  const event = eventIn(time)
-  if (event) return { text: bareThing(what), args: event.args }
-  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
-  // Six is an hour for news and weather, where a reminder means the evening.
-  if (only?.said.clock?.h === 6) only.said.part ??= 9
-  const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null
-  if (!args) return null
-  if (time) return { text: bareThing(what), args }
-  const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
-  const first = said(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
-  // "What was the film where he forgets everything every day?" asks once.
-  const isOnce = first?.marks.has('asks') && only!.start > 0
-  const isOfList = is(first, 'put', 'take') && says(text, 'list')
-  return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
-}
-
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>
   said(clause).pieces.some((piece, at, pieces) => {
@@ -403,17 +193,14 @@ const more = {
   aloud: 'yes, where it is to be read aloud',
 }
 
-function create({ text, args }: SpokenReminder, kind: string, { time, chat, quiet, aloud }: Found): Order {
-  const extra = {
-    ...(chat && { deliverChat: chat }),
+function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
+  const { time, chat: place, quiet, aloud } = found
+  const how = {
+    ...(place && { deliverChat: place }),
     ...(quiet && { quietHours: quiet }),
     ...(aloud && { speak: true }),
   }
-  return {
-    intent: 'schedule_reminder',
-    schedule: { kind, text, args: { ...args, ...extra } },
-    ...(time === undefined && { timeFromWords: true }),
-  }
+  return orderOf({ kind, text, args: { ...args, ...how } }, clause, time === undefined, chat)
 }
 
 const isThere = () => isAble('reminders')
@@ -548,7 +335,7 @@ export const wishes: Wish[] = [
     namesItself: (message) => says(message, 'alarm', 'remind'),
     order(found, clause, chat) {
       const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
-      return create(afterLast(own || reminderOf(found, chat, clause)!, clause, chat), 'say', found)
+      return create(afterLast(own || reminderOf(found, chat, clause)!, clause, chat), 'say', found, clause, chat)
     },
   },
   {
@@ -564,11 +351,11 @@ export const wishes: Wish[] = [
     sure: ['*'],
     isSure: (found, clause) => ofEvent(clause)?.kind === 'task' || routineOf(found) !== null,
     // Without a time that comes again, the user is asked for one.
-    order(found, clause) {
+    order(found, clause, chat) {
       const event = ofEvent(clause)
-      if (event) return create(event, event.kind, {})
+      if (event) return create(event, event.kind, {}, clause, chat)
       const text = bareThing(found.what)
-      return create(routineOf(found) ?? { text, args: null }, 'task', found)
+      return create(routineOf(found) ?? { text, args: null }, 'task', found, clause, chat)
     },
   },
   {

@@ -9,6 +9,7 @@ import { daysAfter, todayKey104 } from '#memory/days'
 import { createTracked104 } from '#memory/to-dos'
 import { nowDoes } from '#models/abilities'
 import { partsIn } from '#rules/time/calendar'
+import { orderOf } from '#schedule/reminder-meant'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
 import { applyUnderstanding20 } from '#understand/carry-out'
@@ -54,9 +55,15 @@ async function say(text: string, understood?: Partial<Understanding>): Promise<s
   const generation = genStart(chat.id)
   const none = async () => Promise.reject(new Error(`A model was asked about "${text}"`))
   const services = { route: none, relay: none, relayLeg: none, gemini: none }
+  // As the table of wishes makes an order of it.
+  const order = understood?.schedule && orderOf(understood.schedule, text, understood.timeFromWords, chat)
   const reading = understood
     ? {
-        understanding: { intent: 'schedule_reminder' as const, what_user_wants: text, requirements: [], ...understood },
+        understanding: {
+          ...{ intent: 'schedule_reminder' as const, what_user_wants: text, requirements: [] },
+          ...understood,
+          ...order,
+        },
         dropped: [],
       }
     : await understandTurn20(text, chat, [], generation, services)
@@ -618,7 +625,8 @@ test('an hour of another place is told and kept by the user’s own clock, or as
   expect(await say('Remind me tomorrow at 9am EST to call Ken', call('2026-06-11 15:00'))).toContain(
     'tomorrow at 15:00',
   )
-  const move = (when: string) => ({ reminderOrder: { wants: 'change', task: 'Call Ken', when } }) as const
+  const move = (when: string) =>
+    ({ intent: 'schedule_action', reminderOrder: { wants: 'change', task: 'Call Ken', when } }) as const
   expect(await say('Move Ken to 11am New York time', move('11am New York time'))).toContain('tomorrow at 17:00')
   expect(await say('Verschieb Ken auf 20 Uhr japanischer Zeit', move('20 Uhr japanischer Zeit'))).toContain('um 13:00')
   isAway = true

@@ -1,4 +1,3 @@
-import { commitmentLike20 } from '#builder/conversation'
 import { resolveChat103 } from '#chats/search-for-models'
 import type { Chat } from '#core/records'
 import { timeOfAsking } from '#core/running'
@@ -7,51 +6,31 @@ import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
-import { askedHours } from '#rules/asks/asked-hours'
-import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
-import {
-  argumentsFor,
-  isHour,
-  isRelative,
-  laterHour,
-  namesSeconds,
-  saysMoreOfTime,
-  timeIn,
-  timerTime,
-  timesIn,
-  wholeTime,
-} from '#rules/asks/reminder-asks'
-import { isForeign } from '#rules/language/languages'
-import { anyOf } from '#rules/phrases'
+import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { recordOf } from '#rules/record'
-import { begunLarge, cut, safely, textOf } from '#rules/text'
+import { begunLarge, cut, textOf } from '#rules/text'
 import { addDays, dayText, partsIn, twoDigits } from '#rules/time/calendar'
-import { clarifyTime, parseDateExpression, sanitiseReminderText } from '#rules/time/dates'
+import { sanitiseReminderText } from '#rules/time/dates'
 import {
   nextFire,
   type RuleArguments,
   ruleFromArgs,
-  rulesFromArgs,
   type ScheduleRule,
   type StoredRule,
-  slowed,
   validateQuietHours106,
 } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
-import { parts } from '#rules/time/time-words'
-import { replacedBy } from '#schedule/correct-last-reminder'
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
+import { isOver, type ReminderMeant, readRules, timeFields } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
-import type { Reminder, ReminderExtra } from '#schedule/reminders-here'
+import { type Reminder, type ReminderExtra, reminderNamed } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
 import { dropTask, taskOfCopy, wayBack } from '#schedule/tasks'
 import { type Asked, nameOfOrder } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { offer, refuseInTemporary } from '#understand/branches/which-record'
-import { says } from '#wishes/said'
 import type { Order } from '#wishes/wish'
 
 type Kind = 'task' | 'commitment' | 'reminder'
@@ -62,12 +41,8 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const tell = scheduleSays(said)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
-  const fact = timesIn(text).length === 0 && factIn(text)
-  if (fact) {
-    const { tendMemory } = await import('#understand/branches/memory')
-    return tendMemory({ ...asked, understanding: { ...understanding, memory: { action: 'remember', what: fact } } })
-  }
-  const { kind: how = 'say', args } = understanding.schedule ?? {}
+  const { schedule, reminderMeant: meant = {} } = understanding
+  const { kind: how = 'say', args } = schedule ?? {}
   const given = recordOf(args)
   if (given.pageUrl) return (await import('#understand/branches/watch-page')).watchPage(asked)
   const words = sanitiseReminderText(understanding.schedule?.text ?? (understanding.what_user_wants || text)).text
@@ -78,12 +53,12 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
       : say(chat, tell('ofWhat'), { untold: given as RuleArguments })
   }
   const reminder = words || 'something you asked about.'
-  const kind: Kind = how === 'task' ? 'task' : commitmentLike20(text) ? 'commitment' : 'reminder'
-  const former = kind === 'reminder' ? replacedBy(reminder, text, chat) : undefined
+  const kind: Kind = how === 'task' ? 'task' : meant.isPromise ? 'commitment' : 'reminder'
+  const former = kind === 'reminder' ? reminderNamed(meant.replaces) : undefined
   const keepsTime = former?.rule && !timeFields.some((name) => given[name])
   const ownRules = keepsTime ? [former.rule!] : await rulesFor(asked, kind, reminder)
   if ('handled' in ownRules) return ownRules
-  const elsewhere = keepsTime ? null : await byOtherClock(text, ownRules)
+  const elsewhere = keepsTime ? null : await byOtherClock(meant, ownRules)
   if (elsewhere && !elsewhere.rules)
     return say(chat, tell('elsewhere', { place: elsewhere.place }), { untimed: reminder })
   const rules = elsewhere?.rules ?? ownRules
@@ -115,7 +90,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
     said,
-    rings: rings.test(text),
+    rings: meant.isAlarm === true,
     when: [whenOf(rules, said), elsewhere && `(${elsewhere.place}: ${elsewhere.hour})`].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
@@ -123,10 +98,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
     isOnServer,
     isTimed,
     isAnew: former !== undefined,
-    laterHour:
-      understanding.timeFromWords && rules.length === 1 && rules[0]!.kind === 'once'
-        ? laterHour(text, reminder, Date.now(), userZone())
-        : '',
+    laterHour: meant.laterHour ?? '',
   })
   const answer = await say(chat, line, { reminderId: localId })
   if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
@@ -134,50 +106,32 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   return answer
 }
 
-/** "Denk dran, dass ich keinen Knoblauch vertrage" tells something for good, and nobody wants to be reminded of it. */
-function factIn(text: string): string | null {
-  const what = toKeep
-    .exec(text)
-    ?.groups?.what?.replace(/,\s*(?:nicht vergessen|don['’]t forget|no lo olvides|ok(?:ay)?|ja)\W*$/i, '')
-  return what && !duty.test(what) ? what : null
-}
-const toKeep =
-  /^(?:bitte |please |por favor,? )?(?:denk (?:bitte )?(?:dran|daran)|remember|don['’]t forget|vergiss nicht|recuerda|no olvides|n['’]oublie pas)[, ]+(?:dass|that|que|qu['’])\s*(?<what>(?:ich|i|i['’]m|mein\p{L}*|my|yo|mi|soy|je|j['’]|mon|ma)(?!\p{L}).+)$/iu
-const duty =
-  /(?<!\p{L})(?:muss|soll|sollte|will|have to|need to|must|should|want to|tengo que|debo|dois|faut)(?!\p{L})/iu
-
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
-  { chat, text, said, understanding: { schedule, timeFromWords } }: Asked,
+  { chat, said, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
   kind: Kind,
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
   const given = recordOf(schedule?.args)
   const event = eventRule(given)
   if (event) return [event]
-  const isRead = !timeFromWords && !isForeign(text)
-  const isAlarm = says(text, 'alarm')
-  const words = isRead ? (isAlarm ? timerTime(text) : text) : ''
   const since = timeOfAsking(chat)
-  const wanted = timesOf(words, given, reminder, isAlarm, since)
-  const times = wanted && slowed(wanted)
-  const isMore = times !== wanted || saysMoreOfTime(words, reminder, Boolean(times?.at))
-  const rules = times && readRules(times)?.map((rule) => dueNow(rule, since))
+  const isTimed = timeFields.some((name) => given[name])
+  const rules = isTimed ? readRules(given)?.map((rule) => dueNow(rule, since)) : undefined
   if (kind === 'commitment') return rules ?? []
   const tell = scheduleSays(said)
-  if (!times && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
-  const { said: time, start, end } = timeIn(words || text) ?? {}
-  const untimed = { untimed: reminder, ...(time?.every && { untimedEach: (words || text).slice(start, end) }) }
-  if (!times && namesSeconds(text)) return say(chat, tell('noSeconds'), untimed)
-  if (!times) return say(chat, tell(namesHourOfToday(text) ? 'passed' : 'when'), untimed)
+  if (!isTimed && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
+  const untimed = { untimed: reminder, ...(meant.each && { untimedEach: meant.each }) }
+  if (!isTimed && meant.lacks === 'minutes') return say(chat, tell('noSeconds'), untimed)
+  if (!isTimed && meant.lacks === 'future') return say(chat, tell('passed'), untimed)
   if (!rules) return say(chat, tell('when'), untimed)
   if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
-  if (!isMore) return rules
+  if (!meant.isMore) return rules
   const when = whenOf(rules, said)
   const label = tell('yesThen', { when })
   const order: Order = {
     intent: 'schedule_reminder',
-    schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...times } },
+    schedule: { kind: schedule?.kind ?? 'say', text: reminder, args: { ...given } },
     timeFromWords: true,
   }
   const yes = { label, text: label, order, isYes: true }
@@ -193,34 +147,22 @@ interface Elsewhere {
 }
 
 /** "At 9 Tokyo time" is midnight in London. Null where the user's own clock is meant. */
-async function byOtherClock(text: string, rules: readonly StoredRule[]): Promise<Elsewhere | null> {
-  if (!hourElsewhere(text)) return null
-  const spoken = timeIn(text)
-  const clock = spoken?.said.clock
-  const { at, time, between } = rules[0] ?? {}
-  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
-  // A model may have reckoned it already.
-  const isAsSaid = between
-    ? String(between) === String(askedHours(text)?.between)
-    : clock && h % 12 === clock.h % 12 && mi === clock.mi
-  if (!isAsSaid) return null
-  const there = await (await import('#tools/live/clock-there')).clockThere(text)
+async function byOtherClock({ clock }: ReminderMeant, rules: readonly StoredRule[]): Promise<Elsewhere | null> {
+  const there = clock && (await (await import('#tools/live/clock-there')).clockThere(clock.said))
   if (!there) return null
   const { place, zone } = there
-  const isOfHour = rules.length === 1 && spoken !== null && isHour(spoken)
+  const { at, time, between } = rules[0] ?? {}
+  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
   const here = rules.map((rule) => {
     const moved = zone && ruleFromElsewhere(rule as ScheduleRule, zone, userZone(), Date.now())
     // "At 9" is the next nine o'clock there, too.
-    return moved && moved.kind === 'once' && isOfHour && isOver(moved)
+    return moved && moved.kind === 'once' && clock.isOfHour && isOver(moved)
       ? { ...moved, at: { ...moved.at, ...addDays(moved.at, 1) } }
       : moved
   })
   const hour = between?.join('–') ?? `${h}:${twoDigits(mi)}`
   return { place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
 }
-
-/** Such a reminder would never come. */
-export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())
 
 /** "In ten minutes" may have passed while the message waited for the connection: then it comes at once. */
 function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
@@ -229,9 +171,6 @@ function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
   const wasToCome = isOver(rule) && nextFire(rule, since, zone)
   return wasToCome ? ruleFromArgs({ at: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }) : rule
 }
-
-/** "Today at nine" is left without a time when that has been. */
-const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
 
 /** The former one goes once the new one is there. False where the relay can't be told: then all stays as it was. */
 async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() => Promise<void>) | null | false> {
@@ -261,57 +200,6 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
   if (on === 'startup') return { kind: 'startup' }
   return on === 'idle' ? { kind: 'idle', after_minutes: Math.max(shortestQuiet, Number(after_minutes) || 30) } : null
 }
-
-const timeFields = ['at', 'time', 'days', 'step', 'place', 'monthly_day', 'every_minutes', 'between'] as const
-
-/**
- * What a model has written exactly is taken as written. The message is read where it gave no time, one that has passed, or
- * only an hour; and where it gave one moment for what is to come again and again.
- */
-function timesOf(
-  message: string,
-  args: Record<string, unknown>,
-  thing: string,
-  isAlarm: boolean,
-  now: number,
-): RuleArguments | null {
-  const zone = userZone()
-  const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
-  const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
-  const said = isRelative(message) ? null : timeIn(message)
-  const isLess = given.at && (said?.said.every || said?.said.everyMinutes)
-  if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
-  const written = isExact ? null : wholeTime(textOf(given.at))
-  const spoken = ofMorning(withHour(said, written) ?? written, isAlarm)
-  const found = spoken && argumentsFor(spoken, thing, now, zone)
-  const between = given.between ?? askedHours(message)?.between
-  if (found) return { ...(found.every_minutes ? { between } : {}), ...found }
-  if (given.at && !isExact) {
-    const date = parseDateExpression(clarifyTime(given.at), now, zone)
-    if (date) given.at = date
-    else delete given.at
-  }
-  return Object.keys(given).length > 0 ? given : null
-}
-
-/** "18:00" says which six o'clock is meant, and the message on which day. */
-function withHour(said: SpokenTime | null, written: SpokenTime | null): SpokenTime | null {
-  const clock = written?.said.clock
-  return said && clock && clock.h > 12 ? { ...said, said: { ...said.said, clock } } : said
-}
-
-function isToCome(given: RuleArguments): boolean {
-  const rules = readRules(given)
-  return rules !== null && !rules.some(isOver)
-}
-
-function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
-  if (!isAlarm || !time?.said.clock) return time
-  return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
-}
-
-/** Null for what is no time. */
-const readRules = (args: RuleArguments): ScheduleRule[] | null => safely(() => rulesFromArgs(args), null)
 
 /** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
 function placeOf(chat: Chat, reference: string, said: string): { chat: Chat; name: string } | string {
@@ -400,8 +288,3 @@ const lines: Readonly<Record<Kind, (said: Said) => string>> = {
   commitment: promised,
   reminder: reminded,
 }
-
-const rings = anyOf(
-  'wake me, wake me up, alarm, weck mich, wecke mich, wecken, wecker, despiértame, alarma, réveille-moi, réveil, 叫醒, 起床, 闹钟',
-  'i',
-)

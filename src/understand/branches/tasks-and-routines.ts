@@ -19,6 +19,7 @@ import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule
 import type { SpokenTime } from '#rules/time/spoken-time'
 import { spokenOf } from '#schedule/correct-last-reminder'
 import { type DayOfList, spanOfList } from '#schedule/day-of-list'
+import { isOver, orderOf } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { isWork } from '#schedule/reminders-here'
 import { schedulerRunNow20 } from '#schedule/run-now'
@@ -53,7 +54,7 @@ import {
   timeToMove,
   type Wish,
 } from '#understand/branches/one-time'
-import { ended, isOver, setReminder } from '#understand/branches/reminder'
+import { ended, setReminder } from '#understand/branches/reminder'
 import { watchPage } from '#understand/branches/watch-page'
 import { serviceWatched, watchService } from '#understand/branches/watch-service'
 import { isSure, offer } from '#understand/branches/which-record'
@@ -253,8 +254,8 @@ async function clearReminders({ chat, said }: Asked): Promise<Dispatch> {
 /** A task that says its text at its time is a reminder by another name. */
 function create(asked: Asked, { text, when = '' }: Wish): Promise<Dispatch> {
   if (!text) return say(asked.chat, scheduleSays(asked.said)('whatToDo'))
-  const schedule = { kind: 'say', text, args: when ? { at: when } : {} }
-  return setReminder({ ...asked, understanding: { ...asked.understanding, schedule } })
+  const order = orderOf({ text, args: when ? { at: when } : {} }, asked.text, false, asked.chat)
+  return setReminder({ ...asked, understanding: { ...asked.understanding, ...order } })
 }
 
 /** Its time stays as it is. */

@@ -1,0 +1,199 @@
+import { commitmentLike20 } from '#builder/conversation'
+import type { Chat } from '#core/records'
+import { timeOfAsking } from '#core/running'
+import { userZone } from '#core/zone'
+import { askedHours } from '#rules/asks/asked-hours'
+import { hourElsewhere } from '#rules/asks/hour-elsewhere'
+import {
+  argumentsFor,
+  isHour,
+  isRelative,
+  laterHour,
+  namesSeconds,
+  saysMoreOfTime,
+  timeIn,
+  timerTime,
+  timesIn,
+  wholeTime,
+} from '#rules/asks/reminder-asks'
+import { isForeign } from '#rules/language/languages'
+import { recordOf } from '#rules/record'
+import { safely, textOf } from '#rules/text'
+import { clarifyTime, parseDateExpression } from '#rules/time/dates'
+import {
+  nextFire,
+  type RuleArguments,
+  rulesFromArgs,
+  type ScheduleRule,
+  type StoredRule,
+  slowed,
+} from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { parts } from '#rules/time/time-words'
+import { replacedBy } from '#schedule/correct-last-reminder'
+import { ordersAlarm } from '#schedule/reminder-said'
+import type { Order } from '#wishes/wish'
+
+declare module '#wishes/intents' {
+  interface Understanding {
+    reminderMeant?: ReminderMeant
+  }
+}
+
+/**
+ * What a message says of a reminder beside its thing and its time. It is read once, here, and travels with the order: whoever
+ * carries that out reads the message no more, and can't take "the alarm clock wants buying" for an alarm.
+ */
+export interface ReminderMeant {
+  /** It is to wake somebody, who hears no line in a chat. */
+  isAlarm?: true
+  /** "I will run on Friday": it stays open until it is done. */
+  isPromise?: true
+  /** More was said of its time than can be kept. */
+  isMore?: true
+  /** Why it has no time: whole minutes are needed, or one that is still to come. */
+  lacks?: 'minutes' | 'future'
+  /** How often it is to come, where its hour is missing. */
+  each?: string
+  /** The words that name the clock of another place. */
+  clock?: { said: string; isOfHour: boolean }
+  /** The morning was taken, and this may have been meant. */
+  laterHour?: string
+  /** The one in whose place it comes, by its id on this device. */
+  replaces?: string
+}
+
+interface Given {
+  kind?: string
+  text?: string
+  args?: RuleArguments | Record<string, unknown> | null
+}
+
+/** `isOfWords`: its time was read from the words, and nothing more is in them. */
+export function orderOf(
+  { kind = 'say', text = '', args }: Given,
+  clause: string,
+  isOfWords = false,
+  chat?: Chat,
+): Order {
+  const fact = timesIn(clause).length === 0 && factIn(clause)
+  if (fact) return { intent: 'chat', memory: { action: 'remember', what: fact } }
+  const given = recordOf(args)
+  const isAlarm = ordersAlarm(clause, text)
+  const isRead = !isOfWords && !isForeign(clause)
+  const message = isRead ? (isAlarm ? timerTime(clause) : clause) : ''
+  const wanted = given.on ? given : timesOf(message, given, text, isAlarm, timeOfAsking(chat))
+  const times = wanted && slowed(wanted)
+  const isMore = !given.on && (times !== wanted || saysMoreOfTime(message, text, Boolean(times?.at)))
+  const isPromise = kind !== 'task' && commitmentLike20(clause)
+  const isKept = ([name]: [string, unknown]) =>
+    !(timeFields as readonly string[]).includes(name) || name in (times ?? {})
+  const kept = Object.fromEntries(Object.entries(given).filter(isKept))
+  const each = times ? null : timeIn(clause)
+  const lacks = times ? undefined : namesSeconds(clause) ? 'minutes' : namesHourOfToday(clause) ? 'future' : undefined
+  const clock = times && clockIn(clause, times)
+  const later = isOfWords && typeof times?.at === 'string' && laterHour(clause, text, Date.now(), userZone())
+  const replaces = kind !== 'task' && !isPromise ? replacedBy(text, clause, chat)?.localId : undefined
+  const meant: ReminderMeant = {
+    ...(isAlarm && !timers.test(clause) && { isAlarm }),
+    ...(isPromise && { isPromise }),
+    ...(isMore && { isMore }),
+    ...(lacks && { lacks }),
+    ...(each?.said.every && { each: clause.slice(each.start, each.end) }),
+    ...(clock && { clock }),
+    ...(later && { laterHour: later }),
+    ...(replaces && { replaces }),
+  }
+  return {
+    intent: 'schedule_reminder',
+    schedule: { kind, text, args: { ...kept, ...times } },
+    ...(Object.keys(meant).length > 0 && { reminderMeant: meant }),
+    ...(isOfWords && { timeFromWords: true }),
+  }
+}
+
+/** Nobody sleeps while the eggs boil. */
+const timers = /timer|temporizador|minuteur|countdown|cuenta atrás|rebours|计时|定时|倒计/i
+
+/** "At 9 Tokyo time" is midnight in London. A model may have reckoned it already. */
+function clockIn(clause: string, times: RuleArguments): ReminderMeant['clock'] | null {
+  if (!hourElsewhere(clause)) return null
+  const spoken = timeIn(clause)
+  const heard = spoken?.said.clock
+  const rules = readRules(times) as StoredRule[] | null
+  const { at, time, between } = rules?.[0] ?? {}
+  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
+  const isAsSaid = between
+    ? String(between) === String(askedHours(clause)?.between)
+    : heard && h % 12 === heard.h % 12 && mi === heard.mi
+  return isAsSaid ? { said: clause, isOfHour: rules?.length === 1 && spoken !== null && isHour(spoken) } : null
+}
+
+/** "Denk dran, dass ich keinen Knoblauch vertrage" tells something for good, and nobody wants to be reminded of it. */
+function factIn(text: string): string | null {
+  const what = toKeep
+    .exec(text)
+    ?.groups?.what?.replace(/,\s*(?:nicht vergessen|don['’]t forget|no lo olvides|ok(?:ay)?|ja)\W*$/i, '')
+  return what && !duty.test(what) ? what : null
+}
+const toKeep =
+  /^(?:bitte |please |por favor,? )?(?:denk (?:bitte )?(?:dran|daran)|remember|don['’]t forget|vergiss nicht|recuerda|no olvides|n['’]oublie pas)[, ]+(?:dass|that|que|qu['’])\s*(?<what>(?:ich|i|i['’]m|mein\p{L}*|my|yo|mi|soy|je|j['’]|mon|ma)(?!\p{L}).+)$/iu
+const duty =
+  /(?<!\p{L})(?:muss|soll|sollte|will|have to|need to|must|should|want to|tengo que|debo|dois|faut)(?!\p{L})/iu
+
+export const timeFields = ['at', 'time', 'days', 'step', 'place', 'monthly_day', 'every_minutes', 'between'] as const
+
+/**
+ * What a model has written exactly is taken as written. The message is read where it gave no time, one that has passed, or
+ * only an hour; and where it gave one moment for what is to come again and again.
+ */
+function timesOf(
+  message: string,
+  args: Record<string, unknown>,
+  thing: string,
+  isAlarm: boolean,
+  now: number,
+): RuleArguments | null {
+  const zone = userZone()
+  const given = Object.fromEntries(timeFields.flatMap((name) => (args[name] ? [[name, args[name]]] : [])))
+  const isExact = [given.at ?? []].flat().every((at) => /^\d{4}-\d{2}-\d{2} \d{2}:\d{2}$/.test(textOf(at)))
+  const heard = isRelative(message) ? null : timeIn(message)
+  const isLess = given.at && (heard?.said.every || heard?.said.everyMinutes)
+  if (isExact && !isLess && Object.keys(given).length > 0 && isToCome(given)) return given
+  const written = isExact ? null : wholeTime(textOf(given.at))
+  const spoken = ofMorning(withHour(heard, written) ?? written, isAlarm)
+  const found = spoken && argumentsFor(spoken, thing, now, zone)
+  const between = given.between ?? askedHours(message)?.between
+  if (found) return { ...(found.every_minutes ? { between } : {}), ...found }
+  if (given.at && !isExact) {
+    const date = parseDateExpression(clarifyTime(given.at), now, zone)
+    if (date) given.at = date
+    else delete given.at
+  }
+  return Object.keys(given).length > 0 ? given : null
+}
+
+/** "18:00" says which six o'clock is meant, and the message on which day. */
+function withHour(heard: SpokenTime | null, written: SpokenTime | null): SpokenTime | null {
+  const clock = written?.said.clock
+  return heard && clock && clock.h > 12 ? { ...heard, said: { ...heard.said, clock } } : heard
+}
+
+function isToCome(given: RuleArguments): boolean {
+  const rules = readRules(given)
+  return rules !== null && !rules.some(isOver)
+}
+
+function ofMorning(time: SpokenTime | null, isAlarm: boolean): SpokenTime | null {
+  if (!isAlarm || !time?.said.clock) return time
+  return { ...time, said: { ...time.said, part: time.said.part ?? parts.morning } }
+}
+
+/** Null for what is no time. */
+export const readRules = (args: RuleArguments): ScheduleRule[] | null => safely(() => rulesFromArgs(args), null)
+
+/** "Today at nine" is left without a time when that has been. */
+const namesHourOfToday = (text: string) => timesIn(text).some(({ said }) => said.plusDays === 0 && said.clock)
+
+/** Such a reminder would never come. */
+export const isOver = (rule: StoredRule): boolean => rule.kind === 'once' && !nextFire(rule, Date.now(), userZone())

@@ -1,0 +1,243 @@
+import { lastSaid } from '#chats/latest-answer'
+import type { Chat } from '#core/records'
+import { timeOfAsking } from '#core/running'
+import { userZone } from '#core/zone'
+import { askedHours, exceptedDays } from '#rules/asks/asked-hours'
+import { eventIn } from '#rules/asks/event-asks'
+import {
+  argumentsFor,
+  calledPlainly,
+  isHour,
+  isRelative,
+  namesSeconds,
+  nearestTime,
+  reminderIn,
+  type SpokenReminder,
+  timeIn,
+  timesIn,
+  wholeTime,
+  withoutSeconds,
+} from '#rules/asks/reminder-asks'
+import { recordOf } from '#rules/record'
+import { textOf } from '#rules/text'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { ruleArgumentsOf } from '#rules/time/said-to-rule'
+import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
+import type { SpokenTime } from '#rules/time/spoken-time'
+import { parts } from '#rules/time/time-words'
+import { cameJustNow, spokenOf } from '#schedule/correct-last-reminder'
+import { saysOnly } from '#wishes/answers'
+import { isChore, tellsOfMe } from '#wishes/chores'
+import { pointsBack } from '#wishes/pointing'
+import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
+import { bareThing } from '#wishes/things'
+import { verbs } from '#wishes/told'
+import type { Found } from '#wishes/wish'
+
+/** The thing and the time that an order names: in the user's words, or in the columns of a model. */
+
+/** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
+function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
+  const [now, zone] = [timeOfAsking(chat), userZone()]
+  if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
+  const { untimed, untimedEach = '', untold } = lastSaid(chat) ?? {}
+  const answer = untimed ? (wholeTime(`${untimedEach} ${what}`) ?? wholeTime(what)) : null
+  if (untimed && answer) return { text: untimed, args: ruleArgumentsOf(answer, now, zone) }
+  if (untold && timesIn(what).length === 0) return { text: bareThing(what), args: untold }
+  const last = (spokenOf(chat) ?? (chat && cameJustNow()))?.text ?? ''
+  if (again) {
+    const next = reminderIn(what || 'in 10 min', now, zone)
+    // "Again to call Ann in ten minutes" names another thing than the one that came last.
+    return next?.args ? { text: next.text && !pointsBack(next.text) ? next.text : last, args: next.args } : null
+  }
+  const isAlarm = alarm !== undefined && !timers.test(alarm)
+  const isInSeconds = timesIn(what).length === 0 && namesSeconds(what)
+  const plain = (isInSeconds ? withoutSeconds(what) : what).replace(/的$/, '')
+  const spoken =
+    reminderIn(plain, now, zone, isAlarm) ??
+    reminderIn(plain.replace(article, ''), now, zone, isAlarm) ??
+    (alarm ? spanIn(plain, now, zone) : null)
+  if (!spoken || (pointsBack(spoken.text) && !last) || saysOnly(spoken.text, 'again')) return null
+  // "Remind me at 5" says nothing of what, whatever came before.
+  // "I'm off to bed, wake me at seven"
+  const isNamed = spoken.text && !(alarm && (wholeTime(spoken.text) || tellsOfMe(spoken.text)))
+  const text = pointsBack(spoken.text) ? last : isNamed ? spoken.text : alarm ? labelOf(alarm) : ''
+  // Nothing comes to the second, so its minutes are asked for.
+  return { text, args: isInSeconds ? null : spoken.args }
+}
+
+/**
+ * "The plumber comes on Friday at 2, remind me in the morning": the one time is that of the event, and the other when to be
+ * reminded of it. "On Friday remind me at five" has one in two pieces.
+ */
+export function joinsTwo(clause: string, what: string = ''): boolean {
+  const times = timesIn(clause)
+  const [first, ...others] = times
+  if (!first || others.length === 0 || timesIn(what).length >= times.length) return false
+  const before = saidWithin(clause.slice(0, first.start), clause)
+  return first.said.clock !== undefined || before.some((piece) => is(piece, 'tells'))
+}
+
+/** "Timer 8 Minuten für die Nudeln" and "a timer for the pasta, 9 minutes": a span needs no "in" there. */
+function spanIn(plain: string, now: number, zone: string): SpokenReminder | null {
+  const { time, left = '' } = (timesIn(plain).length === 0 && nearestTime(plain)) || {}
+  const [before = '', behind = ''] = left ? plain.split(left) : []
+  const span = `${before}${behind}`.trim()
+  return time?.said.fromNow && span ? reminderIn(`in ${span} ${left.replace(/,$/, '')}`, now, zone) : null
+}
+
+/** "When I open the app, remind me to stretch" comes at no hour. What is to be found out or written then is a routine. */
+export function ofEvent(clause: string): (SpokenReminder & { kind: 'say' | 'task' }) | null {
+  const event = eventIn(clause)
+  const { pieces } = words(event?.rest ?? '')
+  const [first, next] = pieces.filter(({ marks }) => !marks.has('please') && !marks.has('end'))
+  if (!event || !first || !next || says(event.rest, 'not')) return null
+  if (first.marks.has('remind')) return { kind: 'say', text: bareThing(event.rest.slice(first.end)), args: event.args }
+  const isWork = asksForWords.some((mark) => mark !== 'asks' && first.marks.has(mark))
+  return isWork ? { kind: 'task', text: bareThing(event.rest), args: event.args } : null
+}
+
+/** "Call Ben at 5" and "jeden 15. die Miete": an hour or a date, and what is to be done or thought of then. */
+export function ofChore(clause: string, chat?: Chat): SpokenReminder | null {
+  const time = timeIn(clause)
+  const { pieces } = words(clause)
+  if (/[?？]/.test(clause) || namesCode.test(clause)) return null
+  const named = pieces.filter((piece) => !is(piece, 'time', 'end', 'please', 'article', 'own'))
+  const isThing = named.length === 1 && !is(named[0], ...verbs) && time?.said.every === 'month'
+  if (!time || !(isThing || (isChore(pieces) && pieces.some((piece) => is(piece, 'ahead', 'every'))))) return null
+  const [now, zone] = [timeOfAsking(chat), userZone()]
+  // "Dar de comer al gato" and "bring it to the garage" hold words that lead to a thing elsewhere.
+  return (
+    reminderIn(clause, now, zone) ?? reminderIn(`${clause.slice(0, time.end)}: ${clause.slice(time.end)}`, now, zone)
+  )
+}
+
+/** "loadUsers", "poll()", "read_all". An "iPhone" is charged, and "eBay" paid. */
+const namesCode = /(?<!\p{L})\p{Ll}{2,}\p{Lu}|\w\(\)|\w_\w|`/u
+
+/** "At 3 call Ben and at 8 feed the cat": hours are named in their order, so that eight isn't this morning. */
+export function afterLast(spoken: SpokenReminder, clause: string, chat?: Chat): SpokenReminder {
+  // Set by the same message, since nobody has written anything behind it.
+  const { reminderId } = chat?.messages.at(-1) ?? {}
+  const before = reminderId ? spokenOf(chat)?.nextTs : undefined
+  const { clock, ...more } = timeIn(clause)?.said ?? {}
+  const at = textOf(spoken.args?.at)
+  if (!before || !at || !clock || clock.isExact || Object.keys(more).length > 0) return spoken
+  const [last, hour] = [partsIn(before, userZone()), Number(at.slice(11, 13))]
+  const isLater = at.startsWith(dayText(last)) && hour < last.h && hour + 12 > last.h && hour + 12 < 23
+  return isLater ? { ...spoken, args: { ...spoken.args, at: `${dayText(last)} ${hour + 12}${at.slice(13)}` } } : spoken
+}
+
+/** As a model writes it. What no rule can hold is left out here, and told to the user. */
+function argumentsOf(written: string, thing: string, clause: string, now: number): RuleArguments | null {
+  // "2026-12-13T09:00:00"
+  const time = written
+    .trim()
+    .replace(/(\d{4}-\d\d-\d\d)T(?=\d)/, '$1 ')
+    .replace(/( \d\d:\d\d):\d\d$/, '$1')
+  const event = eventIn(time)
+  if (event) return event.args
+  // "6:00" may only repeat what was said: without a day, the message itself tells which six is meant.
+  if (/^\d{1,2}[:.]\d{2}$/.test(time)) return { at: time }
+  // "Two days before the trip" is no "in two days": it takes the day of the trip, and is asked for without one.
+  if (isRelative(time)) return reminderIn(`${time} ${thing}`, now, userZone())?.args ?? null
+  const reckon = (one: SpokenTime) => argumentsFor(asWritten(one, time, thing, clause), thing, now, userZone())
+  const each = time.split(/\s*[,;]\s*/).map(wholeTime)
+  // "Monday 9:00, Wednesday 10:00"
+  if (each.length > 1 && each.every((one) => one?.said.clock && !isHour(one) && !one.said.every))
+    return { at: each.flatMap((one) => reckon(one!)?.at ?? []) }
+  // "Monday, Wednesday 9:00"
+  const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
+  const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
+  // Of a date that nobody could read the hour alone would be today.
+  if (!nearest || (/\d/.test(nearest.left) && !nearest.time.said.every)) return time ? { at: time } : null
+  const args = reckon(nearest.time)
+  const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
+  return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args
+}
+
+/**
+ * "Tomorrow 6:40" is in the morning, unless the message has the same hour for the evening. "Tomorrow at 6" only repeats what
+ * was said.
+ */
+function asWritten(time: SpokenTime, text: string, thing: string, clause: string): SpokenTime {
+  const { clock, part } = time.said
+  if (!clock || part !== undefined) return time
+  const isSame = ({ said }: SpokenTime) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12
+  const heard = timesIn(clause).find(isSame)?.said
+  if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
+    return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
+  if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
+  return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
+}
+
+/**
+ * Nobody is woken in the evening. "Set an alarm", and not "the alarm clock wants buying": there the word belongs to what is to be
+ * done, together with the one beside it.
+ */
+export function ordersAlarm(clause: string, thing: string): boolean {
+  const own = new Set(words(thing).pieces.flatMap(({ text }) => folded(text).split(' ')))
+  const { pieces } = words(clause)
+  const telling = pieces.filter((piece) => !is(piece, 'end') && (!is(piece, 'little') || is(piece, 'alarm')))
+  const isOwn = (piece: Piece | undefined) =>
+    piece !== undefined && !is(piece, 'alarm', 'time') && own.has(folded(piece.text).split(' ')[0]!)
+  // "My alarm is broken" orders none.
+  const isTold = (piece: Piece) => is(pieces[pieces.indexOf(piece) + 1], 'tells')
+  const isOfThing = (at: number) => isOwn(telling[at - 1]) || isOwn(telling[at + 1]) || isTold(telling[at]!)
+  return telling.some((piece, at) => is(piece, 'alarm') && (/\s/.test(piece.text) || !isOfThing(at)))
+}
+
+const article = /^(?:an?(?! las?\s)|the|einen?|den|una?|la|el|une?|le)\s/i
+const timers = /tim|tempor|cron|minut|count|cuenta|rebours|计时|定时|倒计/i
+
+/** "Set an alarm" is called "Alarm", and "Réveille-moi" in its own language too. */
+function labelOf(alarm: string): string {
+  const [, wakes] = waking.find(([word]) => word.test(alarm)) ?? []
+  const name = wakes ?? /\p{L}{5,}$|\p{Script=Han}+$/u.exec(alarm.replace(/s$/, ''))?.[0] ?? 'alarm'
+  return name.replace(/^./u, (first) => first.toUpperCase())
+}
+const waking: readonly [RegExp, string][] = [
+  [/réveill|acord/i, 'alarme'],
+  [/desp(?:iért|iert|ertar)/i, 'alarma'],
+  [/svegli(?!a$|e$)/i, 'sveglia'],
+]
+
+/** "Every hour, but not at night", "every day except on Sundays" */
+function withExceptions(found: Found, read: (found: Found) => SpokenReminder | null): SpokenReminder | null {
+  // A model has a column for the time.
+  const column = found.time === undefined ? 'what' : 'time'
+  const said = found[column] ?? ''
+  const hours = askedHours(said)
+  const within = hours && read({ ...found, [column]: hours.rest })
+  if (within && recordOf(within.args).every_minutes) {
+    return { ...within, args: { ...within.args, between: hours.between } }
+  }
+  const except = exceptedDays(said)
+  const daily = except && read({ ...found, [column]: except.rest })
+  const { days } = recordOf(daily?.args)
+  const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
+  return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
+}
+export const reminderOf = (found: Found, chat?: Chat, clause = ''): SpokenReminder | null =>
+  withExceptions(found, (one) => asked(one, chat, clause))
+export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routine)
+
+/** Orders that are answered in words: given for each day, they make a routine. */
+const asksForWords = ['words', 'show', 'search', 'sky', 'asks'] as const
+
+function routine({ what = '', time = '' }: Found): SpokenReminder | null {
+  const event = eventIn(time)
+  if (event) return { text: bareThing(what), args: event.args }
+  const [only, ...others] = timesIn(time || what).filter(({ said }) => said.every || said.everyMinutes)
+  // Six is an hour for news and weather, where a reminder means the evening.
+  if (only?.said.clock?.h === 6) only.said.part ??= 9
+  const args = only && others.length === 0 ? ruleArgumentsOf(only, Date.now(), userZone()) : null
+  if (!args) return null
+  if (time) return { text: bareThing(what), args }
+  const text = bareThing(`${what.slice(0, only!.start)} ${what.slice(only!.end)}`.replace(/\s+/g, ' ').trim())
+  const first = words(text).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
+  // "What was the film where he forgets everything every day?" asks once.
+  const isOnce = first?.marks.has('asks') && only!.start > 0
+  const isOfList = is(first, 'put', 'take') && says(text, 'list')
+  return !isOnce && (isOfList || asksForWords.some((mark) => first?.marks.has(mark))) ? { text, args } : null
+}
