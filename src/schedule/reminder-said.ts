@@ -30,6 +30,7 @@ import { saysOnly } from '#wishes/answers'
 import { isChore, tellsOfMe } from '#wishes/chores'
 import { pointsBack } from '#wishes/pointing'
 import { folded, is, type Piece, saidWithin, says, said as words } from '#wishes/said'
+import { namesOutside } from '#wishes/services'
 import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
@@ -218,8 +219,15 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
   const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
   return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
 }
-export const reminderOf = (found: Found, chat?: Chat, clause = ''): SpokenReminder | null =>
-  withExceptions(found, (one) => asked(one, chat, clause))
+export function reminderOf(found: Found, chat?: Chat, clause: string = ''): SpokenReminder | null {
+  const reminder = withExceptions(found, (one) => asked(one, chat, clause))
+  // "Except on holidays" is more than a rule can hold, and "in Todoist" wants it kept there.
+  const isLeftOver =
+    found.time === undefined && reminder && (isExcept.test(reminder.text) || namesOutside(reminder.text))
+  return isLeftOver ? null : reminder
+}
+const isExcept =
+  /^(?:,\s*)?(?:(?:but |aber |pero |mais |ma |mas )?(?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf|tranne|eccetto|non|mai|exceto|não|menos)(?!\p{L})|除了)/iu
 export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routine)
 
 /** Orders that are answered in words: given for each day, they make a routine. */

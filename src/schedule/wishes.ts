@@ -10,6 +10,7 @@ import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
 import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
+import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
 import { afterLast, joinsTwo, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
@@ -193,14 +194,22 @@ const more = {
   aloud: 'yes, where it is to be read aloud',
 }
 
+/** "Out loud tomorrow at nine to call Ann" is no part of what is to be done. */
+function withoutHow<Given extends Found>(found: Given): Given {
+  return found.what ? { ...found, what: howItComes(found.what).rest } : found
+}
+
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
-  const { time, chat: place, quiet, aloud } = found
-  const how = {
+  // A model at home has no columns for these.
+  const wish = said(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
+  const { how } = howItComes(clause.slice(wish?.end ?? 0).trim())
+  const { time, chat: place = how.chat, quiet, aloud = how.aloud } = found
+  const more = {
     ...(place && { deliverChat: place }),
     ...(quiet && { quietHours: quiet }),
     ...(aloud && { speak: true }),
   }
-  return orderOf({ kind, text, args: { ...args, ...how } }, clause, time === undefined, chat)
+  return orderOf({ kind, text, args: { ...args, ...more } }, clause, time === undefined, chat)
 }
 
 const isThere = () => isAble('reminders')
@@ -309,9 +318,10 @@ export const wishes: Wish[] = [
       'what alarm what?',
       '*',
     ],
-    isSure(found, clause, chat) {
+    isSure(given, clause, chat) {
       if (ofEvent(clause)) return ofEvent(clause)!.kind === 'say'
       if (ofChore(clause, chat)) return true
+      const found = withoutHow(given)
       const reminder = reminderOf(found, chat)
       if (!reminder || isOfOneThere(clause)) return false
       // "…, and how long do eggs take?"
@@ -333,7 +343,8 @@ export const wishes: Wish[] = [
     // "Wake me up before you go-go" names no time, and the one that a model gives it is its own.
     isMeant: ({ time }, message) => !ends(message) && (!time || timesIn(message).length > 0),
     namesItself: (message) => says(message, 'alarm', 'remind'),
-    order(found, clause, chat) {
+    order(given, clause, chat) {
+      const found = withoutHow(given)
       const own = found.time === undefined && (ofEvent(clause) ?? ofChore(clause, chat))
       return create(afterLast(own || reminderOf(found, chat, clause)!, clause, chat), 'say', found, clause, chat)
     },

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test } from 'vitest'
+import { newChat } from '#chats/new-chat'
+import { state } from '#core/state'
+import { howItComes } from '#schedule/how-it-comes'
+import { freshState } from '../../tests/support/fresh-state'
+
+beforeEach(() => {
+  freshState()
+  for (const title of ['Garden', 'Garden party']) {
+    const chat = newChat(title)
+    state.chats[chat.id] = chat
+  }
+})
+
+test.each([
+  ['tomorrow at 9 to call Ben, and read it aloud', 'tomorrow at 9 to call Ben', 'aloud'],
+  ['tomorrow at 9 to take the pills, and say it out loud', 'tomorrow at 9 to take the pills', 'aloud'],
+  ['to call Ann and read it aloud', 'to call Ann', 'aloud'],
+  ['out loud tomorrow at 9 to call Ann', 'tomorrow at 9 to call Ann', 'aloud'],
+  ['tomorrow at 9 to call Ann out loud', 'tomorrow at 9 to call Ann', 'aloud'],
+  ['morgen um 9 laut an die Tabletten', 'morgen um 9 an die Tabletten', 'aloud'],
+  ['laut an die Tabletten', 'an die Tabletten', 'aloud'],
+  ['morgen um 9 an die Tabletten und lies es mir vor', 'morgen um 9 an die Tabletten', 'aloud'],
+  ['mañana a las 9 llamar a Ana y dímelo en voz alta', 'mañana a las 9 llamar a Ana', 'aloud'],
+  ["demain à 9h d'appeler Anne et lis-le à voix haute", "demain à 9h d'appeler Anne", 'aloud'],
+  ['明天九点吃药，并大声读出来', '明天九点吃药', 'aloud'],
+  ['to water the roses, in the chat Garden', 'to water the roses', 'Garden'],
+  ['im Chat Garden party morgen um 9 an die Rosen', 'morgen um 9 an die Rosen', 'Garden party'],
+  ['in the chat “Garden” at 9 to water the roses, and read it out', 'at 9 to water the roses', 'aloud Garden'],
+  // These are the thing itself.
+  ['to read the story aloud', 'to read the story aloud', ''],
+  ['to read it aloud to the kids', 'to read it aloud to the kids', ''],
+  ['an das Gedicht laut üben', 'an das Gedicht laut üben', ''],
+  ['to ask in the chat about the keys', 'to ask in the chat about the keys', ''],
+  ['to meet Ann in the garden', 'to meet Ann in the garden', ''],
+  ['to say it to Ann', 'to say it to Ann', ''],
+  ['to buy the book, and read it', 'to buy the book, and read it', ''],
+])('“remind me %s”', (what, rest, comes) => {
+  const found = howItComes(what)
+  expect([found.rest, [found.how.aloud && 'aloud', found.how.chat].filter(Boolean).join(' ')]).toEqual([rest, comes])
+})

@@ -1,0 +1,50 @@
+import { state } from '#core/state'
+import { escapePattern } from '#rules/phrases'
+
+/** Where and how a reminder is to come. It stands beside the thing in a message, and is no part of it. */
+export interface HowItComes {
+  /** It is read aloud. */
+  aloud?: true
+  /** The name of a chat that is there. */
+  chat?: string
+}
+
+const loud = 'out loud|aloud|laut|en voz alta|à voix haute|à haute voix|ad alta voce|em voz alta'
+/** "…, and read it out loud", "… und lies es mir vor" */
+const readIt = [
+  `(?:,|,? and) (?:please )?(?:read|say|speak) (?:it|that|this) (?:out to me|out|to me|(?:to me )?(?:${loud}))`,
+  `(?:,|,? und) (?:bitte )?(?:lies|sag|sprich)(?: es| das| sie)?(?: mir)?(?: bitte)? (?:laut vor|laut|vor)`,
+  '(?:,|,? und) (?:es |das )?(?:mir )?(?:bitte )?(?:laut )?vorlesen',
+  `,? y (?:léemelo|léelo|dímelo|dilo)(?: (?:${loud}))?`,
+  `,? et (?:lis|dis)-le(?:-moi)?(?: (?:${loud}))?`,
+  `,? e (?:leggimelo|leggilo|dimmelo|dillo)(?: (?:${loud}))?`,
+  `,? e (?:leia|lê|fala|fale|diga)(?: isso)? (?:${loud}|para mim)`,
+  '[，,]?(?:并|然后|再)?(?:大声)?[读念](?:出来|给我听)',
+].join('|')
+const behind = new RegExp(`(?:${readIt}|,\\s*(?:${loud}))(?=$|[.!]*$)`, 'iu')
+const ahead = new RegExp(`^(?:${loud})(?=[\\s,])`, 'iu')
+const last = new RegExp(`\\s(?:${loud})[.!]*$`, 'iu')
+/** "Tomorrow at nine out loud to call Ann" */
+const within = new RegExp(`\\s(?:${loud})(?=\\s(?:to|about|an|ans|daran|de|que|di|da)\\s)`, 'iu')
+/** "Read the story aloud" is the thing itself. */
+const isSpoken =
+  /(?<!\p{L})(?:read|say|sing|speak|practi[sc]e|recite|\p{L}*les(?:en|e|t)|sing\p{L}*|sag\p{L}*|sprech\p{L}*|üben|le(?:er|a|e)|cantar|lire|dire|chanter|leggere|cantare|ler)(?!\p{L})/iu
+
+const inChat =
+  '(?:(?:^|,?\\s)(?:and )?(?:in|into|im|in der|in den|en|dans|nella|no|na) (?:the |my |el |le |la )?(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?: (?:called|named|namens))? ["“„«]?)'
+
+/** What is said of a reminder, without how it is to come. */
+export function howItComes(what: string): { rest: string; how: HowItComes } {
+  const titles = Object.values(state.chats).flatMap(({ title }) => title?.trim() || [])
+  const chat = titles
+    .sort((one, other) => other.length - one.length)
+    .map((title) => new RegExp(`${inChat}(${escapePattern(title)})["”“»]?(?![\\p{L}\\p{N}])`, 'iu').exec(what))
+    .find(Boolean)
+  const placed = chat ? `${what.slice(0, chat.index)}${what.slice(chat.index + chat[0].length)}` : what
+  const found =
+    behind.exec(placed) ??
+    ahead.exec(placed) ??
+    (isSpoken.test(placed) ? null : (within.exec(placed) ?? last.exec(placed)))
+  const rest = found ? `${placed.slice(0, found.index)}${placed.slice(found.index + found[0].length)}` : placed
+  return { rest: rest.trim(), how: { ...(found && { aloud: true as const }), ...(chat && { chat: chat[1]! }) } }
+}
