@@ -87,7 +87,7 @@ const nameless = (message: string) =>
   )
 const fileName = /(?<=\s(?:as|als|como|comme|come|into)\s{1,3})["“]?([\w-]+)\.(pdf|docx|xlsx|pptx)["”]?/i
 const givenName =
-  /\s(?:named|called|titled|namens)\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?/iu
+  /\s(?:named|called|titled|namens|(?:and |und )?(?:call|name|nenn|nenne) (?:it|es|das|sie))\s+["“]?((?<=["“])[^"”]+|[\p{L}\d_-]+(?:\s(?!from|of|and)[\p{L}\d_-]+)*)["”]?(?:\.(?:pdf|docx|xlsx|pptx)(?!\w))?/iu
 
 /** Without its ending. */
 export const nameGiven = (message: string): string | null =>

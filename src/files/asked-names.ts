@@ -1,5 +1,7 @@
 const name = String.raw`[a-z0-9][a-z0-9 _.-]{0,200}\.[a-z]{2,5}`
 const phrasings = [
+  // "Save this as a PDF and call it rent.pdf"
+  new RegExp(`\\b(?:name|call) (?:it|this|the file)\\s+["'\`]?(${name})["'\`]?`, 'i'),
   new RegExp(`\\b(?:name|call|save|label)\\s+(?:(?:it|this|the file)\\s+)?(?:as\\s+)?["'\`]?(${name})["'\`]?`, 'i'),
   new RegExp(`\\bnamed\\s+["'\`]?(${name})`, 'i'),
   /\b(?:name|call) it\s+["'`]([a-z0-9][a-z0-9 _-]{1,60})["'`]/i,

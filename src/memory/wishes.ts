@@ -23,7 +23,7 @@ import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/a
 import { isNotToBeForgotten } from '#wishes/chores'
 import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
-import { is, said, says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import { flightWatched, namesOutside } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -194,6 +194,17 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   return { meeting: title ? head.slice(title.start).trim() : '', text }
 }
 
+/** "Show me the recap of my last meeting", where there is one. A "recap of season two" is another matter. */
+function asksForRecap(clause: string): boolean {
+  const isIdle = (piece: Piece) =>
+    is(piece, 'little', 'own', 'show', 'tell', 'words', 'read', 'meeting', 'last', 'recap', 'please', 'end')
+  return (
+    says(clause, 'recap') &&
+    state.meetings105.list.length > 0 &&
+    (meetingIn(clause) !== undefined || said(clause).pieces.every(isIdle))
+  )
+}
+
 /** All else that a model writes there is what was said, and to be kept. */
 function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   if (way.startsWith('follow')) return 'follow_up'
@@ -303,12 +314,17 @@ export const wishes: Wish[] = [
     holds: ['meeting'],
     told: { title: 'title of a meeting', way: 'record what was said there, recap or follow-up' },
     signs: ['meeting count', 'meeting keep', 'meeting before', 'meeting read'],
+    // "Show me the recap", "What was decided in the meeting?"
+    isNear: (_, message) =>
+      state.meetings105.list.length > 0 &&
+      (says(message, 'recap') || (says(message, 'meeting') && says(message, 'past', 'been'))),
     sure: ['*'],
     isSure: (_, clause) =>
       recordedIn(clause) !== null ||
       (state.meetings105.list.length > 0 && attendeesIn(clause).length > 0) ||
+      asksForRecap(clause) ||
       (says(clause, 'before') && wantsWords(clause) && meetingIn(clause) !== undefined),
-    isMeant: (_, message) => says(message, 'meeting') || meetingIn(message) !== undefined,
+    isMeant: (_, message) => says(message, 'meeting', 'recap') || meetingIn(message) !== undefined,
     offer: 'Record the meeting',
     reads: ({ way = '' }) => meetingWay(way) !== 'record',
     order({ title, way = '' }, clause, chat) {
@@ -325,7 +341,8 @@ export const wishes: Wish[] = [
         intent: 'meeting_action',
         meeting105: {
           action,
-          meeting: title ?? meetingIn(clause)?.title,
+          meeting:
+            title || (meetingIn(clause) ?? (says(clause, 'last') ? state.meetings105.list[0] : undefined))?.title,
           ...(action === 'record' && text && { text }),
         },
       }
@@ -374,6 +391,8 @@ export const wishes: Wish[] = [
     isSure: ({ what = '', know = '' }, clause) =>
       what.length > 2 &&
       !pointsBack(what) &&
+      // "Remember that one for my brother"
+      !meansTold(`${/\S+$/.exec(know)?.[0]} ${what}`) &&
       // "Merk dir eins, Freundchen"
       (/(?:that|dass|que|che)$/i.test(know) || /[:：]|\d/.test(clause) || isOwn(clause)) &&
       !isOpenThing(what) &&

@@ -1,9 +1,11 @@
 import { lacksModel } from '#assistant/routes/config'
 import { isAble } from '#models/abilities'
 import { isPointer } from '#rules/asks/code-picture'
+import { codeBefore } from '#studio/code-to-draw'
 import { untilMakersKnown } from '#studio/makers'
 import { isAfterVideo, lastPrompt } from '#studio/ordered-by-command'
 import { saysOnly } from '#wishes/answers'
+import { meansTold } from '#wishes/pointing'
 import type { Wish } from '#wishes/wish'
 
 /** Where nothing makes them yet, the order ends in a card that connects what does. */
@@ -27,6 +29,8 @@ export const wishes: Wish[] = [
     makes: () => true,
     offer: 'Make the picture',
     order({ what = '', same }, clause, chat) {
+      const code = (isPointer(what) || meansTold(what)) && codeBefore(what, chat)
+      if (code) return code
       const picture = same ? [lastPrompt(chat), what].filter(Boolean).join(', ') : what || clause
       return { intent: 'image_gen', picture, ...(same && isAfterVideo(chat) && { isVideo: true }) }
     },

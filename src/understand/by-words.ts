@@ -9,7 +9,6 @@ import type { Chat } from '#core/records'
 import { officeOrdered } from '#documents/ordered-document'
 import { secretOrder } from '#memory/secret-notes'
 import { isAble } from '#models/abilities'
-import { codePicture } from '#rules/asks/code-picture'
 import { itemMeant, sourceMeant, sourceOfItem } from '#rules/asks/follow-ups'
 import { loginAsk } from '#rules/asks/login-asks'
 import { withMendedTime } from '#rules/asks/mended-times'
@@ -17,6 +16,7 @@ import { intentTextOf, withoutGreeting } from '#rules/asks/turn-text'
 import { respelled } from '#rules/language/spelling'
 import { taskRenamed } from '#rules/pages/browser-titles'
 import { mayBeLogin } from '#rules/safety/told-secrets'
+import { codeToDraw } from '#studio/code-to-draw'
 import { describedPicture, orderedByCommand } from '#studio/ordered-by-command'
 import type { Reading } from '#talk/latest-understanding'
 import { reckoned } from '#tools/reckoned'
@@ -29,7 +29,6 @@ import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
-import { toolArguments } from '#wishes/intents'
 import { type Ordered, read } from '#wishes/read'
 import { said } from '#wishes/said'
 import type { Order, Wish } from '#wishes/wish'
@@ -70,7 +69,7 @@ const readers: readonly Reader[] = [
   { what: 'a secret to keep or to show', read: secretTold },
   { what: 'a button that was typed', read: typed },
   { what: 'a press', read: pressed },
-  { what: 'code to draw', read: codeToDraw },
+  { what: 'code to draw', read: ({ text, own, chat, files }) => codeToDraw(text, own, chat, files) },
   // "180 lbs in kg" would otherwise be somebody's weight.
   {
     what: 'a sum',
@@ -156,11 +155,6 @@ function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
   const reading = readingOf(order, text)
   const said = saidFor(text.trim(), chat)
   return said ? { ...reading, deeds: [{ text: said, ...reading }] } : reading
-}
-
-function codeToDraw({ text, own }: Heard): Order | null {
-  const code = codePicture(text, own)
-  return code ? { intent: 'carbon_image', tool: toolArguments({ kind: 'carbon', code }) ?? null } : null
 }
 
 /** The table of wishes. What its words only speak for is told to the model. */

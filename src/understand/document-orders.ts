@@ -3,6 +3,9 @@ import type { PaperKind } from '#documents/office/of-answer'
 import { isOfThis, nameGiven, paperIn } from '#documents/ordered-document'
 import { anyOf } from '#rules/phrases'
 import { cut, textOf } from '#rules/text'
+import { saysOnly, wantsWords } from '#wishes/answers'
+import { says } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Order } from '#wishes/wish'
 
 declare module '#core/records' {
@@ -47,7 +50,9 @@ const shortContent = 600
  * is no such document; whoever asked then asks for the text, since an order must never end up inside a file.
  */
 export function extractDocSegment100(text: string): DocumentSegment | null {
-  const message = textOf(text).trim()
+  const message = withoutThanks(textOf(text).trim())
+  const behind = behindColon(message)
+  if (behind) return behind
   if (message.length < 40) return null
   for (const { end, words } of placesOfOrders(message)) {
     const order = words.trim()
@@ -58,6 +63,20 @@ export function extractDocSegment100(text: string): DocumentSegment | null {
     if (isDocument(content)) return { content, kind, order }
   }
   return null
+}
+
+/** "Save this as a PDF: The rent is due on the first." Of "Make a PDF: an invoice for Ann" the text has yet to be written. */
+function behindColon(message: string): DocumentSegment | null {
+  const [, order = '', content = ''] = /^([^:：\n]{1,200})[:：]\s*(\S[\s\S]*)$/.exec(message) ?? []
+  const isIts = says(order, 'it', 'these', 'turn') && isOfThis(order)
+  const kind = isIts ? paperIn(order) : null
+  return kind && { content, kind, order }
+}
+
+/** "… and call it rent.pdf. Thanks!" */
+function withoutThanks(message: string): string {
+  const at = Math.max(...['. ', '! ', '\n'].map((stop) => message.lastIndexOf(stop)))
+  return at > 0 && saysOnly(message.slice(at + 1), 'please') ? message.slice(0, at + 1) : message
 }
 
 function isDocument(content: string): boolean {
@@ -91,14 +110,29 @@ function withoutJoints(text: string): string {
   return text.slice(start, end)
 }
 
-/** In characters. What is pasted after the app has asked for a text is that text. */
+/** In characters. So long a text is what was asked for, whatever was said in between. */
 const leastPasted = 1000
 const patienceForText = 900_000
 
 /** The text that came with the order, or after it. */
-export function textGiven({ pendingOp100: waiting }: Chat, text: string): string | null {
-  const isAnswer = waiting && Date.now() - waiting.at < patienceForText && text.trim().length >= leastPasted
+export function textGiven({ pendingOp100: waiting, messages }: Chat, text: string): string | null {
+  const isNext = () => messages.filter(({ role, ts }) => role === 'user' && ts > waiting!.at).length < 2
+  const isAnswer =
+    waiting &&
+    Date.now() - waiting.at < patienceForText &&
+    (text.trim().length >= leastPasted || (isNext() && isText(text)))
   return extractDocSegment100(text)?.content ?? (isAnswer ? text : null)
+}
+
+/** No question, no order and no "never mind". In a letter, somebody else may well be asked for something. */
+function isText(text: string): boolean {
+  if (/\S\n+\S/.test(text) || text.length > 300) return true
+  return (
+    text.trim().split(/\s+/).length > 2 &&
+    !wantsWords(text) &&
+    !isToldAsOrder(text) &&
+    !saysOnly(text, 'yes', 'no', 'please', 'quit')
+  )
 }
 
 /** A document with the words that want it as a file. It is long, and no model has to read it for that. */

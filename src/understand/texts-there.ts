@@ -4,6 +4,7 @@ import { isNamedIn } from '#files/asked-names'
 import { madeIn } from '#files/changes/file-meant'
 import { type Content, contentOf } from '#files/changes/whole-text'
 import { docLabel100, extractDocSegment100 } from '#understand/document-orders'
+import { placeOfTold } from '#understand/told-before'
 import { is, said } from '#wishes/said'
 
 /** A text in the chat that a file can be made of. */
@@ -24,11 +25,12 @@ export const leastPage = 300
 /** The one text that "this" means, or all that may be meant. */
 export function resolveDoc100(chat: Chat, text: string): TextThere[] {
   const now = chat.messages.lastIndexOf(answeredNow(chat)!)
-  const index = buildDocIndex100(chat, now)
+  const told = placeOfTold(chat.messages.slice(0, Math.max(0, now)))
+  const index = buildDocIndex100(chat, now, told)
   const files = index.filter(({ kind }) => kind === 'attachment')
   const named = files.findLast(({ label }) => isNamedIn(text, label))
   if (named) return [named]
-  const latest = index.find(({ msgIndex }) => msgIndex === now - 1)
+  const latest = index.find(({ msgIndex }) => msgIndex === now - 1) ?? index.find(({ msgIndex }) => msgIndex === told)
   // What the question before came with: "Convert the file" means that, and not the answer about it.
   const asked = files.filter(({ msgIndex }) => msgIndex === now - 2)
   const isOfFile = asked.length > 0 && said(text).pieces.some((piece) => is(piece, 'drive') && !is(piece, 'office'))
@@ -39,10 +41,10 @@ export function resolveDoc100(chat: Chat, text: string): TextThere[] {
 }
 
 /** All texts of the chat that are worth a file, before the message that asks. Below that stands only what is being made anew. */
-export function buildDocIndex100({ messages }: Chat, place: number): TextThere[] {
+export function buildDocIndex100({ messages }: Chat, place: number, told: number = place - 1): TextThere[] {
   const found = messages.slice(0, Math.max(0, place)).flatMap((message, msgIndex) => {
     if (message.hidden71 || message.failure) return []
-    return message.role === 'user' ? ofUser(message, msgIndex) : ofAssistant(message, msgIndex, place)
+    return message.role === 'user' ? ofUser(message, msgIndex, told) : ofAssistant(message, msgIndex, told)
   })
   // A file that came back changed, or in another form, is one document: the latest counts.
   const stem = ({ label }: TextThere) => label.replace(/\.\w+$/, '')
@@ -58,16 +60,16 @@ function ofFile({ name, attachmentId20: id, contentLength20: length = 0 }: Store
   return [{ kind: 'attachment', msgIndex, label: name, length, read: () => contentOf({ name, attachmentId20: id }) }]
 }
 
-function ofUser(message: Message, msgIndex: number): TextThere[] {
+function ofUser(message: Message, msgIndex: number, told: number): TextThere[] {
   const sent = (message.files ?? []).flatMap((file) => ofFile(file, msgIndex))
   const files = sent.map((file) => ({ ...file, isSent: true as const }))
   const text = (message.content ?? '').trim()
-  if (text.length < least.paste) return files
+  if (text.length < least.paste && msgIndex !== told) return files
   return [...files, ofText('prev-user', msgIndex, extractDocSegment100(text)?.content ?? text, 'Pasted text')]
 }
 
 /** The latest answer counts however short it is: "make a PDF of this" mostly means just that. */
-function ofAssistant(message: Message, msgIndex: number, now: number): TextThere[] {
+function ofAssistant(message: Message, msgIndex: number, told: number): TextThere[] {
   const { changedFile, bareText } = message
   const { name, manuscript } = madeIn(message) ?? {}
   // A workbook is read as what its formulas come to.
@@ -76,7 +78,7 @@ function ofAssistant(message: Message, msgIndex: number, now: number): TextThere
   }
   if (changedFile) return ofFile(changedFile, msgIndex)
   const text = (bareText ?? message.content ?? '').trim()
-  const isWorthIt = text.length >= (msgIndex === now - 1 ? least.lastAnswer : least.answer)
+  const isWorthIt = text.length >= (msgIndex === told ? least.lastAnswer : least.answer)
   if (message.buildDone || (message.pdfName && !bareText) || !isWorthIt) return []
   return [ofText('assistant', msgIndex, text, 'Assistant report', true)]
 }

@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest'
 import '#documents/offers'
+import '#studio/offers'
+import { genStart } from '#core/running'
 import { openChat, state } from '#core/state'
 import { liveNotes } from '#memory/notes'
 import { wholeTurns } from '#turn/whole-turn.fixture'
+import { readAlone } from '#understand/by-words'
 import { isAnswering } from '../../tests/support/model-server'
 
 const around = wholeTurns()
@@ -60,4 +63,29 @@ test('a meeting that is told keeps all its words, its questions too', async () =
   const told = 'I just met Anna and Ben about the house. We agreed on a green door. Who paints it? Ben asks Tom.'
   await around.say(`${told} Please record it.`)
   expect(state.meetings105.list.map(({ transcript }) => transcript)).toEqual([told])
+})
+
+test.each([
+  ['Dear Tom, the rent is due on the first. Ann', 'Vexora-Document.pdf'],
+  ['What is the capital of Peru?', undefined],
+])('after the app has asked for the text of a PDF, “%s” becomes %s', async (next, name) => {
+  answers('```document\npdf | this\n```', 'Lima.')
+  expect((await around.say('Make a PDF of the text that I will paste')).content).toContain('Paste the document here')
+  expect((await around.say(next, openChat()!.id)).pdfName).toBe(name)
+})
+
+test('“Turn that code into an image” takes the code of the answer before', async () => {
+  answers('Here it is:\n\n```python\nprint("lake")\n```')
+  await around.say('Write a hello in Python')
+  const understanding = readAlone(
+    { text: 'Turn that code into an image', chat: openChat()!, files: [], messageId: '' },
+    { ...genStart(openChat()!.id) },
+  )?.understanding
+  expect(understanding).toMatchObject({ intent: 'carbon_image', tool: { code: 'print("lake")\n' } })
+})
+
+test('the recap that a recorded meeting offers is told to whoever asks for it', async () => {
+  answers('Nobody asks me.')
+  await around.say('Record the meeting Project sync: we ship on Friday. Anna writes the notes.')
+  expect((await around.say('Show me the recap')).content).toContain('we ship on Friday')
 })

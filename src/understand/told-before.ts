@@ -7,7 +7,7 @@ import { manuscriptIn } from '#rules/answers/manuscript'
 import { begunLarge, cut } from '#rules/text'
 import type { Asked } from '#talk/given-to-branches'
 import { saysThanks, wantsWords } from '#wishes/answers'
-import { keepsOnlyThis, meansTold } from '#wishes/pointing'
+import { keepsOnlyThis, meansTalk, meansTold } from '#wishes/pointing'
 import { folded, is, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder } from '#wishes/told'
 
@@ -54,7 +54,7 @@ async function toldLast({ chat, files, text }: Meant, thing: string, isOfUser: b
     return { text: all, title: files[0]!.name.replace(/\.\w{1,5}$/, '') }
   }
   const messages = chat.messages.slice(0, endOfTalk(chat))
-  if (says(`${thing} ${text}`, 'talk')) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
+  if (meansTalk(thing, text)) return { text: chatMarkdown159({ ...chat, messages }), title: chat.title ?? '' }
   const at = placeOfTold(messages, isOfUser)
   return at < 0 ? { text: '', title: '' } : told(messages, at)
 }
@@ -65,8 +65,12 @@ function endOfTalk(chat: Chat): number {
   return chat.messages.slice(now + 1).some(isOfTalk) ? chat.messages.length : now
 }
 
-/** What the app says to an order tells nothing. */
-const isOfTalk = (message: Message) => isAnswer(message) && !message.ordered && !message.confirm74
+/** "Saved as …" tells nothing, and neither does the line that hands over a file. A list that was asked for does. */
+function isOfTalk(message: Message): boolean {
+  const { ordered, confirm74, content, pdfName, fileName, bareText } = message
+  const isLine = ordered && !bareText && (pdfName || fileName || !content.trim().includes('\n'))
+  return isAnswer(message) && !isLine && !confirm74
+}
 
 const mostLookedAt = 8
 /** In characters. */

@@ -1,4 +1,4 @@
-import { is, type Mark, type Piece, said } from '#wishes/said'
+import { is, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** What an order means that names nothing of its own: "that", "this recipe", "the steps for changing a tyre". */
 
@@ -20,6 +20,8 @@ export function meansTold(thing: string): boolean {
   if (is(first, 'talk') && rest.length === 0) return true
   if (!first || /[:：\d]/.test(thing)) return false
   if (rest.length === 0) return is(first, 'it') || above.test(thing)
+  // "That one for my brother"
+  if (is(first, 'it') && leadsOn(rest)) return true
   const isThese = is(first, 'these')
   // "This workout" can be nothing else, whatever a workout is. "This Friday" is a day.
   if (isThese && rest.length === 1) return !is(rest[0], 'when', 'time', 'tells', 'not')
@@ -28,6 +30,14 @@ export function meansTold(thing: string): boolean {
 }
 
 const above = /(?:^|\s)(?:above|oben|obige|arriba|ci-dessus|sopra|acima|上面)$/iu
+
+/** "Save this conversation": all of it, and not the last answer. */
+export function meansTalk(thing: string, order: string): boolean {
+  const at = order.search(
+    /(?<!\p{L})(?:this|that|the|dies\p{L}*|das|den|est[ae]|es[ae]|la|ce|cette|questa|essa|这)(?!\p{L})/iu,
+  )
+  return says(thing, 'talk') || says(order.slice(Math.max(0, at)), 'talk')
+}
 
 /** "3 ideas for a party", "the lyrics of Imagine": somebody has to write them first. */
 export function isYetToWrite(thing: string): boolean {

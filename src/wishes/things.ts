@@ -1,4 +1,5 @@
 import { begunLarge } from '#rules/text'
+import { meansTold } from '#wishes/pointing'
 import { is, type Mark, type Piece, saidWithin } from '#wishes/said'
 import { verbs } from '#wishes/told'
 
@@ -13,8 +14,7 @@ export function nameIn(what: string = ''): string {
 
 /** What is to be kept, as its own line: "to call Mum" is "Call Mum". A model may write a column too many. */
 export function bareThing(what: string = ''): string {
-  // "That" alone is a thing that was told before.
-  const bare = what.replace(link, '') || what
+  const bare = meansTold(what) ? what : what.replace(link, '')
   return begunLarge(bare.replace(/\s+\|\s+/g, ', ').trim())
 }
 

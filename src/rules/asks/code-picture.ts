@@ -43,10 +43,12 @@ const orders = [
   /^(?:请)?[把将]?(?:这[段个]?|以下|下面的?)代码.{0,6}(?:图片|图像|截图)[。！]?$/u,
 ]
 
+/** "Turn that code into an image" */
+export const ordersPictureOfCode = (own: string): boolean => orders.some((form) => form.test(oneLine(own)))
+
 /** Code in a fence, if an order to make a picture of it stands around it. A diagram is drawn by what it says. */
 export function codePicture(text: string, own: string): string | null {
   const [, tag = '', code = ''] = /```([^\n`]*)\n([\s\S]*?)```/.exec(textOf(text)) ?? []
   if (!code.trim() || tag.trim() === 'mermaid') return null
-  const said = oneLine(own)
-  return orders.some((form) => form.test(said)) ? code : null
+  return ordersPictureOfCode(own) ? code : null
 }

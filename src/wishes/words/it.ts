@@ -212,4 +212,5 @@ export const it = {
   since: `perché, siccome, visto che, poiché`,
   unrun: `non eseguire, non eseguirlo, non eseguirla, senza eseguire, senza eseguirlo, senza eseguirla, non lanciare`,
   holds: `aspetta, un attimo, non ancora`,
+  recap: `verbale, riepilogo`,
 }

@@ -211,4 +211,5 @@ export const pt = {
   since: `porque, pois, já que`,
   unrun: `não execute, não executa, não executes, não rode, não roda, sem executar, sem rodar`,
   holds: `espera, um momento, ainda não`,
+  recap: `ata, resumo da reunião`,
 }
