@@ -8,6 +8,7 @@ import { recordOf } from '#rules/record'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
+import { holdsOrder } from '#wishes/blocks'
 import { type Ordered, speaksFor } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
@@ -93,7 +94,9 @@ async function understoodAlone(
   const { signal } = generation.controller
   const ask = () => auxCall79(question, 'Reply with one word.', patience, 2, undefined, signal)
   const reply = await guard('Asking a model what the user’s own words order', ask, '')
-  return reply ? /^\W*order\b/i.test(reply) : null
+  if (!reply) return null
+  // Some write the order at once. Before something leaves, that is too little.
+  return /^\W*order\b/i.test(reply) || (wish.makes !== undefined && holdsOrder(reply))
 }
 
 /** In the app's own words: what the order holds may be a stranger's. */
