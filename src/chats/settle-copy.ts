@@ -1,4 +1,3 @@
-import type { BuildJob } from '#builder/job-record'
 import type { BrowserTask } from '#chats/browser-cards'
 import type { MessageVersion } from '#chats/message-fields'
 import { notOfUser } from '#chats/others-words'
@@ -158,7 +157,7 @@ function buttonAlone(option: unknown): ReplyOption[] {
 }
 
 /** A build may be looked at, changed and begun anew, and is in the middle of nothing. */
-const ofJob: Brought<BuildJob> = {
+const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
   ...all('kept', [
     ...(['jobId20', 'jobKind20', 'projectName', 'description130', 'title20', 'specText20'] as const),
     ...([
@@ -217,7 +216,7 @@ const ofTask: Brought<BrowserTask> = {
 
 const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
 
-function settledJob(job: BuildJob, isOwn: boolean): BuildJob {
+function settledJob(job: NonNullable<Chat['buildJob']>, isOwn: boolean): NonNullable<Chat['buildJob']> {
   const { status } = job
   if (atWork.includes(status)) delete job.authorization20
   return settled(job, ofJob, isOwn)

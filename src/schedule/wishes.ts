@@ -16,7 +16,7 @@ import { afterLast, joinsTwo, ofChore, ofEvent, reminderOf, routineOf } from '#s
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
-import { folded, is, said, says } from '#wishes/said'
+import { folded, is, says, said as words } from '#wishes/said'
 import { flightWatched } from '#wishes/services'
 import { bareThing, nameIn } from '#wishes/things'
 import type { Found, Order, Wish } from '#wishes/wish'
@@ -54,16 +54,16 @@ const byHowMuch =
 function moved(what: string, verb = ''): { name: string; when: string } | null {
   const isPutOff = says(verb, 'putOff')
   for (const { index } of what.matchAll(/(?<!\S)(?=\S)|(?<=\p{Script=Han})(?=\p{Script=Han})/gu)) {
-    const said = what.slice(index)
-    const [, more, rest = ''] = byHowMuch.exec(said) ?? []
-    const span = more && !wholeTime(rest) ? `an ${rest}` : rest
+    const rest = what.slice(index)
+    const [, more, amount = ''] = byHowMuch.exec(rest) ?? []
+    const span = more && !wholeTime(amount) ? `an ${amount}` : amount
     // "Push it back two hours" counts from its hour, and not from now.
     if (wholeTime(span)?.said.fromNow) return { name: nameOf(what.slice(0, index)), when: `${span} later` }
     // "Postpone it an hour", and not "make it an hour"
-    if (isPutOff && /^(?!in\s)\S+\s\S+$/i.test(said) && wholeTime(said)?.said.fromNow)
-      return { name: nameOf(what.slice(0, index)), when: `${said} later` }
+    if (isPutOff && /^(?!in\s)\S+\s\S+$/i.test(rest) && wholeTime(rest)?.said.fromNow)
+      return { name: nameOf(what.slice(0, index)), when: `${rest} later` }
     // "À 22h" is an hour, and "22h" alone a span.
-    const when = wholeTime(said) ? said : said.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
+    const when = wholeTime(rest) ? rest : rest.replace(/^(?:to|auf|a|à|for|für|por)\s/i, '')
     if (wholeTime(when) || shiftOf(when)) return { name: nameOf(what.slice(0, index)), when }
   }
   return null
@@ -71,7 +71,7 @@ function moved(what: string, verb = ''): { name: string; when: string } | null {
 
 /** "What do I have tomorrow?" With a calendar connected, a model looks there too. */
 function isOfReminders(clause: string): boolean {
-  const { marks } = said(clause)
+  const { marks } = words(clause)
   const hasCalendar = ['gcal', 'outlook'].some((id) => connState76(id) === 'connected')
   // "What's coming up?" names no day.
   const isOfAll = marks.has('planned') && marks.has('agenda') && !hasCalendar
@@ -92,7 +92,7 @@ const ways: Readonly<Record<string, NonNullable<Order['reminderOrder']>['wants']
 
 /** "The 8 o'clock one and make it half past" says more than which one is meant. */
 const isAllOf = (name: string, title: string): boolean =>
-  said(name).pieces.every(
+  words(name).pieces.every(
     (piece) =>
       is(piece, 'time', 'amount', 'little', 'it', 'planned', 'remind', 'alarm', 'ticks', 'please', 'end') ||
       folded(title).includes(folded(piece.text).slice(0, 4)),
@@ -130,9 +130,9 @@ function skipped(what: string, last?: Reminder): Order['reminderOrder'] | null {
   const time = timeIn(what)
   const untimed = time ? `${what.slice(0, time.start)} ${what.slice(time.end).replace(/^['’]s(?!\p{L})/u, '')}` : what
   // "The next rent reminder" is the one that comes next of these.
-  const next = said(untimed).pieces.filter((piece) => is(piece, 'onward'))
+  const next = words(untimed).pieces.filter((piece) => is(piece, 'onward'))
   const rest = next.reduceRight((left, { start, end }) => `${left.slice(0, start)} ${left.slice(end)}`, untimed.trim())
-  const isIt = said(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
+  const isIt = words(rest).pieces.every((piece) => is(piece, 'little', 'it', 'planned', 'remind', 'please', 'end'))
   const when = time ? what.slice(time.start, time.end) : ''
   const day = dayOfList(when)
   const isThen = ({ rule }: Reminder) => isOnce(rule) === false && (!day || comesOn(day, rule) !== null)
@@ -175,14 +175,16 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
 
 /** "Die Erinnerung um 8 kannst du löschen", and whatever else becomes of "the reminder" */
 const isOfOneThere = (clause: string) =>
-  said(clause).pieces.some((piece, at, pieces) => {
+  words(clause).pieces.some((piece, at, pieces) => {
     const before = pieces[at - 1]
     return is(piece, 'planned') && (says(clause, 'take', 'stop') || (is(before, 'article') && !is(before, 'some')))
   })
 
 /** "Turn off the alarm tomorrow" sets none, and "Build a countdown" or "Make a page with a countdown" wants an app. */
 function ends(message: string): boolean {
-  const lead = said(message).pieces.find(({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'))
+  const lead = words(message).pieces.find(
+    ({ marks }) => !marks.has('please') && !marks.has('end') && !marks.has('time'),
+  )
   const isApp = lead?.marks.has('make') && says(message, 'app', 'sheet')
   return isApp || (['take', 'stop', 'finish', 'quit', 'build'] as const).some((mark) => lead?.marks.has(mark))
 }
@@ -201,7 +203,7 @@ function withoutHow<Given extends Found>(found: Given): Given {
 
 function create({ text, args }: SpokenReminder, kind: string, found: Found, clause: string, chat?: Chat): Order {
   // A model at home has no columns for these.
-  const wish = said(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
+  const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
   const { how } = howItComes(clause.slice(wish?.end ?? 0).trim())
   const { time, chat: place = how.chat, quiet, aloud = how.aloud } = found
   const more = {

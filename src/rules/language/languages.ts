@@ -262,7 +262,7 @@ function isClearly(code: string, text: string, before: string): boolean {
   const [own, other] = [count(plain.get(before)), count(told.get(code))]
   const isPlain = !Object.hasOwn(foreign, code) && (own === 0 || other * 2 >= said.length)
   // "Took em" is no Portuguese.
-  if (other === 1 && said.length > 1 && !said.some((word) => isMarked.test(word))) return false
+  if (other === 1 && said.length === 2 && !said.some((word) => isMarked.test(word))) return false
   return other >= own + (isPlain ? 1 : 2)
 }
 

@@ -37,8 +37,8 @@ type Kind = 'task' | 'commitment' | 'reminder'
 
 /** Sets a reminder, or takes up a promise. A time that can't be pinned down is asked for, never guessed. */
 export async function setReminder(asked: Asked): Promise<Dispatch> {
-  const { chat, text, said, understanding } = asked
-  const tell = scheduleSays(said)
+  const { chat, text, said: heardIn, understanding } = asked
+  const tell = scheduleSays(heardIn)
   const refused = await refuseInTemporary(asked, 'create', [])
   if (refused) return refused
   const { schedule, reminderMeant: meant = {} } = understanding
@@ -62,7 +62,7 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   if (elsewhere && !elsewhere.rules)
     return say(chat, tell('elsewhere', { place: elsewhere.place }), { untimed: reminder })
   const rules = elsewhere?.rules ?? ownRules
-  const place = placeOf(chat, textOf(given.deliverChat).trim(), said)
+  const place = placeOf(chat, textOf(given.deliverChat).trim(), heardIn)
   if (typeof place === 'string') return say(chat, place)
   const extra: ReminderExtra = { chatId: place.chat.id, ...extrasOf(given) }
   // A model may order two alarms for one message: each is another one.
@@ -82,16 +82,16 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   const isKeptAs = (one?: Reminder) => saved.some((other) => other.localId === one?.localId)
   const isThere = saved.every((one) => one.isThere) && (!former || isKeptAs(former))
   if (isThere)
-    return say(chat, tell('there', { when: whenOf(rules, said), text: ended(reminder) }), { reminderId: localId })
+    return say(chat, tell('there', { when: whenOf(rules, heardIn), text: ended(reminder) }), { reminderId: localId })
   if (asked.generation) asked.generation.remindersSet = [...(asked.generation.remindersSet ?? []), localId]
   const goBack = former && !isKeptAs(former) ? await putInPlaceOf(former, localId) : null
   if (goBack === false) return say(chat, tell('away', { now: 'same', title: former!.text }))
-  offerToTakeBack(localId, reminder, said, goBack)
+  offerToTakeBack(localId, reminder, heardIn, goBack)
   const isTimed = !rules.some(isEvent)
   const line = lines[kind]({
-    said,
+    heardIn,
     rings: meant.isAlarm === true,
-    when: [whenOf(rules, said), elsewhere && `(${elsewhere.place}: ${elsewhere.hour})`].filter(Boolean).join(' '),
+    when: [whenOf(rules, heardIn), elsewhere && `(${elsewhere.place}: ${elsewhere.hour})`].filter(Boolean).join(' '),
     text: reminder,
     place: place.name,
     extra,
@@ -102,13 +102,13 @@ export async function setReminder(asked: Asked): Promise<Dispatch> {
   })
   const answer = await say(chat, line, { reminderId: localId })
   if (!isOnServer) notify20('fail', tell('onDeviceAlone'))
-  else if (isTimed) offerPush(said)
+  else if (isTimed) offerPush(heardIn)
   return answer
 }
 
 /** When it comes. Where that can't be kept to, the user has been asked or told. A promise needs no time. */
 async function rulesFor(
-  { chat, said, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
+  { chat, said: heardIn, understanding: { schedule, reminderMeant: meant = {} } }: Asked,
   kind: Kind,
   reminder: string,
 ): Promise<StoredRule[] | Dispatch> {
@@ -119,7 +119,7 @@ async function rulesFor(
   const isTimed = timeFields.some((name) => given[name])
   const rules = isTimed ? readRules(given)?.map((rule) => dueNow(rule, since)) : undefined
   if (kind === 'commitment') return rules ?? []
-  const tell = scheduleSays(said)
+  const tell = scheduleSays(heardIn)
   if (!isTimed && kind === 'task') return say(chat, tell('whenEach', { text: reminder }))
   const untimed = { untimed: reminder, ...(meant.each && { untimedEach: meant.each }) }
   if (!isTimed && meant.lacks === 'minutes') return say(chat, tell('noSeconds'), untimed)
@@ -127,7 +127,7 @@ async function rulesFor(
   if (!rules) return say(chat, tell('when'), untimed)
   if (rules.some(isOver)) return say(chat, tell('passed'), untimed)
   if (!meant.isMore) return rules
-  const when = whenOf(rules, said)
+  const when = whenOf(rules, heardIn)
   const label = tell('yesThen', { when })
   const order: Order = {
     intent: 'schedule_reminder',
@@ -182,15 +182,20 @@ async function putInPlaceOf({ localId }: Reminder, newId: string): Promise<(() =
   return false
 }
 
-function offerToTakeBack(localId: string, reminder: string, said: string, goBack?: (() => Promise<void>) | null): void {
-  const tell = scheduleSays(said)
+function offerToTakeBack(
+  localId: string,
+  reminder: string,
+  heardIn: string,
+  goBack?: (() => Promise<void>) | null,
+): void {
+  const tell = scheduleSays(heardIn)
   const remove = async () => {
     const task = taskOfCopy(localId)
     if (task && !(await dropTask(task))) notify20('fail', tell('away', { now: 'same', title: reminder }))
     else await goBack?.()
   }
   const back = tell('unplanned', { title: reminder })
-  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said })
+  offerUndo(tell('notice.planned', { title: cut(reminder, 60) }), remove, { back, said: heardIn })
 }
 
 const isEvent = ({ kind }: StoredRule) => kind === 'startup' || kind === 'idle'
@@ -202,10 +207,10 @@ function eventRule({ on, after_minutes }: Record<string, unknown>): StoredRule |
 }
 
 /** The chat in which it will be told, with its name when that is another one. A sentence asks which. */
-function placeOf(chat: Chat, reference: string, said: string): { chat: Chat; name: string } | string {
+function placeOf(chat: Chat, reference: string, heardIn: string): { chat: Chat; name: string } | string {
   if (!reference) return { chat, name: '' }
   const found = resolveChat103(state.chats, reference)
-  const tell = scheduleSays(said)
+  const tell = scheduleSays(heardIn)
   if (found.error === 'not-found') return tell('noChat', { name: reference })
   if (found.error) {
     const titles = found.matches.map((id) => state.chats[id]?.title || id)
@@ -219,9 +224,9 @@ function extrasOf({ quietHours, speak }: Record<string, unknown>): ReminderExtra
   return { ...(validateQuietHours106(hours) && { quietHours: hours }), ...(speak === true && { speak }) }
 }
 
-interface Said {
+interface Told {
   /** What the user has said: the answer comes in the same language. */
-  said: string
+  heardIn: string
   /** Whoever sleeps hears no line in a chat. */
   rings: boolean
   when: string
@@ -246,8 +251,8 @@ export function ended(text: string): string {
 
 const joined = (...sentences: (string | false | undefined)[]) => sentences.filter(Boolean).join(' ')
 
-function promised({ said, when, text, place, isOnServer }: Said): string {
-  const tell = scheduleSays(said)
+function promised({ heardIn, when, text, place, isOnServer }: Told): string {
+  const tell = scheduleSays(heardIn)
   return joined(
     tell('onList', { text, when }),
     place && tell('place', { kind: 'commitment', chat: place }),
@@ -255,35 +260,35 @@ function promised({ said, when, text, place, isOnServer }: Said): string {
   )
 }
 
-function planned({ said, when, text, place, extra, isOnServer, isTimed }: Said): string {
-  const tell = scheduleSays(said)
+function planned({ heardIn, when, text, place, extra, isOnServer, isTimed }: Told): string {
+  const tell = scheduleSays(heardIn)
   return joined(
     tell('planned', { when, text: ended(text) }),
     place && tell('place', { kind: 'task', chat: place }),
-    quietHours(extra, said),
+    quietHours(extra, heardIn),
     isTimed && tell('whileOpen'),
     !isOnServer && tell('hereAlone'),
   )
 }
 
-function reminded({ said, rings, when, text, place, extra, isOnServer, isAnew, laterHour }: Said): string {
-  const tell = scheduleSays(said)
+function reminded({ heardIn, rings, when, text, place, extra, isOnServer, isAnew, laterHour }: Told): string {
+  const tell = scheduleSays(heardIn)
   return joined(
     tell(isAnew ? 'moved' : 'reminded', { when, text: ended(text) }),
     place && tell('place', { kind: 'reminder', chat: place }),
-    quietHours(extra, said),
+    quietHours(extra, heardIn),
     !isOnServer && tell('hereAlone'),
     laterHour && tell('evening', { hour: laterHour }),
     rings && !isPushOn() && tell('silent'),
   )
 }
 
-function quietHours({ quietHours: hours = '' }: ReminderExtra, said: string): string {
+function quietHours({ quietHours: hours = '' }: ReminderExtra, heardIn: string): string {
   const [from, to] = hours.split('-')
-  return hours && scheduleSays(said)('quiet', { kind: 'reminder', from, to })
+  return hours && scheduleSays(heardIn)('quiet', { kind: 'reminder', from, to })
 }
 
-const lines: Readonly<Record<Kind, (said: Said) => string>> = {
+const lines: Readonly<Record<Kind, (told: Told) => string>> = {
   task: planned,
   commitment: promised,
   reminder: reminded,
