@@ -239,6 +239,19 @@ test('“again” is no name of a thing, whatever was said since', () => {
   expect(told('Remind me again in 10 minutes', chat)).toBe('Pill | 2026-06-10 14:40')
 })
 
+test.each([
+  ['done', 'done | Tea'],
+  ['erledigt!', 'done | Tea'],
+  ['Fait, merci', 'done | Tea'],
+  ['done with the garden', ''],
+  ['Is it done?', ''],
+  ['not done yet', ''],
+])('when a reminder has come, “%s” needs no model', (text, wanted) => {
+  const due = newChat('Any', { messages: [{ role: 'assistant', content: 'Tea', ts: 1, id20: 'due-Tea-1' }] })
+  const set = newChat('Any', { messages: [{ role: 'assistant', content: 'Done', ts: 1, reminderId: 'Tea' }] })
+  expect([told(text, due), told(text, set)]).toEqual([wanted, ''])
+})
+
 // Of each a word is left over that is neither the time nor the thing.
 test.each([
   // The time of the event isn't the one at which to remind of it.

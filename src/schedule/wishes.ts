@@ -161,8 +161,9 @@ function planned(found: Found, chat?: Chat): Order['reminderOrder'] | null {
   const name = change ? change.name : nameOf(what || alarm)
   const named = remindersCalled(name)
   const task = named.length === 1 ? named[0]!.id : name ? (named.length > 0 ? name : '') : (last?.localId ?? '')
-  // "Done" after a reminder says that it was heeded, and ends no series.
-  if (!task || (wants === 'done' && !name && last?.kind !== 'commitment')) return null
+  // "Done" alone is said of what has just come, or of a promise.
+  const hasCome = last?.kind === 'commitment' || lastSaid(chat)?.id20?.startsWith('due-')
+  if (!task || (wants === 'done' && !name && !hasCome)) return null
   if (wants === 'reword') return time ? { wants, task, text: begunLarge(time) } : null
   return {
     wants,
