@@ -3,10 +3,11 @@ import { pageOf } from '#browser/live/session'
 import { taskAtWork } from '#browser/task/latest'
 import { mayBeForPage, stepHere } from '#browser/what-is-wanted'
 import { isUsable } from '#connectors/records'
+import { late } from '#core/late'
 import { browserChoiceIn } from '#rules/asks/own-chrome-asks'
 import { homeOf } from '#rules/pages/known-sites'
 import { saysOnly } from '#wishes/answers'
-import { firstOf, is, type Mark, said } from '#wishes/said'
+import { firstOf, is, type Mark, said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Order, Wish } from '#wishes/wish'
 
@@ -43,6 +44,23 @@ const ways: Readonly<Record<string, NonNullable<Order['lifecycle']>['action']>> 
 }
 
 export const wishes: Wish[] = [
+  {
+    name: 'login',
+    told: { way: 'save, delete or list', site: 'address of the site that the saved login is for' },
+    signs: ['logins'],
+    isThere: () => late.tendLogins !== undefined,
+    isMeant: (_, message) => says(message, 'logins', 'password'),
+    reads: ({ way = '' }) => !/save|delete/i.test(way),
+    async act({ way = '', site = '' }, chat) {
+      const [order] = /save|delete/i.exec(way) ?? []
+      const wish = `${way} my login for ${site}`
+      const asked = { order: order?.toLowerCase() === 'delete' ? 'delete' : 'save', site, wish } as const
+      const line = order
+        ? await late.tendLogins?.(asked, chat, wish)
+        : await late.answerVaultQuery20?.(chat, { operation: 'LIST', asks_for_secret: false, host: null })
+      return line || true
+    },
+  },
   {
     name: 'errands',
     told: { errands: 'show: what the assistant does in the browser now, and did there before' },

@@ -1,5 +1,6 @@
 import { lastSaid } from '#chats/latest-answer'
 import { connState76 } from '#connectors/records'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
@@ -218,6 +219,14 @@ function create({ text, args }: SpokenReminder, kind: string, found: Found, clau
 const isThere = () => isAble('reminders')
 
 export const wishes: Wish[] = [
+  {
+    name: 'background',
+    told: { question: 'what is to be answered or found out while the user is away' },
+    signs: ['away'],
+    isThere: () => late.askInBackground !== undefined,
+    isMeant: (_, message) => says(message, 'away'),
+    act: async ({ question = '' }, chat) => (await late.askInBackground?.(question, chat)) ?? true,
+  },
   {
     name: 'planned',
     told: {

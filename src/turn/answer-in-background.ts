@@ -46,6 +46,14 @@ export async function runBackgroundGesture(turn: PreparedTurn): Promise<boolean>
   return true
 }
 
+/** The same, where a model has understood that it is wanted. What is said of it. */
+export async function askInBackground(prompt: string, chat: Chat): Promise<string> {
+  const asked = chat.messages.findLast(({ role }) => role === 'user') ?? null
+  const begun = await begin(chat, '', { prompt, file: undefined, asked })
+  if (begun === 'started' || begun === 'waits') offerPush(asked?.content ?? '')
+  return turnSays(chat)(`background.${begun}`)
+}
+
 interface Wanted {
   prompt: string
   file: Attachment | undefined

@@ -28,6 +28,7 @@ const turn = {
   showCapBanner156,
   showTyping,
   ...onFirstCall(() => import('#turn/after-access'), 'goOnWithAccess'),
+  ...onFirstCall(() => import('#turn/answer-in-background'), 'askInBackground'),
   ...onFirstCall(() => import('#turn/suggestions'), 'maybeSuggest'),
   ...onFirstCall(() => import('#talk/local-image'), 'postLocalImage724'),
   ...onFirstCall(() => import('#turn/answers-to-notifications'), 'pushDecisionsPickup153', 'pushRegisterApproval153'),

@@ -10,6 +10,8 @@ test.each([
   ['Research in the background which kettle is best', '', 'which kettle is best'],
   ['answer this in the background', '', ''],
   ['Please do it in the background.', '', ''],
+  ['Could you answer this in the background: why is the sky blue?', '', 'why is the sky blue?'],
+  ['pls look up in the background which kettle is best', '', 'which kettle is best'],
   ['Which heat pumps are quiet? Answer that in the background, please.', '', 'Which heat pumps are quiet?'],
   ['Beantworte das im Hintergrund: Warum ist der Himmel blau?', '', 'Warum ist der Himmel blau?'],
   ['Welche Wärmepumpen sind leise? Recherchiere das bitte im Hintergrund', '', 'Welche Wärmepumpen sind leise?'],

@@ -1,3 +1,4 @@
+import { withoutPoliteness } from '#rules/asks/turn-text'
 import { oneLine } from '#rules/text'
 
 /** What is to be done while the user is away. */
@@ -14,14 +15,14 @@ const command = /^\/background(?:\s+(build|browse))?\s+(.*)$/s
  * of the message, and with a mark between the two.
  */
 const orders = [
-  '(?:please )?(?:answer|do|research|check|handle|work on|look into|find out|think about)(?: (?:this|that|it|the following))?(?: question)?(?: for me)? in the background(?:,? please)?',
-  '(?:bitte )?(?:beantworte|beantwort|mach|mache|erledige|erledig|recherchiere|recherchier|klär|kläre|prüfe|prüf|antworte)(?: (?:mir|das|dies|diese frage|es|mal|bitte|folgendes))* im hintergrund',
-  '(?:por favor,? )?(?:responde|respóndeme|contesta|contéstame|hazlo|haz esto|investiga|investígalo|averigua)(?: (?:esto|eso|a esto|lo siguiente|esta pregunta))? en segundo plano(?:,? por favor)?',
+  '(?:answer|do|run|research|check|handle|work on|look into|look up|find out|think about)(?: (?:this|that|it|the following))?(?: question)?(?: for me)? in the background(?:,? please)?',
+  '(?:beantworte|beantwort|mach|mache|erledige|erledig|recherchiere|recherchier|klär|kläre|prüfe|prüf|antworte)(?: (?:mir|das|dies|diese frage|es|mal|bitte|folgendes))* im hintergrund',
+  '(?:responde|respóndeme|contesta|contéstame|hazlo|haz esto|investiga|investígalo|averigua)(?: (?:esto|eso|a esto|lo siguiente|esta pregunta))? en segundo plano(?:,? por favor)?',
   "(?:réponds|répondez|fais|fais-le|cherche|recherche)(?: (?:ça|cela|à ça|à cette question|ceci))? en arrière-plan(?:,? (?:s'il te plaît|s'il vous plaît))?",
   '(?:rispondi|fallo|cerca|ricerca)(?: (?:a questo|questo|a questa domanda))? in (?:background|sottofondo)(?:,? per favore)?',
   '(?:responde|responda|faz|faça|pesquisa|pesquise)(?: (?:isto|isso|a isto|a isso|a esta pergunta))? em segundo plano(?:,? por favor)?',
 ]
-const atTheStart = new RegExp(`^(?:${orders.join('|')})(?:\\s*[:–—-]\\s*(.*)|\\s*[.!]*)$`, 'iu')
+const atTheStart = new RegExp(`^(?:${orders.join('|')})(?:\\s*[:–—-]\\s*(.*)|\\s*[.!?]*)$`, 'iu')
 /** "Research in the background which kettle is best": a question needs no mark before it. */
 const withQuestion = new RegExp(
   `^(?:${orders.join('|')})[\\s,]+((?:which|what|who|how|why|where|when|whether|if|welche[rsnm]?|was|wer|wie|warum|wo|wann|ob|qué|cuál|quién|cómo|por qué|dónde|si|quel(?:le)?s?|comment|pourquoi) .*)$`,
@@ -35,7 +36,7 @@ const chinese =
 export function backgroundAsk(text: string): BackgroundAsk | null {
   const [whole, choice = '', rest = ''] = command.exec(text.trim()) ?? []
   if (whole) return { choice: choice as BackgroundAsk['choice'], prompt: rest.trim() }
-  const message = oneLine(text).replaceAll('’', "'")
+  const message = withoutPoliteness(oneLine(text))
   if (message.length > 4000) return null
   const found =
     atTheStart.exec(message) ?? withQuestion.exec(message) ?? chinese.exec(message) ?? atTheEnd.exec(message)

@@ -7,6 +7,8 @@ test.each([
   ['Please remember my password for https://shop.example: ann, hunter2', 'save shop.example'],
   ['can you save my shop.example password?', 'save shop.example'],
   ['Add a login', 'save '],
+  ['pls save my login for shop.example, thx', 'save shop.example'],
+  ['Hey, could u save my login for shop.example', 'save shop.example'],
   ['Speichere mein Passwort für shop.example', 'save shop.example'],
   ['Merk dir meine Zugangsdaten für shop.example: ann / hunter2', 'save shop.example'],
   ['Speicher einen neuen Login', 'save '],

@@ -1,4 +1,5 @@
 import { folded } from '#rules/asks/order-words'
+import { withoutPoliteness } from '#rules/asks/turn-text'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
 
 /**
@@ -17,8 +18,6 @@ export interface LoginOrder {
 const login =
   '(?:website )?(?:log-?ins?|sign-?ins?|passwords?|credentials|login (?:data|details)|passw[oö]rte?r?|kennw[oö]rte?r?|zugangsdaten|anmeldedaten|logindaten|zugang|contrasenas?|credenciales|datos de acceso|inicios? de sesion|mots? de passe|identifiants)'
 const site = '(?<site>(?:https?:\\/\\/)?(?:[\\p{L}\\d-]+\\.)+\\p{L}{2,}(?::\\d+)?)(?![\\p{L}\\d.-]*[\\p{L}\\d])\\/?'
-const polite =
-  '(?:please |can you |could you |would you |i want to |i would like to |bitte |kannst du |konntest du |ich mochte |ich will |por favor,? |puedes |quiero |peux-tu |je veux )*'
 const zhLogin = '(?:登录信息|登入資訊|登录|登入|密码|密碼|账号|帳號)'
 
 const orders: readonly ['save' | 'delete', string][] = [
@@ -112,8 +111,8 @@ const questions: readonly [Operation, string][] = [
   [secret, `(?:我(?:在)?)?\\s*${site}\\s*的?(?:密码|密碼)是(?:什么|什麼|多少)`],
 ]
 
-const begins = (pattern: string) => new RegExp(`^${polite}${pattern}(?![\\p{L}\\d])`, 'du')
-const whole = (pattern: string) => new RegExp(`^${polite}[¿¡]?${pattern}[\\s?!.。？！吗嗎]*$`, 'du')
+const begins = (pattern: string) => new RegExp(`^${pattern}(?![\\p{L}\\d])`, 'du')
+const whole = (pattern: string) => new RegExp(`^[¿¡]?${pattern}[\\s?!.。？！吗嗎]*$`, 'du')
 
 const orderPatterns = orders.map(([order, pattern]) => [order, begins(pattern)] as const)
 const newPatterns = newOne.map(whole)
@@ -123,7 +122,7 @@ const named = new RegExp(`${login}|${zhLogin}`, 'u')
 
 export function loginAsk(text: string): LoginAsk | null {
   // Both are of one length, so that a site keeps its accents.
-  const own = text.trim().slice(0, 500).normalize('NFC')
+  const own = withoutPoliteness(text).slice(0, 500).normalize('NFC')
   const said = folded(own.replaceAll('ß', 's').replace(/\s/g, ' '))
   if (!named.test(said)) return null
   const siteIn = ({ indices }: RegExpExecArray) => {

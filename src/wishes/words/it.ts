@@ -213,4 +213,6 @@ export const it = {
   unrun: `non eseguire, non eseguirlo, non eseguirla, senza eseguire, senza eseguirlo, senza eseguirla, non lanciare`,
   holds: `aspetta, un attimo, non ancora`,
   recap: `verbale, riepilogo`,
+  logins: `la mia password, le mie password, credenziali`,
+  away: `in background, in sottofondo, mentre sono via`,
 }

@@ -212,4 +212,6 @@ export const pt = {
   unrun: `não execute, não executa, não executes, não rode, não roda, sem executar, sem rodar`,
   holds: `espera, um momento, ainda não`,
   recap: `ata, resumo da reunião`,
+  logins: `minha senha, minhas senhas, credenciais`,
+  away: `em segundo plano, enquanto estou fora`,
 }
