@@ -2,7 +2,7 @@ import { turnState20 } from '#builder/conversation'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { genEnd81, isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save, stored } from '#core/storage'
@@ -54,6 +54,8 @@ export function cleanUp(turn: Turn): void {
 function followUp(turn: Turn, chat: Chat): void {
   const { text, message, ending, done } = turn
   const { answer } = turn as Partial<AnsweringTurn>
+  if (!ending && message && chat.regenTarget177)
+    void guard('Replacing an answer', () => takePlace(chat, message), undefined)
   const isThrough = ending === 'landed' ? !answer?.failure : !ending && done !== undefined
   if (isThrough && text && message && isOfUser(message) && !isTemporary(chat)) {
     const learn = async () => {
@@ -64,6 +66,17 @@ function followUp(turn: Turn, chat: Chat): void {
   }
   if (!ending || ending === 'landed') void late.writeSelfChat160?.(chat)
   setTimeout(() => void late.r6DrainInbox20?.(chat.id, 'input'))
+}
+
+/** An order that is done once more says so in the place of what it has said before, and not below it. */
+async function takePlace(chat: Chat, message: Message): Promise<void> {
+  const { at = 0 } = chat.regenTarget177 ?? {}
+  const isNew = ({ role, ts, turnId177 }: Message) => role === 'assistant' && ts >= at && turnId177 === message.id20
+  const [said, ...more] = chat.messages.filter(isNew)
+  const { commitRegenCandidate177 } = await import('#render/regenerate')
+  if (!said || more.length > 0 || !commitRegenCandidate177(chat, { ...said }, message)) return
+  chat.messages = chat.messages.filter((one) => one !== said)
+  save(chat)
 }
 
 /** Whoever has sent it without a connection may have left since: the Status screen tells what came of it. */

@@ -1,12 +1,15 @@
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
 import { takeBackWork } from '#chats/take-back'
+import { late } from '#core/late'
+import { isAnswering } from '#core/running'
 import { openChat, state } from '#core/state'
 import { noteUndo } from '#kit/undo'
 import { lifeLog98List } from '#memory/life-log'
+import { armRegen177 } from '#render/regenerate'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { wholeTurns } from '#turn/whole-turn.fixture'
-import { isAnswering } from '../../tests/support/model-server'
+import { isAnswering as asksForAnswer } from '../../tests/support/model-server'
 
 // Whoever edits a message has meant one thing, also after a reload and after other orders.
 
@@ -31,7 +34,7 @@ test.each([
 ])('what came of an edited message is taken back %s, and nothing else', async (_, reload) => {
   const say = async (text: string, block: string) => {
     around.models.reset()
-    around.models.when(isAnswering, ({ question }) => (question.includes('Done:') ? 'No.' : block))
+    around.models.when(asksForAnswer, ({ question }) => (question.includes('Done:') ? 'No.' : block))
     await around.say(text, openChat()?.id)
     return openChat()!.messages.findLast(({ role }) => role === 'user')!
   }
@@ -45,4 +48,16 @@ test.each([
   reload()
   for (const message of [list, tea, call]) await takeBackWork(openChat()!, message)
   expect(there()).toEqual({ log: [12], lists: [before.lists[0]!.replace('- bread - butter ', '')], reminders: 0 })
+})
+
+test('an order that is done once more is answered in the same place', async () => {
+  await around.say('Add milk to my shopping list')
+  const chat = openChat()!
+  const [asked, answer] = chat.messages
+  armRegen177(chat, answer, asked)
+  await takeBackWork(chat, asked!)
+  late.retrySend20?.(asked!)
+  await vi.waitUntil(() => !chat.regenTarget177 && !isAnswering(chat.id))
+  expect(chat.messages.map(({ content }) => content)).toEqual([asked!.content, answer!.content])
+  expect(there().lists).toEqual(['Shopping list: - milk'])
 })
