@@ -7,8 +7,6 @@ import type { ReplyOption } from '#render/options'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
-type BuildJob = NonNullable<Chat['buildJob']>
-
 /**
  * What a copy takes over of each field. "left" is for what belongs to the chat it was begun in, or makes something go on:
  * otherwise a copy would drive a browser, send a message or build something a second time. "own" stays in the user's own
