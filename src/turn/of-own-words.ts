@@ -1,4 +1,4 @@
-import { latestAnswer } from '#chats/latest-answer'
+import { lastSaid, latestAnswer } from '#chats/latest-answer'
 import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -10,7 +10,7 @@ import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import { type Ordered, speaksFor } from '#wishes/read'
-import { folded, is, type Mark, type Piece, said } from '#wishes/said'
+import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
 import type { Found, Wish } from '#wishes/wish'
 
@@ -39,6 +39,7 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own, chat)) return true
+  if (goesOn(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
 }
@@ -61,6 +62,12 @@ function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   // "Write a poem" and "Schreib ihr" have the same verb.
   return isToldAsOrder(own) && leadsIn(own).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
 }
+
+/** "Do that again, but in one minute": once more what was done last. A mail is none of that. */
+const goesOn = ({ wish }: Ordered, own: string, chat: Chat): boolean =>
+  !wish.asks &&
+  (isToldAsOrder(own) || (says(own, 'again', 'same') && !isQuestion(own))) &&
+  Boolean(lastSaid(chat)?.ordered?.startsWith(`\`\`\`${wish.name}\n`))
 
 /** With what its parts begin, also behind "and" and "can you". */
 function leadsIn(text: string): Piece[] {
