@@ -2,6 +2,7 @@ import type { Page } from 'playwright-core'
 import { expect } from 'vitest'
 import { test } from './support/app'
 import { isRouting, isSuggesting, isUnderstanding, never, type ScriptedModels } from './support/model-server'
+import { savedState } from './support/saved-state'
 import { answer, ask, asksFor, saved } from './support/talk'
 
 // A model on the user's own machine is too slow to sort each message.
@@ -104,4 +105,20 @@ test('reloading again and again during one answer costs no word, and in the end 
   await again.click()
   await answer(page, reply)
   await expect.poll(() => saved(page)).toEqual([`user: ${question}`, `assistant: ${reply}`])
+})
+
+test('a card that waits is there again after a reload, and does what it says', async ({ page }) => {
+  await page.goto('/')
+  await ask(page, 'Add milk to my shopping list')
+  await answer(page, 'Shopping list')
+  await ask(page, 'Delete my shopping list')
+  const yes = page.locator('.confirm74 button').first()
+  await yes.waitFor()
+  await page.reload()
+  await yes.waitFor()
+  await page.waitForTimeout(1000)
+  await expect.poll(() => page.locator('.confirm74').count()).toBe(1)
+  expect(await page.getByText("Couldn't send.").count()).toBe(0)
+  await yes.click()
+  await expect.poll(async () => (await savedState(page)).notes74.map(({ trashed }) => trashed)).toEqual([true])
 })

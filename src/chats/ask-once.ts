@@ -1,5 +1,7 @@
 import { answerElsewhere, hearAnswers } from '#chats/ask-elsewhere'
+import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { lastSaid } from '#chats/latest-answer'
+import { answeredNow, messageKey } from '#chats/message'
 import type { ConfirmCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
@@ -9,6 +11,8 @@ import type { Approval, Chat } from '#core/records'
 import { isAnswering } from '#core/running'
 import { state } from '#core/state'
 import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
+import { stampPendingTurn177 } from '#render/failure-answers'
 
 interface Ask {
   /** Names what is asked for, as in "connector-write". */
@@ -40,6 +44,8 @@ interface Waiting {
   approvalId: string | undefined
   since: number
   of?: string
+  /** The message whose turn begins anew if the page goes before the answer. */
+  marked: string | undefined
   answer(answer: Answer): void
 }
 
@@ -78,11 +84,30 @@ export async function askOnce74(chat: Chat | null, ask: Ask & Partial<EditableAs
       false,
     )
   }
+  const marked = markWhileAsked(chat)
   return new Promise((answer) => {
-    waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), of, answer })
+    waiting.set(card.id, { chat, approvalId: approval?.id, since: Date.now(), of, marked, answer })
     // Nobody is at work while the user is asked.
     if (state.currentChatId === chat.id) late.hideTyping?.()
   })
+}
+
+/**
+ * What a feature does never repeats by itself. But as long as the first thing that it does is to ask, nothing has been done:
+ * a page that is loaded anew then asks again, instead of showing a question that nobody waits for.
+ */
+function markWhileAsked(chat: Chat): string | undefined {
+  const message = isAnswering(chat.id) && !isTemporary(chat) ? answeredNow(chat) : undefined
+  if (!message || chat.pendingGen57 || message.queueId20 || turnAlreadyReplied81(chat, message.id20)) return undefined
+  chat.pendingGen57 = { t: Date.now(), text: message.content }
+  stampPendingTurn177(chat, message)
+  save(chat)
+  return messageKey(message)
+}
+
+/** The mark of a message that was sent since stays. */
+function unmark({ chat, marked }: Waiting): void {
+  if (marked && chat.pendingGen57?.msgId20 === marked) delete chat.pendingGen57
 }
 
 /** The user is asked something there, and whatever runs waits for it. */
@@ -163,6 +188,7 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
   if (!ask) return false
   const { chat, approvalId, answer } = ask
   waiting.delete(id)
+  unmark(ask)
   const card = cardOf(chat, id)
   const { editable = [], buttons = [] } = card ?? {}
   if (hasExpired(ask)) {
@@ -188,8 +214,10 @@ export function resolveAsk74(id: string, choice: string, given: Record<string, s
 /** The user has gone on: a new message or a Stop takes back every question of the chat, or those of one message's work. */
 export function cancelPendingAsks74(chatId: string, of?: string): void {
   const asks = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && (!of || ask.of === of))
-  for (const [id, { chat, approvalId, answer }] of asks) {
+  for (const [id, ask] of asks) {
+    const { chat, approvalId, answer } = ask
     waiting.delete(id)
+    unmark(ask)
     const card = cardOf(chat, id)
     if (card) card.resolved = 'expired'
     if (approvalId) {

@@ -1,5 +1,18 @@
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { isFailed } from '#render/failure-answers'
+
+/** What the turn has asked the user, and they haven't said yet, or have only chosen which of several things is meant. */
+const isOpenQuestion = ({ confirm74 }: Message): boolean =>
+  confirm74 !== undefined && (!confirm74.resolved || confirm74.kind?.startsWith('which-') === true)
+
+/** A turn that begins anew asks its questions anew: nobody waits any more for what is said to the former ones. */
+export function dropOpenQuestions(chat: Chat, messageId: string | undefined): void {
+  const first = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
+  for (let at = chat.messages.length - 1; first >= 0 && at > first; at -= 1) {
+    const message = chat.messages[at]!
+    if (isOpenQuestion(message) && (message.turnId177 ?? messageId) === messageId) chat.messages.splice(at, 1)
+  }
+}
 
 /** A turn with a real reply never runs again from the same message. */
 export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined): boolean {
@@ -13,6 +26,7 @@ export function turnAlreadyReplied81(chat: Chat, messageId: string | undefined):
     const isOther =
       // What was still being read when the page went is read anew.
       message.decision158?.pending ||
+      isOpenQuestion(message) ||
       isOfBuild ||
       question !== messageId ||
       origin107 === 'scheduled' ||

@@ -201,6 +201,17 @@ test('an interrupted turn is taken up three times at most, and then says so once
   expect(chat.messages[1]!.sendState20).toBe('failed')
 })
 
+test('a question that waited when the page went is asked anew, and no dead one is left', async () => {
+  const confirm74 = { id: 'ask74_1', kind: 'connector-write', buttons: [], resolved: '', editable: [] }
+  chat.messages.push({ ...says('q1', { confirm74 }), role: 'assistant' })
+  Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })
+  chat.messages[1]!.sendState20 = 'sending'
+  resumePending57()
+  await vi.waitFor(() => expect(said()).toEqual(['Because it scatters.']))
+  await idle()
+  expect(chat.messages[1]!.sendState20).toBeUndefined()
+})
+
 test('a reminder that came in between is no answer to a turn that was cut off', async () => {
   chat.messages.push({ ...says('r1', { origin107: 'scheduled' }), role: 'assistant' })
   Object.assign(chat, { pendingGen57: { t: 1, msgId20: 'm2' } })

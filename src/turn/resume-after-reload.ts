@@ -1,5 +1,5 @@
 import { isBuilding } from '#builder/lock'
-import { turnAlreadyReplied81 } from '#chats/is-answered'
+import { dropOpenQuestions, turnAlreadyReplied81 } from '#chats/is-answered'
 import { tellOfUnderWay } from '#chats/under-way'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
@@ -73,6 +73,7 @@ async function takeUp(chat: Chat): Promise<void> {
   } else if (resumesSpent(chat, message.id20) || !resumeTries81(chat, message.id20)) {
     noteResumeExhausted81(chat, message.id20)
   } else {
+    dropOpenQuestions(chat, message.id20)
     sendBackground81(chat.id, message.content, message.id20, undefined, message.origin107)
   }
 }
