@@ -9,7 +9,7 @@ import { contentWords104 } from '#rules/language/titles'
 import { amountsIn } from '#rules/records/amounts'
 import { begunLarge } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
-import { said, says } from '#wishes/said'
+import { is, type Piece, said, says } from '#wishes/said'
 import type { Found, Order, Wish } from '#wishes/wish'
 
 /** What becomes of records that are there: progress of a goal, the new code in a note, a run that was none. */
@@ -23,11 +23,36 @@ export function progressIn(clause: string): Order | null {
   const open = list.filter(({ status }) => status === 'active')
   const isOrder = says(clause, 'goal') && says(clause, 'put', 'count', 'keep') && !wantsWords(clause)
   if (!isOrder || !/\d/.test(clause) || several.test(clause) || says(clause, 'list')) return null
+  // "Add a new goal: read 12 books" begins another one, and "add 5 ideas for the goal" wants something written.
+  if (isNewGoal(clause) || /[?？]\s*$/.test(clause)) return null
   const words = contentWords104(clause)
   const isNamed = ({ title }: Goal) => [...contentWords104(title)].some((word) => words.has(word))
   // One that is done already is named as well.
-  const [goal, ...others] = [open.filter(isNamed), list.filter(isNamed)].find(({ length }) => length > 0) ?? open
+  const named = [open.filter(isNamed), list.filter(isNamed)].find(({ length }) => length > 0)
+  const [goal, ...others] = named ?? (isTheGoal(clause) ? open : [])
   return goal && others.length === 0 ? progressOf(goal.id, entryIn(clause)) : null
+}
+
+const isGoal = (piece: Piece) => is(piece, 'goal')
+
+/** "A goal: …", "new goal", "another goal", "ein neues Ziel" */
+function isNewGoal(clause: string): boolean {
+  const { pieces } = said(clause)
+  const at = pieces.findIndex(isGoal)
+  const before = pieces.slice(Math.max(0, at - 2), at)
+  return (
+    /[:：]/.test(pieces[at + 1]?.text ?? '') ||
+    /\s/.test(pieces[at]?.text ?? '') ||
+    before.some((piece) => is(piece, 'some') || isNew.test(piece.text))
+  )
+}
+const isNew = /^(?:new|another|neue[sn]?|weiteres|nuev[oa]|otr[oa]|nouvel|autre|nuovo|altro|nov[oa]|outr[oa])$/i
+
+/** "Add it to the goal" and "to my goal" mean the one that there is, and "to my running goal" another. */
+function isTheGoal(clause: string): boolean {
+  const { pieces } = said(clause)
+  const before = pieces[pieces.findIndex(isGoal) - 1]
+  return is(before, 'article', 'own', 'onto')
 }
 
 const progressOf = (goal: string, entry: string): Order => ({
@@ -106,7 +131,7 @@ export const changeWishes: Wish[] = [
     signs: ['goal put', 'goal count', 'goal amount'],
     sure: ['*'],
     isSure: (_, clause) => progressIn(clause) !== null,
-    order: ({ goal = '', what = '' }, clause) => (goal ? progressOf(goal, what || clause) : progressIn(clause)!),
+    order: ({ goal = '', what = '' }, clause) => (goal ? null : progressIn(clause)) ?? progressOf(goal, what || clause),
   },
   {
     name: 'correct',

@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest'
 import { state } from '#core/state'
+import { progressIn } from '#memory/change-wishes'
 import { createGoal104 } from '#memory/goals'
 import { createIdea105 } from '#memory/ideas'
 import { recordMeeting } from '#memory/meetings'
@@ -75,4 +76,34 @@ test('what is asked for by its name is read, all of a kind is listed, and what i
   expect(order('delete', 'Garden party')).toMatchObject({ meeting105: { action: 'delete' } })
   expect(order('delete', 'Swahili')).toMatchObject({ whichRecord: { name: 'Swahili' } })
   expect(order('delete', 'the car')).toMatchObject({ whichRecord: { name: 'the car' } })
+})
+
+/** One goal is open. */
+test.each([
+  ['Add a goal: read 12 books', false],
+  ['Add a new goal: save 2000 euros', false],
+  ['Füge ein neues Ziel hinzu: 5 Kilo abnehmen', false],
+  ['Añade una meta: leer 12 libros', false],
+  ['Ajoute un objectif : lire 12 livres', false],
+  ['Can you add 5 ideas for my Swahili goal?', false],
+  ['I ran 5 km, add it to my running goal', false],
+  ['I learnt 20 words, add it to the goal', true],
+  ['Log 20 words for the Swahili goal', true],
+  ['20 Wörter gelernt, schreib das zu meinem Ziel', true],
+])('“%s” is progress of the goal to learn Swahili: %s', (clause, isProgress) => {
+  state.goals104.list = state.goals104.list.filter(({ title }) => title === 'Learn Swahili')
+  expect(progressIn(clause) !== null).toBe(isProgress)
+})
+
+test.each([
+  ['Record a reminder: call Ben tomorrow at five', false],
+  ['Record this idea: a clock for cats and dogs', false],
+  ['Record this recipe: flour, eggs and milk', false],
+  ['Record my dream: I could fly over the sea', false],
+  ['Protokolliere die Idee: eine Uhr für Katzen', false],
+  ['Record the garden party: Ben brings the tent too', true],
+  ['Record the meeting Project: we ship on Friday', true],
+])('“%s” is a meeting: %s', (clause, isMeeting) => {
+  const meeting = wishes.find(({ name }) => name === 'meeting')!
+  expect(meeting.isSure!({}, clause)).toBe(isMeeting)
 })

@@ -178,6 +178,9 @@ const isNumberOf = (what: string, message: string) => {
 /** The one whose title stands in the message. */
 const meetingIn = (message: string) => findRecords(state.meetings105.list, message)[0]
 
+const gatherings =
+  /(?<!\p{L})(?:sync|stand-?up|call|retro(?:spective)?|kick-?off|workshop|interview|treffen|telefonat|llamada|reunión|réunion|appel|chiamata|riunione|reunião)(?!\p{L})/iu
+
 /** "Record the meeting Project sync: we ship on Friday. Anna writes the notes." */
 function recordedIn(clause: string): { meeting: string; text: string } | null {
   const [, head = '', text = ''] = /^([^:：\n]{1,100})[:：\n]\s*(\S[\s\S]*)$/.exec(clause) ?? []
@@ -185,10 +188,11 @@ function recordedIn(clause: string): { meeting: string; text: string } | null {
   const first = pieces.find(({ marks }) => !marks.has('please') && !marks.has('end'))
   const at = pieces.findIndex(({ marks }) => marks.has('meeting'))
   if (!first?.marks.has('count')) return null
-  // "Record the project sync: we ship on Friday", and "Record my weight: 80 kg" is for the log.
-  const name = head.slice(first.end).trim()
-  const isTold = /^record$|^protokollier|^registra|^enregistre/i.test(first.text) && /\S+\s\S+\s\S+/.test(text)
-  if (at < 0 && name && isTold && !logOrder(clause)) return { meeting: titleOf(name), text }
+  // "Record the project sync: we ship on Friday" tells of a meeting. An idea, a recipe and a reminder are none.
+  const name = titleOf(head.slice(first.end).trim())
+  const isKnown = at < 0 && findRecords(state.meetings105.list, name).length === 1
+  const isTold = /\S+\s\S+\s\S+/.test(text) && !logOrder(clause)
+  if (at < 0 && isTold && (isKnown || gatherings.test(name))) return { meeting: name, text }
   if (at < 0 || pieces[at - 1]?.marks.has('some')) return null
   const title = pieces.slice(at + 1).find(({ marks }) => !marks.has('little'))
   return { meeting: title ? head.slice(title.start).trim() : '', text }
@@ -350,7 +354,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'log',
-    told: { what: 'what was done, spent or measured, with number and unit; or what to sum up, and when' },
+    told: { what: 'what was done, spent or measured, with number; or what to sum up' },
     isCommon: true,
     isNear: (_, message) => logOrder(message) !== null,
     signs: ['count', 'count amount', 'keep amount', 'amount did', 'asks did when', 'asks did time'],

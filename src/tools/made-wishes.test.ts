@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest'
+import { loginAsk } from '#rules/asks/login-asks'
+import { passwordAsked } from '#tools/password-asked'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
 
@@ -28,4 +30,29 @@ test.each([
   ...['Give me my password for the bank', 'Make a password manager for my team', 'Ich brauche mein Passwort'],
 ])('“%s” makes nothing by its words alone', (text) => {
   expect(made(text)).toBeNull()
+})
+
+test.each([
+  ['Give me 3 passwords with 16 characters each', '3 × 16 aA1!'],
+  ['Generate 5 strong passwords', '5 × 16 aA1!'],
+  ['I need a new password for room 7', '1 × 16 aA1!'],
+  ['A password for the year 2026', '1 × 16 aA1!'],
+  ['a password of only numbers', '1 × 16 1'],
+  ['a 6-digit PIN', '1 × 6 1'],
+  ['Give me a PIN', '1 × 4 1'],
+  ['a password, letters only', '1 × 16 aA'],
+  ['a password, lowercase only', '1 × 16 a'],
+  ['a password without capital letters', '1 × 16 a1!'],
+  ['a password that is 20 long, without symbols', '1 × 20 aA1'],
+  ['Ein Passwort mit 20 Zeichen ohne Sonderzeichen', '1 × 20 aA1'],
+  ['eine 6-stellige PIN', '1 × 6 1'],
+  ['3 Passwörter nur aus Kleinbuchstaben', '3 × 16 a'],
+])('“%s” wants %s', (text, wanted) => {
+  const { length, count, lowercase, uppercase, numbers, symbols } = passwordAsked(text)
+  const kinds = [lowercase && 'a', uppercase && 'A', numbers && '1', symbols && '!'].filter(Boolean).join('')
+  expect(`${count} × ${length} ${kinds}`).toBe(wanted)
+})
+
+test.each(['Check my passwords', 'Prüfe meine Passwörter'])('“%s” looks at the saved ones, and makes none', (text) => {
+  expect(loginAsk(text)).toMatchObject({ question: { operation: 'AUDIT' } })
 })

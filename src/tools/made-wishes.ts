@@ -1,5 +1,6 @@
+import { passwordAsked } from '#tools/password-asked'
 import { toolArguments } from '#wishes/intents'
-import { said } from '#wishes/said'
+import { said, says } from '#wishes/said'
 import { isNegated } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
 
@@ -19,8 +20,6 @@ function contentOf(clause: string): string {
 /** "With 20 characters, without symbols" */
 const asWanted =
   /^(?:(?:and|with|of|mit|con|de|avec|without|with no|ohne|sin|sans|und|y|et|,)\s|\d|segur|nuev|fuert|sûr|fort|$)/i
-const withoutSymbols = /(?:without|no|ohne|sin|sans)\s.*(?:s[yí]mbol|special|sonderzeichen)/i
-const withoutNumbers = /(?:without|no|ohne|sin|sans)\s.*(?:number|digit|zahl|ziffer|número)/i
 
 /** What is made on the device at once. */
 export const madeWishes: Wish[] = [
@@ -51,17 +50,12 @@ export const madeWishes: Wish[] = [
     sure: ['words/make name? password what?'],
     // "My password" is there already, and "a password manager" is no password.
     isSure: ({ name = '', what = '' }) => !said(name).marks.has('own') && asWanted.test(what),
-    order: ({ wanted }, clause) => {
-      const all = `${clause} ${wanted ?? ''}`
-      return {
-        intent: 'password_gen',
-        tool: toolArguments({
-          kind: 'password',
-          length: Math.min(4096, Math.max(4, Number(/\d{1,4}/.exec(all)?.[0] ?? 16))),
-          symbols: !withoutSymbols.test(all),
-          numbers: !withoutNumbers.test(all),
-        }),
-      }
-    },
+    // "A 6-digit PIN" is one too.
+    isNear: (_, message) =>
+      /(?<!\p{L})pin(?!\p{L})/iu.test(message) && says(message, 'make', 'words') && !says(message, 'chats'),
+    order: ({ wanted }, clause) => ({
+      intent: 'password_gen',
+      tool: toolArguments({ kind: 'password', ...passwordAsked(`${clause} ${wanted ?? ''}`) }),
+    }),
   },
 ]

@@ -113,7 +113,14 @@ async function makeCode({ chat, said, understanding }: Asked): Promise<unknown> 
   return postLocalImage724(chat, { blob, name: filename }, says('qr.here', { content: cut(content, 200) }))
 }
 
-async function makePassword({ chat, said, understanding }: Asked): Promise<Message> {
+/** Each on its own card, since each is copied by itself. */
+async function makePassword(asked: Asked): Promise<unknown> {
+  const { count = 1 } = asked.understanding.tool ?? {}
+  for (let made = 0; made < count; made += 1) await makeOnePassword(asked)
+  return true
+}
+
+async function makeOnePassword({ chat, said, understanding }: Asked): Promise<Message> {
   const { length, lowercase, uppercase, numbers, symbols } = understanding.tool ?? {}
   const { generate } = await import('#tools/made-here/password')
   const password = generate({ length, lowercase, uppercase, numbers, symbols })

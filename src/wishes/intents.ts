@@ -99,6 +99,7 @@ export const toolArguments = values({
   code: start(20_000),
   content: start(2000),
   length: usually(whole(1, 4096), 16),
+  count: usually(whole(1, 10), 1),
   lowercase: usually(flag, true),
   uppercase: usually(flag, true),
   numbers: usually(flag, true),

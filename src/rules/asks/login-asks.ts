@@ -63,10 +63,14 @@ const newOne = [
 
 type Operation = [VaultQuestion['operation'], asksForSecret: boolean]
 const list: Operation = ['LIST', false]
+const audit: Operation = ['AUDIT', false]
 const check: Operation = ['CHECK_HOST', false]
 const secret: Operation = ['CHECK_HOST', true]
 
 const questions: readonly [Operation, string][] = [
+  [audit, `(?:check|audit|review|test) (?:all )?(?:of )?my (?:saved |stored )?${login}`],
+  [audit, `(?:uber)?(?:prufe?|checke?) (?:alle )?meine (?:gespeicherten )?${login}`],
+  [audit, `(?:comprueba|revisa|verifie|controlla|verifica) (?:todas )?(?:mis|mes|le mie|minhas) ${login}`],
   [
     list,
     `(?:which|what) (?:saved |stored )?${login} (?:do (?:you|i|we) have(?: saved| stored)?|have (?:you|i|we) (?:saved|stored)|are (?:saved|stored)|did (?:you|i) save)`,

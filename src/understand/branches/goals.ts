@@ -29,7 +29,7 @@ import {
   theOne,
   trueTo,
 } from '#understand/branches/which-record'
-import { dayAheadIn } from '#understand/days-ahead'
+import { laterDay } from '#understand/later-day'
 import { toldBefore } from '#understand/told-before'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
@@ -138,11 +138,15 @@ const actions: Partial<Record<NonNullable<Wish['action']>, Act>> = {
     return done(asked, goal, 'reopened', line, () => updateGoal104(goal, { status: 'active' }, Date.now()))
   },
   extend(goal, { period = '', timeframe: proposed = '' }, asked) {
+    const { chat, said, text } = asked
+    const today = todayKey104()
+    const before = validDay(goal.timeframe)
+    // What is over can't be extended to a day that is over too.
+    const from = [before, today].sort().at(-1)!
+    const byPeriod = period && daysAfter(from, period.toLowerCase() === 'month' ? 30 : 7)
     // A title may name a day of its own.
-    const { date, ambiguous } = dayAheadIn(asked.text.replace(goal.title, ' '))
-    const named = date || ambiguous?.candidate || validDay(proposed)
-    const later = daysAfter(validDay(goal.timeframe) || todayKey104(), period.toLowerCase() === 'month' ? 30 : 7)
-    const timeframe = named || later
+    const timeframe = byPeriod || laterDay(text.replace(goal.title, ' '), proposed, before)
+    if (!timeframe) return say(chat, memorySays(said)('newDay', { title: goal.title }))
     const day = dayFor(asked.said, timeframe)
     const line = memorySays(asked.said)('isDue', { kind: 'goal', title: goal.title, day })
     return done(asked, goal, 'extended', line, () => updateGoal104(goal, { timeframe }, Date.now()))

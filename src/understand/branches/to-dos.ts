@@ -2,7 +2,7 @@ import { answeredNow } from '#chats/message'
 import { late } from '#core/late'
 import type { TrackedItem } from '#core/records'
 import { state } from '#core/state'
-import { dayFor, todayKey104, validDay } from '#memory/days'
+import { dayFor, todayKey104 } from '#memory/days'
 import { findRecords } from '#memory/find-record'
 import { memorySays } from '#memory/says'
 import {
@@ -32,7 +32,7 @@ import {
   theOne,
   trueTo,
 } from '#understand/branches/which-record'
-import { dayAheadIn } from '#understand/days-ahead'
+import { laterDay } from '#understand/later-day'
 import type { Understanding } from '#wishes/intents'
 import type { Order } from '#wishes/wish'
 
@@ -125,8 +125,7 @@ const actions: Record<Exclude<NonNullable<Wish['action']>, 'create' | 'list' | '
   reschedule(item, _, asked) {
     const { chat, text, said, understanding } = asked
     const says = memorySays(said)
-    const { date, ambiguous } = dayAheadIn(text.replace(item.title, ' '))
-    const due = date || ambiguous?.candidate || validDay(understanding.tracked104?.due ?? '')
+    const due = laterDay(text.replace(item.title, ' '), understanding.tracked104?.due ?? '', item.due)
     if (!due) return say(chat, says('newDay', { title: item.title }))
     const line = says('isDue', { kind: 'task', title: item.title, day: dayFor(said, due) })
     return done(asked, item, 'moved', line, () => planTracked(item, { due }, Date.now()))
