@@ -215,6 +215,15 @@ function meetingWay(way: string): 'record' | 'recap' | 'follow_up' {
   return way === '' || way.startsWith('recap') ? 'recap' : 'record'
 }
 
+/**
+ * "Make me a packing list for Boston" and "ok, a shopping list for that" have a model find what belongs there, and "clear it" means all that
+ * stands there. "Put it on the list" names a thing.
+ */
+function findsThings(message: string): boolean {
+  if (says(message, 'wipe')) return true
+  return says(message, 'list') && (says(message, 'make') || (says(message, 'it') && !says(message, 'put', 'take')))
+}
+
 const offers: Readonly<Record<string, string>> = { remove: 'Take it off the list', rename: 'Rename the list' }
 
 export const wishes: Wish[] = [
@@ -228,6 +237,7 @@ export const wishes: Wish[] = [
     },
     isCommon: true,
     names: listsThere,
+    namesItself: findsThings,
     quotes: true,
     offer: ({ way }) => offers[way ?? ''] ?? 'Put it on the list',
     signs: ['list', 'task', 'list put', 'list take', 'list show', 'list rename'],

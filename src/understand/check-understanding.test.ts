@@ -90,7 +90,15 @@ test('a requirement keeps its id to itself once it is well formed, and 50 are en
   ])
 })
 
-const passwordTool = { content: null, code: null, length: 16, count: 1, image_ref: 'none', lowercase: true, uppercase: true }
+const passwordTool = {
+  content: null,
+  code: null,
+  length: 16,
+  count: 1,
+  image_ref: 'none',
+  lowercase: true,
+  uppercase: true,
+}
 
 test.each([
   ['confidence', 0.99, undefined],

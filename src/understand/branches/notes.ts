@@ -111,7 +111,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
 }
 
 /** The words of the user, under their first line unless they were given a name. */
-export async function noteDown({ chat, said }: Asked, name: string, text: string): Promise<Dispatch> {
+export async function noteDown({ chat, said, text: message }: Asked, name: string, text: string): Promise<Dispatch> {
   const words = memorySays(said)
   const title = name ? cut(name.trim(), longestName) : titleFor(text)
   const missing = notYetOn(title, text)
@@ -128,7 +128,16 @@ export async function noteDown({ chat, said }: Asked, name: string, text: string
     return say(chat, isMute ? words('whatText', { kind: 'note' }) : words.retell('notNoted', noteRefusals[now.refusal]))
   }
   if (!isKept) return say(chat, words('notSaved', { kind: 'note' }))
-  return say(chat, words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) }))
+  const line = words(now.isNew ? 'noted' : 'added', { title: titleOf(now.note) })
+  return say(chat, isThoughtUp(missing, message) ? `${line}\n\n${missing}` : line)
+}
+
+/** "Make me a packing list": what a model has put on it, nobody has read yet. */
+function isThoughtUp(text: string, message: string): boolean {
+  const things = text.split('\n').filter((line) => line.startsWith('- '))
+  const heard = message.toLowerCase()
+  const isSaid = (thing: string) => heard.includes(thing.slice(2, 6).trim().toLowerCase())
+  return things.length > 1 && things.filter(isSaid).length < things.length / 2
 }
 
 /** Of the things for a list, those that don't stand there: whoever says "bread" twice wants one bread. */
