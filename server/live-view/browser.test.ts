@@ -290,10 +290,11 @@ test('a field is called by the text before it, and says which form it is in', as
   expect(fields.map(({ form }) => form)).toEqual([search, ...Array(5).fill(permit)])
 })
 
-test('lists and days are chosen as in any browser', async () => {
+test('lists and days are chosen as in any browser, also where the page takes its time over them', async () => {
   app.world.page(
     'http://form.example/',
-    '<label>How many <select><option>One<option>Two<option>Three</select></label><input type=date><input type=checkbox>',
+    `<label>How many <select><option>One<option>Two<option>Three</select></label>
+     <input type=date oninput="for (const end = Date.now() + 1100; Date.now() < end; );"><input type=checkbox>`,
   )
   const { sessionId } = await app.open('http://form.example/')
   const values = async () => (await pageOf(sessionId)).elements.map(({ value }) => value)

@@ -328,11 +328,17 @@ async function insert(page: Page, text: string): Promise<void> {
   const isButton = /^(?:button|submit|reset|image|checkbox|radio|range|color|file)$/.test(type)
   if (!/^(?:input|textarea|select)$/.test(tag) || isButton) return page.keyboard.type(text)
   if (!/^(?:date|time|datetime-local|month|week|select-one)$/.test(type)) return page.keyboard.insertText(text)
-  const found = await focusedIn(page)
-  const isFilled = await found?.element.fill(text, { timeout: 1000 }).then(
-    () => true,
-    () => false,
-  )
+  const field = (await focusedIn(page))?.element
+  // Whoever gives up on a page that is only slow would write it a second time.
+  const isFilled =
+    (await field?.isEditable().catch(() => false)) === true &&
+    (await field!.fill(text).then(
+      () => true,
+      (error) => {
+        if (error.name === 'TimeoutError') throw error
+        return false
+      },
+    ))
   // What the browser has opened for choosing a day would take the next keys.
   if (isFilled) await page.keyboard.press('Escape')
   if (!isFilled) await page.keyboard.type(text)
