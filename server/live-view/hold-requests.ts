@@ -59,6 +59,12 @@ export function openGate(page: Page, onNews: () => void): Gate {
     else gate.overhear(it)
   })
 
+  page.on('websocket', (socket) => {
+    socket.on('framesent', ({ payload }) => {
+      if (!desk.isWatched) gate.overhear(unpack('socket', 'SEND', socket.url().replace(/^ws/, 'http'), `${payload}`))
+    })
+  })
+
   const inFrames = <Given>(script: (given: Given) => unknown, given: Given, frames: Frame[] = page.frames()) =>
     Promise.all(frames.map((frame) => inTime(frame.evaluate(script as never, given), patience.answer)))
   /** Over a socket the page asks first, if there is anything that it may not say. */

@@ -212,6 +212,7 @@ export function openRequestGate({
       }
       hands.assist(order)
       refusedAgain.forgetTold()
+      habits.forgetAgreed()
       departures.begin()
     },
     touch: presses.touch,

@@ -230,7 +230,10 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
       const one = questions.find((other) => other.id === id)
       if (!one) return 'dropped'
       questions = questions.filter((other) => other !== one)
-      if (say === 'yes') return (await letOut(one)) ? 'out' : 'again'
+      if (say === 'yes') {
+        habits.agree(one.request)
+        return (await letOut(one)) ? 'out' : 'again'
+      }
       if (say === 'look' && one.clue) return (await letOutAsLook(one)) ? 'out' : 'again'
       if (say === 'no') refuse(one)
       dropCopies(one)

@@ -41,6 +41,14 @@ export const isThing = (words: string[]) => [says.pages, says.shown, plural].som
 /** Nobody calls a deed "accessories". */
 export const plural = /\p{L}{3}[^suiy]s$/u
 
+/** An address is called so by what stands there: no list has the words of all languages for what may be done. */
+export const isShown = (word: string): boolean =>
+  isThing([word]) || readers.some((meaning) => meaning.test(word)) || says.fillers.test(word)
+const readers = [
+  ...[says.lists, says.things, says.texts, says.frames, says.reads, says.channels],
+  ...[says.searches, says.finds, says.asks, says.outside, says.comings, says.byItself, says.settings],
+]
+
 /** What follows a number is done to that one thing. */
 export const isToOne = ({ it }: Facts) => isToken(new URL(it.url).pathname.split('/').filter(Boolean).at(-2) ?? '')
 

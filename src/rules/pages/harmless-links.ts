@@ -112,7 +112,7 @@ function isPlainlyRead(f: Facts): boolean {
     isOfOthers(f) ||
     isThing(last) ||
     readers.some((meaning) => has(last, meaning)) ||
-    [says.byItself, says.channels, says.outside, says.searches, says.finds, says.cart].some((meaning) =>
+    [says.byItself, says.channels, says.outside, says.comings, says.searches, says.finds, says.cart].some((meaning) =>
       has(words, meaning),
     ) ||
     isLooking(label) ||
@@ -148,8 +148,17 @@ const isPart = (url: string) => /\.(?:js|css|svg|png|jpe?g|gif|webp|avif|ico|wof
 function isFile({ url, values }: Sending): boolean {
   const [, kind = ''] = /\.([a-z][a-z\d]{1,10})$/i.exec(new URL(url).pathname) ?? []
   if (/^(?:js|json)$/.test(kind)) return values.length < 2
-  return kind !== '' && !/^(?:php\d?|[aj]spx?|do|cgi|pl|cfm|action|html?|xhtml|rpc)$/.test(kind)
+  return files.test(kind)
 }
+
+/** "Cover.Open" opens a gate. */
+const files = new RegExp(
+  `^(?:${[
+    'css|map|wasm|woff2?|ttf|webmanifest|data|rsc|txt|md|csv|xml|rss|atom|pdf|docx?|xlsx?|pptx?|od[tsp]|epub|ics|vcf|zip|gz',
+    'svg|png|jpe?g|gif|webp|avif|ico|mp[34]|m4[av]|webm|og[gv]|wav|m3u8|ts|vtt|gpx|kml|geojson|pbf|glb',
+  ].join('|')})$`,
+  'i',
+)
 
 /** "billing/switch?plan=pro" names nothing, and means whoever calls it. So does "device/reset", unless a page stands there. */
 function changesOwn(f: Facts): boolean {

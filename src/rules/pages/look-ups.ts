@@ -9,12 +9,13 @@ import {
   isChoice,
   isLike,
   isPriced,
+  isShown,
   isThing,
   isToOne,
   mayDo,
   plural,
 } from '#rules/pages/deed-facts'
-import { isMutation } from '#rules/pages/read-request'
+import { holds, isMutation } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isSearchField } from '#rules/pages/unclear-requests'
 
@@ -37,7 +38,14 @@ export function asks(f: Facts): boolean {
   if (promise === 'look') return isLookUp(f)
   // Whatever the button is called, a search that one has typed is sent by it.
   if (f.holdsTyped)
-    return binding !== 'buy' && !sumIn(f.press.label) && has(last, says.searches) && !mayDo(last) && !isToPeople(f)
+    return (
+      (promise !== 'deed' || !label.includes(' ')) &&
+      binding !== 'buy' &&
+      !sumIn(f.press.label) &&
+      has(last, says.searches) &&
+      !mayDo(last) &&
+      !isToPeople(f)
+    )
   return (
     promise === '' && !f.isCostly && [...questions, isNamedAlone, isChosen, isOfScope].some((isAsked) => isAsked(f))
   )
@@ -65,7 +73,7 @@ function isLookUp(f: Facts): boolean {
   // "More storage" is no part of a list.
   const isListed = has(last, says.more)
     ? wants.more.test(label)
-    : has(last, says.lists) && (f.holdsTyped || fieldsOf(f).every(isWhichPart))
+    : isList(f) && (f.holdsTyped || fieldsOf(f).every(isWhichPart))
   // "Search" does nothing else with a word that was typed, and "Find a taxi" sends for one.
   const isSearched = f.holdsTyped && wants.searches.test(label) && !label.includes(' ')
   return (
@@ -73,10 +81,18 @@ function isLookUp(f: Facts): boolean {
   )
 }
 
-/** Who looks for a flat may also tell so, under "recherche". */
+/** Who looks for a flat may also tell so, under "recherche". To a machine that reckons nobody writes a sentence. */
 const isToPeople = ({ it, last, press }: Facts) =>
-  last.some((word) => /^(?:search|such|busc|busqueda|(?:re|ri)?cherch|ricerca|cerca|zoek|szukaj)/.test(word)) &&
-  it.values.some(([name, value]) => named.texts.test(bare(name)) && press.filled.some(([, text]) => text === value))
+  (last.every((word) => /^(?:calc|simul|berechn|estim)|rechner$/.test(word)) &&
+    press.filled.some(([, text]) => /\p{L}{2}\P{L}+\p{L}{2}/u.test(text) && holds(it, text))) ||
+  (last.some((word) => /^(?:search|such|busc|busqueda|(?:re|ri)?cherch|ricerca|cerca|zoek|szukaj)/.test(word)) &&
+    it.values.some(([name, value]) => named.texts.test(bare(name)) && press.filled.some(([, text]) => text === value)))
+
+/** "Queue/view" may be a place in it: the button has to name the list, or the address nothing that nobody knows. */
+const isList = ({ last, words, label }: Facts) =>
+  last.some((word) => says.lists.test(word) && (!saysLittle.test(word) || isLike(word, label))) ||
+  (has(last, says.lists) && words.every((word) => isShown(word) || isLike(word, label)))
+const saysLittle = /^(?:view|page|more|next|list[ae]?|options?|info|details?|summary|feed)$/
 
 const isWhichPart = (name: string) =>
   name.endsWith('id') ||
@@ -92,8 +108,10 @@ const questions: ((f: Facts) => boolean)[] = [
   // It is called like the button, and by nothing but things: orders are called by what they do.
   (f) => f.it.isShort && f.last.every(isNoun) && f.last.some((word) => isLike(word, f.label)),
   ({ last, parts }) => /^(?:get|fetch|load|query)$/.test(last.join()) && has(parts.at(-2) ?? [], says.texts),
+  // "I'm here" tells of an arrival.
   (f) =>
-    has(f.last, says.outside) &&
+    (has(f.last, says.outside) ||
+      f.last.some((word) => says.comings.test(word) && (f.promise === 'look' || isLike(word, f.label)))) &&
     fieldsOf(f).every(
       (name) => /^(?:lat|lo?ng?|type|date|time|datum|zeit|fecha|heure)$/.test(name) || named.places.test(name),
     ),
@@ -151,8 +169,22 @@ export function showsMore(f: Facts): boolean {
     it.values.some(([, value]) => /^Page\$/.test(value))
   // The next of a list, or of the steps of an order?
   const isStep = wants.toGoOn.test(label) && isPriced(press)
+  // "Show more" can mean nothing else, and "Refresh" something for each thing.
+  const isListed =
+    it.method === 'SEND' ||
+    (label.includes(' ') && !/^(?:sort|filter|refresh|reload|expand)/.test(label)) ||
+    isThing(f.last) ||
+    it.isShort ||
+    [says.lists, says.things, says.more, says.steps, says.reads, says.searches, says.asks, says.texts].some((meaning) =>
+      has(f.last, meaning),
+    ) ||
+    fields.some((name) =>
+      [named.place, named.placeToo, named.search, named.views].some((meaning) => meaning.test(name)),
+    )
   const isMeant =
-    (wants.more.test(label) &&
+    (promise === 'look' &&
+      isListed &&
+      wants.more.test(label) &&
       !isToOne(f) &&
       !isStep &&
       !(wants.toGoOn.test(label) && it.values.some(([, value]) => isWord.test(value)))) ||

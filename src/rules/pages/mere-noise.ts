@@ -14,13 +14,12 @@ import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/page
 /** What is saved or told to others as one types is no longer one's own. */
 export function isOwnTyping(f: Facts): boolean {
   const { it, words } = f
-  if (has(words, says.drafts)) return true
-  const isAsked = [says.searches, says.finds, says.asks, says.things, says.lists, says.counts].some((meaning) =>
-    has(words, meaning),
-  )
-  return (
-    it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked || has(fieldsOf(f), named.search))
-  )
+  // The button before may have begun it, and only now it can't be taken back any more.
+  const isOfField = f.holdsTyped || !f.label
+  if (has(words, isOfField ? says.drafts : says.ofDrafts)) return true
+  const asking = [says.searches, says.finds, says.asks, says.things, says.counts, ...(isOfField ? [says.lists] : [])]
+  const isAsked = asking.some((meaning) => has(words, meaning)) || has(fieldsOf(f), named.search)
+  return it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked)
 }
 
 export function keepsInTouch(f: Facts): boolean {
@@ -39,7 +38,12 @@ export function keepsInTouch(f: Facts): boolean {
   const isNothingElse = (meaning: RegExp) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
   const isNumbered = it.values.every(([name, value]) => isWord.test(value) || !/\p{L}{4}|\p{Lo}/u.test(name))
   if (isNothingElse(says.beats)) return isNumbered && !says.beats.test(label)
-  return promise === '' && isNothingElse(says.moves)
+  // "scene: focus" is a lamp, and "user: 7" may be put out.
+  const isMove = ([name, value]: Value) =>
+    !isWord.test(value) || isToken(value) || /^(?:|t|type|event|kind|action|topic)$/.test(bare(name))
+  return (
+    promise === '' && isNothingElse(says.moves) && spoken.some((word) => word !== 'user') && it.values.every(isMove)
+  )
 }
 
 /** Said by what many sites are built with, whatever they are for: that somebody is there, or wants to hear what is new. */
@@ -60,10 +64,11 @@ function isOfProtocol({ url, values, call }: Sending): boolean {
 export function isSignOfLife(f: Facts): boolean {
   const { it, last, label, promise } = f
   const isTime = ([name, value]: Value) => value === '' || isMadeUp(name, value)
-  // "grams=20" is fed to a cat, though it may go to "feeder/ping".
-  const isAlong = (pair: Value) => isTime(pair) || named.visits.test(bare(pair[0]))
+  // "grams=20" is fed to a cat, though it may go to "feeder/ping", and "x=4" is a place.
+  const isAlong = ([name, value]: Value) =>
+    isTime([name, value]) || (named.visits.test(bare(name)) && (bare(name).length > 1 || value.length > 3))
   // "Presence" is what they say who come along.
-  const isMeant = has(last, says.beats)
+  const isMeant = has(last, says.pulses)
     ? !last.some((word) => isLike(word, label)) && it.values.every(promise === 'deed' ? isTime : isAlong)
     : promise === 'look' && has(last, says.signsOfLife)
   return (
@@ -99,7 +104,8 @@ export function tellsTime({ it, press, words, isCostly }: Facts): boolean {
   const [pages, others] = [true, false].map((isPage) =>
     it.values.filter(([, value]) => [href, pathname].includes(value) === isPage),
   )
-  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(others![0]![1])
+  const [name = '', value = ''] = others![0] ?? []
+  return pages!.length > 0 && others!.length === 1 && /^\d{3,8}$/.test(value) && named.times.test(bare(name))
 }
 
 /** Some write down each letter, for whoever wants to see how the page is used. */
@@ -109,8 +115,15 @@ export function countsVisits(f: Facts): boolean {
   const isOfOthers = siteOf(it.url) !== siteOf(press.page.url)
   const host = wordsIn(new URL(it.url).host)
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
-  const isEvent = fieldsOf(f).includes('event') && has(fieldsOf(f), /^(?:anonymous|distinct)id$/) && !f.isCostly
-  if (isOfOthers && ((has(host, says.counters) && !mayDo(host)) || isEvent)) return true
+  const isEvent =
+    it.values.some(([name, value]) => bare(name) === 'event' && happened.test(value)) &&
+    has(fieldsOf(f), /^(?:anonymous|distinct)id$/) &&
+    !f.isCostly
+  const isSaidThere = words.some(
+    (word) => [says.counts, says.countsElsewhere].some((meaning) => meaning.test(word)) && !host.includes(word),
+  )
+  const isCounter = has(host, says.counters) || (has(host, says.countersToo) && isSaidThere)
+  if (isOfOthers && ((isCounter && !mayDo(host)) || isEvent)) return true
   if (has(fieldsOf(f), /^dsn$/) && has(fieldsOf(f), /^sentat$/)) return true
   const isCounted =
     has(last, says.counts) || has(last, says.countsElsewhere) || new URL(it.url).pathname.startsWith('/.well-known/')
@@ -122,7 +135,9 @@ export function countsVisits(f: Facts): boolean {
   const isOfLink = press.page.elements?.some(
     ({ text, href }) => href && plain(text) === label && it.values.some(([, value]) => value === href),
   )
-  const hasPlace = ['x', 'y'].every((name) => fieldsOf(f).includes(name))
+  // Seats have a place as well.
+  const hasPlace =
+    ['x', 'y'].every((name) => fieldsOf(f).includes(name)) && it.values.some(([, value]) => clicked.test(value))
   return (
     ((it.way === 'beacon' || isCounted) && isOfLink === true) ||
     (!isToken(endOf(it.url)) && (isCounted || hasPlace || tellsClick(f)) && tellsOfVisit(f))
@@ -141,8 +156,9 @@ function isReport({ it, press }: Facts): boolean {
     `${value}/`.startsWith(`${origin}/`) || (/^\/(?!\/)/.test(value) && /page|path|url|^d?p$/i.test(name))
   const isTechnical = ([name, value]: Value) =>
     named.reports.test(bare(name)) || clicked.test(value) || /^(?:\d{10}|\d{13}|\$\w+|page ?view)$/.test(value)
-  const signs = it.values.filter((pair) => !isHere(pair) && isTechnical(pair)).length + Number(it.way === 'beacon')
-  return it.values.some(isHere) && signs > 1
+  const signs = it.values.filter((pair) => !isHere(pair) && isTechnical(pair))
+  const more = it.values.filter(([name]) => named.reportsToo.test(bare(name)))
+  return it.values.some(isHere) && signs.length > 0 && signs.length + more.length + Number(it.way === 'beacon') > 1
 }
 
 /** On what, by its name, and nothing but when. */
@@ -155,7 +171,8 @@ const tellsClick = ({ it, label }: Facts) =>
  */
 function tellsOfVisit({ it, press, label }: Facts): boolean {
   const isPlace = (value: string) => /^(?:https?:\/\/|\/(?!\/)[\w/.-]*$)/.test(value)
-  const isClick = ([name, value]: Value) => clicked.test(value) || /^click/i.test(name)
+  const isClick = ([name, value]: Value) =>
+    clicked.test(value) || /^clicks?(?:event|count|text|id|[xy])?$/.test(bare(name))
   // How quickly the page was there.
   if (it.values.some(([, value]) => /^(?:lcp|cls|inp|fid|fcp|ttfb)$/i.test(value))) return true
   const isAlong = ([name, value]: Value) =>
@@ -174,11 +191,20 @@ function tellsOfVisit({ it, press, label }: Facts): boolean {
   )
 }
 type Value = readonly [name: string, value: string]
+/** "Button Clicked", "$autocapture", and not "yoga-12" */
+const happened = /^\$\w+$|(?:ed|view|click|load|start|end)$/i
 const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)(?:ed)?$/i
 
 /** Such a consent may also be one to an operation. */
 export function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
   const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
-  const isSure = has(all, says.cookies) || wants.cookies.test(label) || /cookie/i.test(press.around)
+  // "Accept" may share the contacts as well, and a baker has cookies, too.
+  const isOfIt = (word: string) =>
+    [says.consent, says.ofConsent, says.settings, says.fillers].some((meaning) => meaning.test(word))
+  const isSaid = (value: string) => onOrOff.test(value) || wordsIn(value).every(isOfIt)
+  const isNothingElse =
+    words.every(isOfIt) && it.values.every(([name, value]) => wordsIn(name).every(isOfIt) && isSaid(value))
+  const isAbout = has(all, says.cookies) || /cookie/i.test(press.around)
+  const isSure = wants.cookies.test(label) || (isAbout && isNothingElse)
   return has(all, says.consent) && isSure && !holdsTyped && binding !== 'buy' && binding !== 'delete'
 }

@@ -12,6 +12,8 @@ import {
   isLedThere,
   isPriced,
   isSeat,
+  isShown,
+  isThing,
   isToOne,
   mayDo,
   promiseOf,
@@ -150,7 +152,7 @@ const rules: [why: string, weight: Verdict['weight'], holds: (facts: Facts) => b
   ['it only fetches', 'look', (f) => f.it.method === 'GET'],
   ['it only asks for something', 'look', asks],
   ['it only shows more', 'look', showsMore],
-  ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f)],
+  ['the page shows it where it has led', 'look', (f) => isLedThere(f) && isHarmless(f) && f.words.every(isShown)],
   ['a way of the page alone', 'change', changesWay],
   ['a notice that was read', 'change', closesNotice],
   ['a sign-in that was asked for', 'step', signsIn],
@@ -172,9 +174,10 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
   // An address that is opened may be that of a link, which says what it does.
   const link = press.kind === 'open' && press.page.elements?.find(({ href }) => href === it.url)
   const label = link ? link.text : press.label
+  const promise = promiseOf({ ...press, label })
   const isCostly = it.values.some((pair) => onOrOff.test(pair[1]) || isMoney(pair))
   const facts: Facts = {
-    ...{ it, press, label: plain(label), binding: bindingOf(label), promise: promiseOf({ ...press, label }) },
+    ...{ it, press, label: plain(label), binding: bindingOf(label), promise },
     words: [...parts.flat(), ...call],
     last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
     parts: parts.filter((words) => words.length > 0),
@@ -185,6 +188,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
     isCostly,
     isElsewhere: host !== hostOf(press.page.url),
   }
+  if (promise === 'look' && wants.either.test(facts.label) && !speaksOfLook(facts)) facts.promise = ''
   // Where a page goes is never what it says all the time.
   if (!facts.holdsTyped && it.way !== 'page' && habits.cover(it))
     return { weight: 'noise', why: 'the page sends this by itself' }
@@ -211,6 +215,12 @@ const isDoubtful = (f: Facts) =>
   (f.it.method === 'GET' && isOfPage(f) && !doesAtOnce(f) && !signsOut(f)) ||
   (f.isBare && f.binding === null && !mayDo(f.words) && !agrees(f) && f.it.method === 'POST')
 
+/** By where it goes, or by what goes along. */
+const speaksOfLook = (f: Facts) =>
+  [says.searches, says.finds, says.asks, says.things, says.more, says.steps].some((meaning) => has(f.last, meaning)) ||
+  (/anzeigen$/.test(f.label) && isThing(f.last)) ||
+  fieldsOf(f).some((name) => [named.search, named.place, named.placeToo].some((meaning) => meaning.test(name)))
+
 const isNoUpload = (word: string) => word !== 'upload'
 
 /** All words of the address are such of filling a cart, and the label or what goes along says so too. */
@@ -223,10 +233,13 @@ function fillsCart(f: Facts): boolean {
   const isCart = has(words, says.cart)
   if (wants.toFillCart.test(label))
     return ((isCart || has(words, says.till)) && last.every(isFilling)) || sent.some((text) => addsToCart.test(text))
-  const isFilled =
-    has(words, says.fills) || it.method === 'DELETE' || fieldsOf(f).every((name) => named.product.test(name))
+  // "direkt: 1" may pay for it at once.
+  const isFilled = fieldsOf(f).every(
+    (name) => named.product.test(name) || says.fills.test(name) || isPlaceInIt.test(name),
+  )
   return isCart && words.every(isFilling) && isFilled
 }
+const isPlaceInIt = /^(?:pos|code|codigo|kode?)$/
 const addsToCart = /(?:add|to)[-_ ]?(?:to[-_ ]?)?(?:cart|basket|bag)/
 const buysAtOnce = /(?:buy|order)[-_ ]?now|(?:one|1)[-_ ]?click|place[-_ ]?order|express|^auto[-_ ]?pay/
 /** Of one thing that is taken out again, the user knows which. */
@@ -272,7 +285,11 @@ function changesWay(f: Facts): boolean {
     ? wordsIn(label).every((word) => says.files.test(word) || says.pages.test(word)) && !/\d/.test(label)
     : promise === ''
   const isWay = isFile || has(words, says.ways) || (has(words, says.settings) && has(fieldsOf(f), says.ways))
-  return isWay && isMeant && f.isBare && !has(words, says.atOnce) && fieldsOf(f).every((name) => named.ways.test(name))
+  // A course of languages has a "sprache", too.
+  const isOfIt = (word: string) =>
+    /^(?:set|switch)$/.test(word) ||
+    [says.ways, says.settings, says.files, says.byItself, says.fillers].some((meaning) => meaning.test(word))
+  return isWay && isMeant && f.isBare && words.every(isOfIt) && fieldsOf(f).every((name) => named.ways.test(name))
 }
 
 /** "konto/hinweis/schliessen" may as well close the account. */
@@ -293,7 +310,10 @@ function signsIn(f: Facts): boolean {
   )
   const hasPassword = it.values.some(([name, value]) => value !== '' && named.secret.test(bare(name)))
   const hasCode = f.holdsTyped && fields.includes('code') && has(words, says.signInAlone)
-  return hasPassword || hasCode || (f.holdsTyped && isAlone && !isOnList(f))
+  // "sessions" with a number is a course.
+  const isToThing =
+    !has(words, says.signInAlone) && it.values.some(([name, value]) => bare(name) === 'id' && isToken(value))
+  return hasPassword || hasCode || (f.holdsTyped && isAlone && !isToThing && !isOnList(f))
 }
 
 /** Where somebody comes along, their name is told, or a thing and its day. Whoever signs in has typed all that there is. */

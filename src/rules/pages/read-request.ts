@@ -157,8 +157,9 @@ export function kindOf({ method, url, call, values }: Sending): string {
 export const kindOfLink = (href = ''): string =>
   /^https?:/.test(href) && URL.canParse(href) ? kindOf(unpack('page', 'GET', href, '')) : ''
 
+/** But not an "annonce", nor a "presentation". */
 const madeUp =
-  /csrf|xsrf|authenticity_token|nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|sent_?at/i
+  /csrf|xsrf|authenticity_token|(?<!an|pro|[dr]e)nonce|idempoten|timestamp|request_?id|trace_?id|attempt|retr(?:y|ies)|(?<!re)sent_?at/i
 
 /** Anew each time, such as the time itself. An account number is not. */
 export const isMadeUp = (name: string, value: string): boolean => madeUp.test(name) || /^1\d{12}$/.test(value)

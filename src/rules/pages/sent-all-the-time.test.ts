@@ -50,3 +50,17 @@ test('what is known of them tells nobody what was said', () => {
   habits.note(said('{"word":"sunflower"}'))
   expect(JSON.stringify(habits.all())).not.toContain('sunflower')
 })
+
+test('a page that says all the time how everything is to be goes on with what was agreed to, and asks for the way back', () => {
+  const habits = openHabits()
+  const tick = (n: number, alarm: number) => said(JSON.stringify({ n, alarm }))
+  const hear = (it: ReturnType<typeof said>) => {
+    const isKnown = habits.cover(it)
+    if (isKnown) habits.note(it)
+    return isKnown
+  }
+  for (const n of [1, 2, 3]) habits.note(tick(n, 0))
+  expect([hear(tick(4, 0)), hear(tick(5, 1))]).toEqual([true, false])
+  habits.agree(tick(5, 1))
+  expect([hear(tick(48, 1)), hear(tick(49, 1)), hear(tick(50, 0))]).toEqual([true, true, false])
+})

@@ -10,6 +10,10 @@ import { isToken, named } from '#rules/pages/site-words'
  */
 export interface Habits {
   note(it: Sending): void
+  /** The user has said yes to this. Some pages tell all the time how everything is to be, and go on with what is new in it. */
+  agree(it: Sending): void
+  /** Something else was pressed since, and may order the same once more. */
+  forgetAgreed(): void
   cover(it: Sending): boolean
   /** A value that is another one each time, such as a counter: it tells no two messages to that address apart. */
   vary(it: Sending, name: string): boolean
@@ -32,9 +36,33 @@ const most = { kinds: 1000, values: 100 }
 /** Many a page tells its site where it is, so a new word may be that of its address now. */
 export function openHabits(addressNow = () => ''): Habits {
   const all = new Map<string, Said>()
+  /** By its kind, what was agreed to last, until something else is said. */
+  const agreed = new Map<string, Sending>()
+  const isRepeated = (it: Sending, said: Said) => {
+    const own = agreed.get(said.kind)?.values
+    return (
+      own?.length === it.values.length &&
+      it.values.every((pair, place) => isAsBefore(pair, own[place]?.[1] ?? '', said))
+    )
+  }
+
   return {
+    agree(it) {
+      const said = all.get(kindOf(it))
+      if (said && said.times > 1) agreed.set(said.kind, it)
+    },
+    forgetAgreed: () => agreed.clear(),
     note(it) {
       const kind = kindOf(it)
+      const before = all.get(kind)
+      const isState = before !== undefined && isRepeated(it, before)
+      // How it was before is no longer what the page says all the time.
+      if (isState)
+        for (const [name, value] of it.values) {
+          const known = marksIn(before, name)
+          if (!changes(known) && !known.includes(markOf(value))) before.marks[name] = []
+        }
+      if (!isState) agreed.delete(kind)
       if (!all.has(kind) && all.size === most.kinds) return
       const said = all.get(kind) ?? { kind, times: 0, marks: {} }
       said.times += 1
@@ -51,7 +79,11 @@ export function openHabits(addressNow = () => ''): Habits {
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
       // “#yes” may say what was pressed, and “#/seats” is a place.
       const places = [endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-      return said !== undefined && !it.values.some((pair) => !places.includes(pair[1]) && isNew(pair, said))
+      if (!said) return false
+      if (isRepeated(it, said)) return true
+      const news = it.values.filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
+      // Of what was said only once, nobody knows yet which number counts on.
+      return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
     },
     vary(it, name) {
       const way = wayOf(kindOf(it))
@@ -85,7 +117,15 @@ function isNew([name, value]: readonly [string, string], said: Said): boolean {
   const known = marksIn(said, name)
   if (value === '' || known.includes(markOf(value)) || isMadeUp(name, value)) return false
   if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
-  const countsOn = steps.some((step) => known.includes(markOf(`${Number(value) - step}`)))
-  return !countsOn && !(value.length > 3 && changes(known))
+  // One that has always been the same tells how something is: a lamp that is on, the degrees of a room.
+  return !changes(known) || !(value.length > 3 || countsOn([name, value], said))
 }
+/** But for a number that goes up all the time, however long the user has taken for an answer. */
+const isAsBefore = ([name, value]: readonly [string, string], before: string, said: Said) =>
+  value === before ||
+  isMadeUp(name, value) ||
+  (isNumber(value) && Number(value) > Number(before) && changes(marksIn(said, name)))
+
+const countsOn = ([name, value]: readonly [string, string], said: Said) =>
+  isNumber(value) && steps.some((step) => marksIn(said, name).includes(markOf(`${Number(value) - step}`)))
 const steps = [1, 2, 3, 4, 5]

@@ -34,9 +34,9 @@ export const says = {
     `history historique directions routes? availab* variants? variante prices rates timetable verfuegbar* verfugbar* fahrplan dispo dispon*`,
   ),
   /** Nobody can change them. */
-  outside: words(
-    'forecasts? weather wetter meteo departures arrivals abfahrten ankuenfte salidas llegadas partenze arrivi',
-  ),
+  outside: words('forecasts? weather wetter meteo'),
+  /** Of trains, but also of somebody who waits at the door. */
+  comings: words('departures arrivals abfahrten ankuenfte salidas llegadas partenze arrivi'),
   texts: words('widgets? content cms pages? articles? news info help faqs?'),
   /** Asked for by the page itself, whatever is pressed. */
   byItself: words(
@@ -63,6 +63,10 @@ export const says = {
   countsElsewhere: words('track tracking stats? exit record replay intake ingest event events log logs ga'),
   consent: words('consents? cookies? gdpr rgpd dsgvo cmp privacy consentement consentimiento consenso datenschutz'),
   cookies: words('cookies? gdpr rgpd dsgvo cmp'),
+  /** What is agreed to there, and how. */
+  ofConsent:
+    words(`all|none accept* reject* den(?:y|ied)* grant* declin* allow* save store set choices? status categor* necessary essential functional performance statisti[ck]*
+    analytics marketing ads? advertis* target* preferences? personali[sz]* social tracking alle? tout todo* notwendig* erforderlich*`),
   /** What changes for this visitor alone. */
   ways: words('theme lang language locale currency setlang sprache langue idioma lingua'),
   files: words('export* download* descarg* telecharg* scaric* herunterlad* pdf csv xlsx?'),
@@ -72,11 +76,15 @@ export const says = {
   drafts: words('drafts? autosave typing presence cursor seen entwurf entwuerfe brouillons? borrador bozza'),
   ofDrafts: words('drafts? autosave entwurf entwuerfe brouillons? borrador bozza'),
   /** In the name of a host: it is there for nothing else. */
-  counters: words('stats? analytics metrics telemetry ga rum ingest intake matomo piwik plausible umami'),
+  counters: words('stats? analytics metrics telemetry matomo piwik plausible umami'),
+  /** It may be. "Rum" is also a room, and "intake" the first talk with a doctor. */
+  countersToo: words('ga rum ingest intake'),
   /** Somebody is still there. */
   signsOfLife: words('ping pong heartbeat keepalive alive presence'),
   /** Whatever language a site speaks. */
   beats: words('ping pong heartbeat keepalive hb phoenix'),
+  /** The same as the name of an address. */
+  pulses: words('ping heartbeat keepalive'),
   /** What somebody's hands do just now. */
   moves: words('user typing cursor pointer focus blur'),
   /** What is said over a socket beside that. */
@@ -192,9 +200,12 @@ export const named = {
   visits: words(
     'x y w h width height screen* viewport* t ts at time* ms dur duration elapsed seq z v version delta (?:visit|visitor|session|client|page|event|distinct|anonymous)id idsite rec r',
   ),
-  /** Only whoever counts visits wants to know. */
+  /** For how long, or when. */
+  times: words('t ts ms at seq sec* dur* time* elapsed zeit dauer tiempo tempo czas'),
+  /** Only whoever counts visits wants to know. Orders may have some of it, too: a title, a reference, a customer. */
+  reportsToo: words('ref title tid cid memory resources'),
   reports: words(
-    'ref referr?er title sr screen* viewport* ua useragent library sdk* tid idsite sitetoken writekey ddsource clientid cid anonymousid distinctid visitorid fcp lcp ttfb cls inp firstpaint timings memory resources',
+    'referr?er sr screen* viewport* ua useragent library sdk* idsite sitetoken writekey ddsource clientid anonymousid distinctid visitorid fcp lcp ttfb cls inp firstpaint timings',
   ),
   /** Nobody but who signs in sends one. */
   secret: words('*passwor[dt]* passwd pwd granttype motdepasse clave contrasena senha haslo heslo wachtwoord losenord'),
@@ -251,6 +262,12 @@ export const wants = {
   /** What was typed goes along with these. */
   searches:
     /^(?:search|find|look up|filter|calculate|estimate|translate|compare|show (?:results|all|prices)|suchen|suche(?! \p{L})|finden|filtern|ergebnisse|nachsehen|berechnen|buscar|filtrar|calcular|(?:re)?chercher|trouver|filtrer|calculer|cerca|trova|filtra|calcola|zoeken|szukaj|搜索|查找|検索|さがす|探す|sok(?! om)|søg|haku?|hae|ara(?! [a-z])|hledat|hladat|keres(?:es)?|искать|найти|поиск|검색|찾기)(?![a-z])/u,
+  /**
+   * The same word means another thing as well, in its own language or in another one: "Schaden anzeigen" reports a damage, "Søg stillingen" and "Hae
+   * paikkaa" apply for a job, "Ara" makes a call, "Menü 2" is a dish, and "All" the name of all lamps.
+   */
+  either:
+    /^(?!(?:mehr|weitere|alle|details|ergebnisse) ).*anzeigen$|^(?:hae|sok|søk|søg|ara)(?![a-z])|^menu \d|^(?:all|alle|alles|tod[oa]s?|tous|tutt[io]|less|next)$/,
   /** "Find a taxi" sends for one. */
   toGetOne:
     /^(?:find|search(?: for)?|get|suche|finde|buscar?|trouver|chercher|trova|cerca|encontrar|procurar|zoek|znajdz|szukaj) (?:(?:me|us|mir|uns) )?(?:an?|some(?:one|body)|my|your|einen?|eine|una?|une|uno|uma?|een) |(?<![a-z])(?:taxi|cab|driver|fahrer|chauffeur|chofer)(?![a-z])/,
