@@ -41,16 +41,18 @@ export function withoutSizeCap(text: string): string | null {
   return limit.test(text) ? text.replace(limit, '') : null
 }
 
-/** Whether a text names a file. As a word of its own: "main.py" isn't meant by "domain.py". */
-export function isNamedIn(text: string, name: string): boolean {
+/** Where a text names a file, or -1. As a word of its own: "main.py" isn't meant by "domain.py". */
+export function placeOfName(text: string, name: string): number {
   const [asked, wanted] = [text.toLowerCase(), name.toLowerCase()]
   for (let at = asked.indexOf(wanted); at >= 0; at = asked.indexOf(wanted, at + 1)) {
     const isPart =
       /[\p{L}\p{N}_.-]/u.test(asked[at - 1] ?? ' ') || /[\p{L}\p{N}_]/u.test(asked[at + wanted.length] ?? ' ')
-    if (!isPart) return true
+    if (!isPart) return at
   }
-  return false
+  return -1
 }
+
+export const isNamedIn = (text: string, name: string): boolean => placeOfName(text, name) >= 0
 
 /** The same for a file of a project, which may be called "the README" or "LICENSE" without its ending. */
 export function isFileNamedIn(text: string, path: string): boolean {

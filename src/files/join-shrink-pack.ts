@@ -3,12 +3,13 @@ import type { SentFile } from '#chats/message-fields'
 import type { Generation } from '#core/generation'
 import type { Chat, Message } from '#core/records'
 import { makePaper } from '#documents/make-document'
-import { parseNamedFile, parseSizeCap } from '#files/asked-names'
+import { isNamedIn, parseNamedFile, parseSizeCap } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
 import { fmtBytes } from '#files/byte-size'
 import { madeIn } from '#files/changes/file-meant'
 import { asMarkdown, contentOf } from '#files/changes/whole-text'
 import { atDesk } from '#files/desk/call'
+import { filesInOrder, filesNamed, type Named } from '#files/files-named'
 import { type FilesSays, filesSays } from '#files/says'
 import { compressFiles, compressImageToTarget, type Given, imagesToPdf, shrinkPdf } from '#files/smaller'
 import { fileInStore } from '#memory/stored-file'
@@ -21,6 +22,8 @@ export type FileWork = NonNullable<Understanding['fileWork']>
 export interface FileMade {
   content: string
   file?: { blob: Blob; name: string }
+  /** Where it asks which file is meant. */
+  among?: readonly string[]
 }
 
 interface Order {
@@ -33,12 +36,16 @@ interface Order {
 /** Joins files into one PDF, packs them, or makes one smaller. The originals stay as they are. */
 export async function workOnFiles(
   order: Order,
-  { way = 'join', size = '' }: FileWork,
+  { way = 'join', size = '', files: told = '' }: FileWork,
   least: number = way === 'join' ? 2 : 1,
 ): Promise<FileMade> {
-  const { chat, text, files } = order
+  const { chat, text } = order
   const says = filesSays(chat)
-  const sent = filesMeant(chat, files, least)
+  const { files: sent, unclear } = filesMeant(order, told, least)
+  if (unclear) {
+    const among = unclear.map(({ name }) => name)
+    return { content: says('work.which', { names: among }), ...(least < 2 && { among }) }
+  }
   if (sent.length === 0) return { content: says('work.none') }
   if (sent.length < least) return { content: says('work.needsTwo') }
   const given = await Promise.all(sent.map(whole))
@@ -138,17 +145,41 @@ async function asPdf(file: Sent, chat: Chat): Promise<Blob | null> {
 }
 
 type AnyFile = Pick<SentFile, 'name' | 'type' | 'dataUrl' | 'originalId' | 'attachmentId20'> &
-  Pick<Attachment, 'text' | 'textBegins'> & { file?: Blob | undefined }
+  Pick<Attachment, 'text' | 'textBegins'> & { file?: Blob | undefined; isScan?: boolean }
 
-/** What came with the message, else what was sent or made last. "Merge it with the first one" needs a second. */
-function filesMeant(chat: Chat, now: readonly Attachment[], least: number): AnyFile[] {
+/**
+ * Those that are named, by the message or by the model that has read it, and else what came with it, or was sent or made last.
+ * "Merge it with the first one" needs a second.
+ */
+function filesMeant({ chat, text, files: now }: Order, told: string, least: number): Named<AnyFile> {
   const place = chat.messages.lastIndexOf(answeredNow(chat)!)
-  let found: AnyFile[] = now.map((file) => ({ ...file, attachmentId20: file.attachmentId20 ?? '' }))
-  for (const message of chat.messages.slice(0, Math.max(0, place)).toReversed()) {
+  const before = chat.messages.slice(0, Math.max(0, place)).toReversed()
+  let found: AnyFile[] = now.map((file) => ({
+    ...file,
+    attachmentId20: file.attachmentId20 ?? '',
+    isScan: Boolean(file.pageImages?.length),
+  }))
+  for (const message of before) {
     if (found.length >= least) break
     found = [...filesOf(message), ...found]
   }
-  return found
+  const earlier = before.flatMap(filesOf).filter(({ name }, at, all) => {
+    return !found.some((one) => one.name === name) && all.findIndex((one) => one.name === name) === at
+  })
+  for (const words of [told, text]) {
+    const named = filesNamed(found, words)
+    // "The PDF" among three of them
+    if (named.unclear && (least < 2 || named.unclear.length < found.length)) return named
+    // "Join it with lease.pdf"
+    const further = earlier.filter(({ name }) => isNamedIn(words, name))
+    if (further.length > 0) {
+      const own =
+        named.files.length > 0 || least <= further.length ? named.files : now.length > 0 ? found : found.slice(-1)
+      return { files: [...own, ...further] }
+    }
+    if (named.files.length >= least) return named
+  }
+  return { files: filesInOrder(found, text) }
 }
 
 function filesOf(message: Message): AnyFile[] {

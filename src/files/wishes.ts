@@ -94,7 +94,7 @@ const workWish = (
   // Each of its words is known by then.
   needsNoOrder: (_, clause) => !isQuestion(clause),
   makes: () => true,
-  order: ({ size = '' }) => ({ intent: 'file_work', fileWork: { way, size } }),
+  order: ({ size = '', what: files = '' }) => ({ intent: 'file_work', fileWork: { way, size, files } }),
   ...more,
 })
 
@@ -104,7 +104,7 @@ const verbs = ['repair', 'complete', 'take', 'rename', 'convert', 'make', 'move'
 
 export const wishes: Wish[] = [
   workWish('join', {
-    told: { what: 'the files or photos that become one PDF' },
+    told: { what: 'the files or photos that become one PDF, by their names and in their order' },
     signs: ['join', 'several office', 'several stored'],
     sure: [
       '= join several it all stored office within onto becomes more some turn make put',
@@ -115,7 +115,7 @@ export const wishes: Wish[] = [
     offer: 'Join the files',
   }),
   workWish('shrink', {
-    told: { size: 'how large the file may be, such as 1 MB, or nothing' },
+    told: { size: 'how large the file may be, such as 1 MB, or nothing', what: 'the name of the file' },
     signs: ['shrink'],
     sure: ['*'],
     isSure: (_, clause, chat) => {

@@ -1,4 +1,4 @@
-import { isOneWord } from '#rules/language/titles'
+import { isAkin } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
 import { folded, isFiller, isWordOf } from '#wishes/said'
 
@@ -52,7 +52,7 @@ export function findMeant<T extends Titled>(
   const { isIt, begins, isSame, holdsAll, isWithin } = likenessesOf(name)
   const words = tellingWords(name)
   const holds = (there: readonly string[], sought: readonly string[]) =>
-    sought.length > 0 && sought.every((word) => there.some((one) => isAlike(one, word)))
+    sought.length > 0 && sought.every((word) => there.some((one) => isAkin(one, word)))
   return closest(records, [
     ...isIt,
     isSame,
@@ -87,11 +87,3 @@ function tellingWords(name: string): string[] {
 
 const isSameName = (one: readonly string[], other: readonly string[]) =>
   other.length > 0 && one.length === other.length && other.every((word) => one.includes(word))
-
-/** "Runner" and "runners", "Boilernotiz" and "Boiler". */
-function isAlike(one: string, other: string): boolean {
-  const [short, long] = one.length <= other.length ? [one, other] : [other, one]
-  const isPart = short.length >= shortest && long.length - short.length >= 3
-  return isOneWord(one, other) || (isPart && (long.startsWith(short) || long.endsWith(short)))
-}
-const shortest = 4

@@ -66,14 +66,14 @@ async function makeFileOfAnswer(turn: AnsweringTurn): Promise<void> {
   if (dispatch.makes) return (await papers()).attachAnswer(turn, dispatch.makes)
   const kind = chat.build ? null : paperIn(text)
   if (!kind) return
-  const there = await (await import('#understand/branches/documents')).paperOfThis(
-    { chat, text, files, generation },
-    kind,
-  )
+  const { handOver, paperOfThis, waysToPaper } = await import('#understand/branches/documents')
+  const there = await paperOfThis({ chat, text, files, generation }, kind)
   if (there?.content) {
+    Object.assign(answer, waysToPaper(chat, there, kind))
     answer.content = there.content
     answer.bareText = there.bareText
     if (there.file) await (await import('#files/show-made-file')).hangOn(answer, chat, there.file.blob, there.file.name)
+    for (const one of there.others ?? []) await handOver(chat, one)
     return
   }
   const isHeaded = /^#{1,3} \S/m.test(answer.content)

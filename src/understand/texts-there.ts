@@ -3,6 +3,7 @@ import type { Chat, Message } from '#core/records'
 import { isNamedIn } from '#files/asked-names'
 import { madeIn } from '#files/changes/file-meant'
 import { type Content, contentOf } from '#files/changes/whole-text'
+import { filesNamed } from '#files/files-named'
 import { docLabel100, extractDocSegment100 } from '#understand/document-orders'
 import { placeOfTold } from '#understand/told-before'
 import { is, said } from '#wishes/said'
@@ -30,6 +31,9 @@ export function resolveDoc100(chat: Chat, text: string): TextThere[] {
   const files = index.filter(({ kind }) => kind === 'attachment')
   const named = files.findLast(({ label }) => isNamedIn(text, label))
   if (named) return [named]
+  const together = files.filter(({ msgIndex, isSent }) => isSent && msgIndex === now - 2)
+  const { files: called, unclear } = filesNamed(together.length > 1 ? together.map(asFile) : [], text)
+  if (unclear ?? called[0]) return (unclear ?? called).map(({ there }) => there)
   const latest = index.find(({ msgIndex }) => msgIndex === now - 1) ?? index.find(({ msgIndex }) => msgIndex === told)
   // What the question before came with: "Convert the file" means that, and not the answer about it.
   const asked = files.filter(({ msgIndex }) => msgIndex === now - 2)
@@ -39,6 +43,8 @@ export function resolveDoc100(chat: Chat, text: string): TextThere[] {
   if (latest && !isLine && !isOfFile) return [latest]
   return [asked, others, index].find(({ length }) => length > 0) ?? []
 }
+
+const asFile = (there: TextThere) => ({ name: there.label, there })
 
 /** All texts of the chat that are worth a file, before the message that asks. Below that stands only what is being made anew. */
 export function buildDocIndex100({ messages }: Chat, place: number, told: number = place - 1): TextThere[] {

@@ -176,7 +176,7 @@ export const fields = {
   tool: usually(orNull(toolArguments), null),
   office: orNull(choice('word', 'slides', 'sheet', 'pdf')),
   isAsItStands: flag,
-  fileWork: record({ way: choice('join', 'shrink', 'bundle'), size: words(40) }),
+  fileWork: record({ way: choice('join', 'shrink', 'bundle'), size: words(40), files: words(400) }),
   picture: words(4000),
   vault_query: vaultQuestion,
   modelAsk87: orNull(wish(['use', 'remove'], { model: name, service: name })),

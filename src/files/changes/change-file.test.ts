@@ -100,7 +100,12 @@ test('the slides of a deck follow each other as they are asked to', async () => 
 test.each([
   ['nothing attached', 'fix it', [], /^Attach the file you want changed/],
   ['two files', 'fix it', ['a.txt', 'b.txt'], /^Which file should I change — a.txt, b.txt\?/],
-  ['two names', 'fix data.txt', ['a.txt', 'data.txt'], /^Which file do you mean — a.txt, data.txt\?/],
+  [
+    'two names',
+    'fix the notes',
+    ['notes-a.txt', 'notes-b.txt', 'c.txt'],
+    /^Which file do you mean — notes-a.txt, notes-b.txt\?/,
+  ],
   ['a picture', 'fix it', ['a.svg'], /^I can’t edit a.svg — it’s a media file/],
 ])('%s: the user is asked or told', async (_, request, names, line) => {
   const files = names.map((name) => text(name, 'x'))

@@ -23,6 +23,7 @@ import { newNameFor } from '#files/changes/new-name'
 import { changeProject } from '#files/changes/project'
 import { Refusal, unchanged } from '#files/changes/refusal'
 import { type Report, reportOf, reportOfTable } from '#files/changes/tell-changes'
+import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { atDesk } from '#files/desk/call'
 import { asFile, mimeForName } from '#files/downloads'
 import { untrustedText20 } from '#files/for-model'
@@ -32,7 +33,6 @@ import { encodedIn } from '#files/readers/old-encodings'
 import { type FilesSays, filesSays } from '#files/says'
 import { fileStore20 } from '#files/store'
 import { fileToStoredItem } from '#files/stored-item'
-import { createOptions104 } from '#render/options'
 import { nameInPrompt } from '#rules/safety/paths'
 import { cut, shorten, withoutMarks } from '#rules/text'
 
@@ -69,7 +69,12 @@ export async function handleFileEdit51(
   const found = fileEditResolve51(chat, request, files, chosen)
   if ('error' in found || 'ask' in found) {
     if ('error' in found) await postAssistant20(chat, found.error)
-    else await postAssistant20(chat, found.ask, waysToAnswer(chat, found.among))
+    else
+      await postAssistant20(
+        chat,
+        found.ask,
+        waysToAnswer(chat, found.among, () => ({ intent: 'file_edit' })),
+      )
     return true
   }
   const { target, kind, others: named } = found
@@ -100,15 +105,6 @@ async function renamed(target: Candidate, { chat, request }: EditOrder): Promise
   const blob = await wholeFile(target)
   if (!blob) throw unreadable(chat, target.name)
   return { blob, name, line: filesSays(chat)('here', { name }) }
-}
-
-function waysToAnswer(chat: Chat, names: readonly string[]): Partial<Message> {
-  const says = filesSays(chat)
-  const order = { intent: 'file_edit' }
-  const { options104 } = createOptions104(
-    names.map((name) => ({ label: name, text: says('edit.meant', { name }), order })),
-  )
-  return { options104 }
 }
 
 /** What was asked for before that question. */

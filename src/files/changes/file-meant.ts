@@ -1,6 +1,8 @@
 import { latestAnswer } from '#chats/latest-answer'
 import type { Chat, Message } from '#core/records'
+import { isNamedIn } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
+import { filesNamed } from '#files/files-named'
 import { filesSays } from '#files/says'
 
 /** A file that a request to change one may mean. */
@@ -121,14 +123,20 @@ export function fileEditResolve51(chat: Chat, text: string, now: readonly Attach
   }
   const named = fileEditNamed51(found, text)
   const answer = found.find(({ name }) => name === chosen)
-  if (!answer && named.length > 1) {
-    const among = named.map(({ name }) => name)
+  const likely = named.length === 0 ? meant(chat, found, now) : undefined
+  const open = answer
+    ? []
+    : named.length > 0
+      ? named
+      : openBetween(found.slice(0, now.length || found.length), text, likely)
+  if (open.length > 1) {
+    const among = open.map(({ name }) => name)
     return { among, ask: words('edit.whichOf', { names: names(among) }) }
   }
-  const target = answer ?? named[0] ?? meant(chat, found, now)
+  const target = answer ?? open[0] ?? likely
   if (!target) {
     const among = found.map(({ name }) => name)
-    return { among, ask: filesSays(chat)('whichFile', { names: names(among) }) }
+    return { among, ask: words('whichFile', { names: names(among) }) }
   }
   const { name, type } = target
   const kind = fileEditKind51(name, type)
@@ -150,8 +158,17 @@ function meant(chat: Chat, found: readonly Candidate[], now: readonly Attachment
   return made ? found.find(({ name }) => name === made.name) : undefined
 }
 
-/** Those whose names the request holds. Of two it asks, also where one name is a part of the other. */
+/**
+ * "The contract", among those that came together. Where another file is at hand, only what stands "in the contract" may be meant
+ * by it: many a word of a request is the name of some file, too.
+ */
+function openBetween(found: readonly Candidate[], text: string, likely?: Candidate): Candidate[] {
+  const { files, unclear, isPlace } = filesNamed(found, text)
+  if (!likely) return unclear ?? files
+  return files.length === 1 && isPlace && files[0] !== likely ? [...files, likely] : []
+}
+
+/** Those whose whole names the request holds. Of two it asks. */
 export function fileEditNamed51(found: readonly Candidate[], text: string): Candidate[] {
-  const asked = text.toLowerCase()
-  return found.filter(({ name }) => asked.includes(name.toLowerCase()))
+  return found.filter(({ name }) => isNamedIn(text, name))
 }

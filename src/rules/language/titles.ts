@@ -66,3 +66,11 @@ export function isOneWord(one: string, other: string): boolean {
   const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
   return one === other || same >= 5 || isInflected
 }
+
+/** "Runner" and "runners", "Boilernotiz" and "Boiler": one word names the other, or a part of it. */
+export function isAkin(one: string, other: string): boolean {
+  const [short, long] = one.length <= other.length ? [one, other] : [other, one]
+  const isPart = short.length >= shortest && long.length - short.length >= 3
+  return isOneWord(one, other) || (isPart && (long.startsWith(short) || long.endsWith(short)))
+}
+const shortest = 4

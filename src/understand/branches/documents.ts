@@ -1,7 +1,7 @@
 import { askOnce74 } from '#chats/ask-once'
 import { postAssistant20 } from '#chats/post'
 import { guard } from '#core/guard'
-import type { Chat } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { notMade } from '#documents/faults'
 import { makePaper, nameFor, paperKinds } from '#documents/make-document'
@@ -11,7 +11,9 @@ import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#docum
 import { verifyPdf100 } from '#documents/pdf/check'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
+import { waysToAnswer } from '#files/changes/ways-to-answer'
 import { asMarkdown, type Content, contentOf } from '#files/changes/whole-text'
+import { filesNamed } from '#files/files-named'
 import { type FileMade, workOnFiles } from '#files/join-shrink-pack'
 import { filesSays } from '#files/says'
 import { hangOn } from '#files/show-made-file'
@@ -24,12 +26,16 @@ import type { Dispatch } from '#talk/turn-record'
 import { textGiven } from '#understand/document-orders'
 import { leastPage, looksLikeMarkdown, resolveDoc100, type TextThere } from '#understand/texts-there'
 import { pointsBack } from '#wishes/pointing'
+import { says } from '#wishes/said'
+import type { Order } from '#wishes/wish'
 
 type Wanted = Pick<Asked, 'chat' | 'text' | 'files' | 'generation'> & Partial<Pick<Asked, 'understanding'>>
 
 export interface MadePaper extends FileMade {
   /** Kept with it, so that it can be changed by talking. */
   bareText?: string
+  /** Further files, where each is wanted by itself. */
+  others?: readonly MadePaper[]
 }
 
 /** A file of what is there is made at once, and no model takes part. All else has yet to be written. */
@@ -37,28 +43,81 @@ export async function tendPaper(asked: Asked): Promise<Dispatch> {
   const { chat, text, understanding } = asked
   const kind = understanding.office ?? paperIn(text) ?? 'word'
   const made = await paperOfThis(asked, kind)
-  return made ? handOver(chat, made) : { handled: false, makes: kind }
+  if (!made) return { handled: false, makes: kind }
+  await handOver(chat, made, waysToPaper(chat, made, kind))
+  return { handled: true }
 }
 
 /** "Merge them", "This is too big to email" */
 export async function tendFiles(asked: Asked): Promise<Dispatch> {
-  return handOver(asked.chat, await workOnFiles(asked, asked.understanding.fileWork ?? {}))
-}
-
-async function handOver(chat: Chat, { content, file, bareText }: MadePaper): Promise<Dispatch> {
-  // The user has gone on to something else.
-  if (!content) return { handled: true }
-  const message = await postAssistant20(chat, content, bareText ? { bareText } : {})
-  if (file) await hangOn(message, chat, file.blob, file.name)
-  save(chat)
+  const { chat, understanding } = asked
+  const { fileWork = {} } = understanding
+  const made = await workOnFiles(asked, fileWork)
+  const order = (files: string): Order => ({ intent: 'file_work', fileWork: { ...fileWork, files } })
+  await handOver(chat, made, waysToAnswer(chat, made.among, order))
   return { handled: true }
 }
 
+/** Each file has a message of its own. */
+export async function handOver(chat: Chat, made: MadePaper, more: Partial<Message> = {}): Promise<void> {
+  const { content, file, bareText, others = [] } = made
+  // The user has gone on to something else.
+  if (!content) return
+  const message = await postAssistant20(chat, content, { ...(bareText && { bareText }), ...more })
+  if (file) await hangOn(message, chat, file.blob, file.name)
+  save(chat)
+  for (const one of others) await handOver(chat, one)
+}
+
+/** Below the question which of several files is to become a paper. */
+export const waysToPaper = (chat: Chat, { among }: MadePaper, office: PaperKind): Partial<Message> =>
+  waysToAnswer(chat, among, () => ({ intent: 'office_file', office, isAsItStands: true }))
+
 /** Null where something is to be written anew. */
 export async function paperOfThis(wanted: Wanted, kind: PaperKind): Promise<MadePaper | null> {
-  const { chat, text, files, generation } = wanted
+  const { chat, text, generation } = wanted
   // Slides hold the points of a text, never all of it.
   if (kind === 'slides' || !(await isAsItStands(wanted))) return null
+  const there = textGiven(chat, text) === null ? filesTogether(wanted) : []
+  const { files: named, unclear } = filesNamed(there, text)
+  if (unclear) {
+    const among = unclear.map(({ name }) => name)
+    return { content: filesSays(chat)('work.which', { names: among }), among }
+  }
+  const files = named.length > 0 ? named : there
+  if (files.length < 2 || files.length > mostApart || isOfOne(text) || files.every(isPicture))
+    return paperOf({ ...wanted, files: [...files] }, kind)
+  const made: MadePaper[] = []
+  for (const file of files) {
+    if (generation.stopped) break
+    made.push((await paperOf({ ...wanted, files: [file] }, kind)) ?? { content: filesSays(chat)('noFile') })
+  }
+  const [first, ...others] = made
+  return first ? { ...first, others } : null
+}
+
+/** Each has a message of its own. */
+const mostApart = 6
+
+const isPicture = ({ type = '' }: Attachment) => type.startsWith('image/')
+
+/** "A PDF of these", "in one file". "Both as PDF" wants two. */
+const isOfOne = (text: string) => says(text, 'join') || oneFile.test(text)
+const oneFile =
+  /(?<!\p{L})(?:an?|one|single|ein(?:e[mnrs]?)?|una?|uno|um|uma|seul|unic[oa]|único)\s+(?:\p{L}+\s+)?(?:pdf|word|docx|excel|xlsx|file|document|datei|dokument|documento|fichier|archivo|arquivo|ficheiro)(?!\p{L})|一个/iu
+
+/** What came with the message, or else those that came together and are meant by "both" now. */
+function filesTogether({ chat, text, files }: Wanted): readonly Attachment[] {
+  if (files.length > 0) return files
+  const texts = resolveDoc100(chat, text)
+  const [first] = texts
+  const areSent = texts.length > 1 && texts.every((one) => one.isSent && one.msgIndex === first!.msgIndex)
+  const sent = areSent ? (chat.messages[first!.msgIndex]?.files ?? []) : []
+  return sent.filter(({ name }) => texts.some(({ label }) => label === name)) as Attachment[]
+}
+
+async function paperOf(wanted: Wanted, kind: PaperKind): Promise<MadePaper | null> {
+  const { chat, text, files, generation } = wanted
   const plan = await buildTurnPlan100(chat, text, files, kind)
   if (!plan || generation.stopped) return null
   if ('clarifyText' in plan) return { content: plan.clarifyText }
@@ -114,7 +173,6 @@ export async function buildTurnPlan100(
     const content = { text: given, isMarkdown: looksLikeMarkdown(given) }
     return planFor(content, (!asked && waiting?.filename) || named(nameFor(given)))
   }
-  const isPicture = ({ type = '' }: Attachment) => type.startsWith('image/')
   const isOfKind = (name: string) => name.toLowerCase().endsWith(`.${ending}`)
   if (files.length === 1 && isOfKind(files[0]!.name)) return { whole: true }
   if (files.length > 0 && kind === 'pdf' && (files.length > 1 || files.every(isPicture))) return { whole: true }

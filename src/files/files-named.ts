@@ -1,0 +1,219 @@
+import { placeOfName } from '#files/asked-names'
+import { photosNamed } from '#rules/asks/photos-named'
+import { isAkin } from '#rules/language/titles'
+import { folded, isFiller, isWordOf, says } from '#wishes/said'
+
+/**
+ * Which of several files a message names, as people say it: "Mietvertrag.docx", "the Krause invoice", "der Scan", "all but the
+ * form". Whoever changes, converts, joins or shrinks files asks here, so that nobody's papers go out with those of somebody else.
+ */
+
+export interface Nameable {
+  name: string
+  type?: string | undefined
+  /** Its pages are pictures. */
+  isScan?: boolean
+}
+
+export interface Named<T> {
+  /** In the order in which they are named. None where the message names none of them. */
+  files: T[]
+  /** One of these is meant, and only the user knows which. */
+  unclear?: T[]
+  /** "In the contract": it is where something is to happen. */
+  isPlace?: boolean
+}
+
+interface Mention<T> {
+  start: number
+  end: number
+  files: readonly T[]
+  /** "The invoices" */
+  isPlural: boolean
+}
+
+/** For one file of many: what only puts them in order chooses none, and "the form" that is to be added is one of them. */
+export function filesNamed<T extends Nameable>(files: readonly T[], text: string): Named<T> {
+  const mentions = mentionsIn(files, text)
+  const isAll = speaksOfAll(text, mentions)
+  const isLeftOut = ({ start }: Mention<T>) => without.test(text.slice(0, start))
+  const left = mentions.filter(isLeftOut).flatMap((mention) => mention.files)
+  if (left.length > 0 && left.length < files.length) return { files: files.filter((file) => !left.includes(file)) }
+  const chosen = inOrder(mentions, text).filter((one) => !isAll || placeOf(one, text) === 0)
+  const open = chosen.find((one) => one.files.length > 1 && !one.isPlural)
+  if (open) return { files: [], unclear: [...open.files] }
+  const isPlace = chosen.some(({ start }) => within.test(text.slice(0, start)))
+  if (chosen.length > 0) return { files: [...new Set(chosen.flatMap((one) => one.files))], isPlace }
+  const { places } = isAll || says(text, 'part') ? { places: [] } : photosNamed(text)
+  return { files: places.flatMap((place) => files.at(place > 0 ? place - 1 : place) ?? []) }
+}
+
+/** All of them, in the order that the message wants: "the scan first", "häng das Formular an den Scan". */
+export function filesInOrder<T extends Nameable>(files: readonly T[], text: string): T[] {
+  const mentions = inOrder(mentionsIn(files, text), text).filter((one) => one.files.length === 1)
+  const at = (place: number) => mentions.filter((one) => placeOf(one, text) === place).flatMap((one) => one.files)
+  const [first, last] = [at(-1), at(1)]
+  return [...new Set([...first, ...files.filter((file) => !last.includes(file)), ...last])]
+}
+
+const article =
+  /(?:^|[^\p{L}])(?:the|my|your|this|that|d(?:as|ie|er|en|em|es)|meine?[nmrs]?|diese[nmrs]?|zu[mr]|vo[mn]|i[mn]s?|el|l[aeo]s?|l'|del?|des|du|mi|mon|ma|il|lo|[nd]?ell[ao']|o|os|as|[dn][oa]|meu|minha)\s*$/iu
+const without =
+  /(?:^|[^\p{L}])(?:without|except(?: for)?|(?:all|everything|them) but|not|ohne|außer|ausser|nicht|excepto|menos|sin|sauf|sans|tranne|senza|exceto|sem)(?:\s+(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a))?\s*$/iu
+const within =
+  /(?:^|[^\p{L}])(?:in (?:the|my|der|dem|meine[mr])|im|en (?:el|la|mi)|dans (?:le|la|mon|ma|l['’])|nell?[ao'’]?|no|na)\s*$/iu
+const allOfThem =
+  /(?<!\p{L})(?:these|those|them|all|both|everything|alle[ns]?|beiden?|diese(?= (?:zwei|drei|vier|\d))|sie|estos|estas|todos|todas|amb[ao]s|l[ao]s (?:dos|tres)|ces|tous|toutes|les (?:deux|trois)|quest[ei]|tutt[ei]|entramb[ei]|[ie] (?:due|tre)|estes|[ao]s (?:dois|duas|três))(?!\p{L})|全部|所有|都|这些/giu
+
+/** "These three, the scan first", and neither "both the form and the scan" nor "all invoices". */
+function speaksOfAll<T>(text: string, mentions: readonly Mention<T>[]): boolean {
+  return Array.from(text.matchAll(allOfThem)).some(({ index, 0: { length } }) => {
+    const next = mentions.find(({ start }) => start >= index + length)
+    const between = text.slice(index + length, next?.start ?? text.length)
+    return !next || !/^\s*(?:(?:of|von)?\s*(?:the|my|d(?:ie|as|er|en)|meine|l[ao]s|les|[ilao]e?)\s*)?$/iu.test(between)
+  })
+}
+
+const firstBehind =
+  /^\s*(?:(?:goes|comes|kommt|soll|als|en|per|va|à|at the|an den|nach)\s+){0,2}(?:first|front|beginning|start|zuerst|erste[rs]?|anfang|vorne?|primer[oa]?|premi(?:er|ère)|d'abord|prim[ao]|primeir[oa])(?!\p{L})|^\s*(?:放在?)?最?[先前]/iu
+const firstBefore =
+  /(?<!\p{L})(?:first|begin(?:ning)? with|start(?:ing)? with|zuerst|zuvorderst|beginnend mit|primero|d'abord|prima|primeiro|先)\s*(?:(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a)\s+)?$/iu
+const lastBehind =
+  /^\s*(?:(?:goes|comes|kommt|soll|als|en|per|por|va|at the|am|ans|zum|al|à la|alla|no)\s+){0,2}(?:last|end|zuletzt|letzte[rs]?|ende|schluss|hinten|final|último|dernier|fin|fine|ultim[ao]|fim)(?!\p{L})|^\s*(?:放在?)?最后/iu
+
+/** Before all others, behind them, or 0 for where it stands. */
+function placeOf<T>({ start, end }: Mention<T>, text: string): -1 | 0 | 1 {
+  const behind = text.slice(end)
+  if (firstBehind.test(behind) || firstBefore.test(text.slice(0, start))) return -1
+  return lastBehind.test(behind) ? 1 : 0
+}
+
+const adds =
+  /(?<!\p{L})(?:append|attach|add|tack|stick|häng\p{L}*|anhäng\p{L}*|füge?|añad\p{L}*|agrega\p{L}*|adjunta\p{L}*|ajoute\p{L}*|aggiung\p{L}*|accoda\p{L}*|acrescent\p{L}*|anex\p{L}*)(?!\p{L})/iu
+const toIt = /(?<!\p{L})(?:to|onto|an|ans|a|al|à|au|alla?|ao)(?!\p{L})/iu
+const behindIt = /(?<!\p{L})(?:behind|after|hinter|nach|detrás|después|derrière|après|dopo|depois)(?!\p{L})/iu
+
+/** "Append the form to the scan" puts the scan first. */
+function inOrder<T>(mentions: readonly Mention<T>[], text: string): Mention<T>[] {
+  const [last, before] = [mentions.at(-1), mentions.at(-2)]
+  const between = last && before ? text.slice(before.end, last.start) : ''
+  const isTurned = behindIt.test(between) || (toIt.test(between) && adds.test(text.slice(0, before?.start)))
+  return isTurned ? [last!, ...mentions.slice(0, -1)] : [...mentions]
+}
+
+/** What a file is called in another language, or by another word for it. */
+const sameThings = [
+  'contract vertrag contrato contrat contratto agreement lease',
+  'invoice bill rechnung factura facture fattura fatura',
+  'form formular antrag formulario formulaire modulo',
+  'letter brief anschreiben carta lettre lettera',
+  'cv resume lebenslauf curriculum curriculo',
+  'offer quote angebot oferta presupuesto offre devis offerta preventivo',
+  'receipt quittung beleg recibo recu ricevuta',
+  'report bericht informe rapport relazione relatorio',
+  'scan scanned gescannt escaneado scansione digitalizado',
+].map((words) => words.split(' '))
+
+const isPicture = ({ name, type = '' }: Nameable) =>
+  type.startsWith('image/') || /\.(?:jpe?g|png|hei[cf]|webp)$/i.test(name)
+const kinds: readonly [said: RegExp, isOf: (file: Nameable) => boolean][] = [
+  [/^(?:scan|scanned|gescannte?|scansione)$/, (file) => file.isScan || isPicture(file)],
+  [/^(?:photo|picture|image|foto|bild|imagen|immagine|imagem)s?$/, isPicture],
+]
+/** "Into a PDF" says what it becomes, and "the PDF" which one it is. */
+const forms: readonly [said: RegExp, ending: RegExp][] = [
+  [/^pdfs?$/, /\.pdf$/i],
+  [/^(?:word|docx?|worddatei|worddokument)$/, /\.docx?$/i],
+  [/^(?:excel|xlsx|spreadsheet|workbook|exceltabelle|exceldatei)$/, /\.(?:xlsx?|csv)$/i],
+  [
+    /^(?:powerpoint|pptx|slides|presentation|folien|prasentation|presentacion|presentazione|apresentacao)$/,
+    /\.pptx?$/i,
+  ],
+]
+
+/** They tell what is to be done. */
+const idle = (word: string) =>
+  isFiller(word) ||
+  isWordOf(word, 'article', 'own', 'it', 'several', 'all', 'join', 'shrink', 'zip', 'convert', 'turn', 'make', 'put') ||
+  isWordOf(word, 'take', 'send', 'pass', 'tell', 'within', 'becomes', 'some', 'and')
+
+interface Word {
+  text: string
+  start: number
+  end: number
+}
+
+/** Chinese has no blanks, so each pair of signs counts as a word. */
+function wordsIn(text: string): Word[] {
+  return Array.from(
+    text.matchAll(/\p{Script=Han}(?=(\p{Script=Han}))|(?:(?!\p{Script=Han})\p{L})+|\p{N}+/gu),
+    (found) => {
+      const whole = found[0] + (found[1] ?? '')
+      return { text: folded(whole), start: found.index, end: found.index + whole.length }
+    },
+  )
+}
+
+const nameWords = (name: string) =>
+  wordsIn(name.replace(/\.\w{1,5}$/, '').replace(/(?<=\p{Ll})(?=\p{Lu})/gu, ' ')).map(({ text }) => text)
+
+function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Mention<T>[] {
+  const found: Mention<T>[] = []
+  let rest = text
+  // The longest first: "data.txt" is no "a.txt".
+  for (const file of files.toSorted((one, other) => other.name.length - one.name.length)) {
+    const place = placeOfName(rest, file.name)
+    if (place < 0) continue
+    const end = place + file.name.length
+    found.push({ start: place, end, files: files.filter(({ name }) => name === file.name), isPlural: false })
+    rest = rest.slice(0, place) + '·'.repeat(file.name.length) + rest.slice(end)
+  }
+  const called = files.map((file) => ({ file, words: nameWords(file.name) }))
+  let last: Mention<T> | undefined
+  for (const { text: word, start, end } of wordsIn(rest)) {
+    const isNumber = /^\d/.test(word)
+    const before = rest.slice(0, start)
+    const isNamed = article.test(before)
+    const isExact = called.some(({ words }) => words.includes(word))
+    if (idle(word) && !(isNamed && isExact)) continue
+    const isNext = last && /^[\s\p{L}'’_-]{0,12}$/u.test(rest.slice(last.end, start))
+    // "Scan 2", and neither "2 files" nor "under 300 kb"
+    if (isNumber && word.length !== 4 && !isNext) continue
+    const meant = filesCalled(word, called, isNamed)
+    if (meant.length === 0) continue
+    const both = isNext ? last!.files.filter((file) => meant.includes(file)) : []
+    const isPlural = !isExact && called.some(({ words }) => words.some((one) => isPluralOf(word, one)))
+    if (both.length > 0) Object.assign(last!, { files: both, end, isPlural: last!.isPlural || isPlural })
+    else {
+      last = { start, end, files: meant, isPlural }
+      found.push(last)
+    }
+  }
+  return found.sort((one, other) => one.start - other.start)
+}
+
+const isPluralOf = (word: string, one: string) =>
+  [word, one].every(({ length }) => length > 2) &&
+  word.startsWith(one) &&
+  /^(?:e?s|e?n|e|i|x)$/.test(word.slice(one.length))
+
+function filesCalled<T extends Nameable>(
+  word: string,
+  called: readonly { file: T; words: readonly string[] }[],
+  isNamed: boolean,
+): T[] {
+  const isNumber = /^\d/.test(word)
+  const same = sameThings.filter((words) => words.some((one) => isAkin(one, word))).flat()
+  const likenesses: ((file: T, words: readonly string[]) => boolean)[] = [
+    (_, words) => words.includes(word),
+    (_, words) => !isNumber && words.some((one) => isAkin(one, word)),
+    (_, words) => words.some((one) => same.some((other) => isAkin(one, other))),
+    (file) => kinds.some(([said, isOf]) => said.test(word) && isOf(file)),
+    ({ name }) => isNamed && forms.some(([said, ending]) => said.test(word) && ending.test(name)),
+  ]
+  for (const isIt of likenesses) {
+    const found = called.filter(({ file, words }) => isIt(file, words)).map(({ file }) => file)
+    if (found.length > 0) return found
+  }
+  return []
+}
