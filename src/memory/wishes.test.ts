@@ -230,6 +230,8 @@ test.each([
   ['Track my flight to Mombasa on Friday', 'My flight to Mombasa on Friday', 'reservation'],
   ['Verfolge mein Paket', 'Mein Paket', 'delivery'],
   ['Track the passport renewal, due Friday', 'Passport renewal, due Friday', 'task'],
+  ['Track my parcel for me', 'My parcel', 'delivery'],
+  ['Track the passport renewal for me, due Friday', 'Passport renewal, due Friday', 'task'],
 ])('%s', (text, kept, type?: string) => {
   const { goal104, idea105, tracked104 } = ordered(text) ?? {}
   expect([goal104?.goal ?? idea105?.text ?? tracked104?.item, tracked104?.type]).toEqual([kept, type])

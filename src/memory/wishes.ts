@@ -125,6 +125,9 @@ function recordOrder(way: string, what: string, clause: string): Order {
 const isOnItsWay = (what: string, verb: string) =>
   kindOfTracked(what) !== 'task' || (/track|verfolg/i.test(verb) && timeIn(what) !== null)
 
+/** "Track the passport renewal for me, due Friday" */
+const forMe = /\s(?:for me|für mich|para m[íi]|pour moi|per me|pra mim)(?=\s*(?:[,.!]|$))/iu
+
 /** The Feed asks whether a delivery has come, and what a journey needs. */
 function kindOfTracked(what: string): 'delivery' | 'reservation' | 'task' {
   if (/paket|parcel|package|delivery|colis|paquete/i.test(what)) return 'delivery'
@@ -512,7 +515,11 @@ export const wishes: Wish[] = [
         isOnItsWay(what, count ?? watch ?? '')),
     order: ({ what }) => ({
       intent: 'tracked_action',
-      tracked104: { action: 'create', item: bareThing(nameIn(what)), type: kindOfTracked(what ?? '') },
+      tracked104: {
+        action: 'create',
+        item: bareThing(nameIn(what).replace(forMe, '')),
+        type: kindOfTracked(what ?? ''),
+      },
     }),
   },
   {
