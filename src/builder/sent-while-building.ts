@@ -3,6 +3,7 @@ import { createDoorbell, createInterrupt } from '#agents/runtime/doorbell'
 import { type AdmittedItem, createBuildInbox, type Scope } from '#agents/runtime/inbox'
 import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { type ChatFlow, r6Flow20 } from '#agents/runtime-state'
+import { othersNamed } from '#builder/apps-named'
 import type { BuildJob } from '#builder/job-record'
 import { waitsToBegin } from '#builder/lock'
 import { builderSays } from '#builder/says'
@@ -79,7 +80,8 @@ export async function keepForBuild(chat: Chat, text: string, { id20 }: Message):
     await postAssistant20(chat, replies('isRunning'))
     return true
   }
-  const left = r6IsSteer20(text, job) ? filesLeftFor(text, job, replies('allFiles')) : []
+  const isOfThis = othersNamed(text, job).length === 0
+  const left = isOfThis && r6IsSteer20(text, job) ? filesLeftFor(text, job, replies('allFiles')) : []
   if (left.length > 0) flow.inbox.steer(text, { resume: true, msgId20: id20 })
   else flow.inbox.enqueue(text, { resume: true, msgId20: id20 })
   // It answers nothing, so that the message still counts as one that waits.

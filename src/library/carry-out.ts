@@ -1,11 +1,14 @@
+import { type Named, namedIn, othersNamed } from '#builder/apps-named'
 import { isOnlyHere } from '#builder/delivery/only-here'
 import type { BuildJob } from '#builder/job-record'
+import { hasProject } from '#builder/requirements'
+import { askOnce74 } from '#chats/ask-once'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { offerUndo } from '#kit/undo'
 import { bringBack, dayOf, handAgain, pageOf, passOn, putOnline } from '#library/apps'
-import { meant, namedIn } from '#library/names'
+import { meant } from '#library/names'
 import { type LibrarySays, librarySays } from '#library/says'
 import { openLibrary116 } from '#library/screen'
 import type { ShelfRecord } from '#rules/builds/build-shelf'
@@ -39,19 +42,42 @@ function isAbout(job: BuildJob | null | undefined, what: string): boolean {
   return Boolean(job?.jobId20) && words.length > 0 && words.every((word) => told.includes(word))
 }
 
-/** For a message that wants an app changed which isn't in its chat. Nothing where none is meant. */
-export async function openFor(text: string, chat: Chat): Promise<string | true | null> {
-  const found = namedIn(text)
-  const [only] = found
-  if (!only) return null
+/**
+ * For a message that wants an app changed: brings the one that it means into its chat, where that isn't the one at hand. The answer is
+ * what keeps it from that, and false where the user was asked which one and has gone on to something else.
+ */
+export async function openFor(text: string, told: string, chat: Chat): Promise<string | boolean> {
+  const here = hasProject(chat) ? chat.buildJob! : null
+  const found = here ? othersNamed(text, here) : namedIn(`${text} ${told}`)
   const words = librarySays(chat)
-  if (found.length > 1)
-    return words('several', {
-      what: literal(cut(text, 60)),
-      names: found.map(({ title }) => literal(title)).join(', '),
-    })
+  const only = found.length > 1 ? await whichOf(found, text, chat, words) : found[0]
+  if (only === null) return false
+  if (!only || only.id === here?.jobId20) return true
   const record = state.jobShelf20.find(({ id }) => id === only.id)
-  return record ? does('open', record, '', chat, words) : notFinished(words, only.id)
+  if (!record) return notFinished(words, only.id)
+  // Its files are nowhere else yet.
+  if (here && !state.jobShelf20.some(({ id }) => id === here.jobId20))
+    return words('hereFirst', { name: literal(here.projectName || words('unnamed')) })
+  return (await bringBack(record, chat, words)) || true
+}
+
+const mostOffered = 5
+
+/** Null when the user has gone on to something else. */
+async function whichOf<T extends Named>(
+  found: readonly T[],
+  what: string,
+  chat: Chat,
+  words: LibrarySays,
+): Promise<T | null> {
+  const offered = found.slice(0, mostOffered)
+  const names = offered.map(({ title }) => title || words('unnamed'))
+  const choice = await askOnce74(chat, {
+    kind: 'which-app',
+    text: words('several', { what: literal(cut(what, 60)), names: names.map(literal).join(', ') }),
+    buttons: names.map((label, place) => ({ id: String(place), label })),
+  })
+  return offered[Number(choice ?? Number.NaN)] ?? null
 }
 
 async function does(

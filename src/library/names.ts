@@ -1,24 +1,7 @@
-import { state } from '#core/state'
-import { findRecords } from '#memory/find-record'
-import { escapePattern } from '#rules/phrases'
+import { builds, type Named } from '#builder/apps-named'
+import { findMeant } from '#memory/find-record'
 import { folded, isFiller, type Piece, said, says } from '#wishes/said'
 import { nameIn } from '#wishes/things'
-
-interface Named {
-  id: string
-  title: string
-}
-
-/** What was built here and is called something, be it finished or not. */
-export function builds(): Named[] {
-  const finished = state.jobShelf20.map(({ id, name }) => ({ id: id ?? '', title: name }))
-  const known = new Set(finished.map(({ id }) => id))
-  const others = Object.values(state.chats).flatMap(({ buildJob: job }) => {
-    const { jobId20: id = '', projectName: title = '', hiddenFromChat20 } = job ?? {}
-    return id && title && !hiddenFromChat20 && !known.has(id) ? [{ id, title }] : []
-  })
-  return [...finished, ...others]
-}
 
 const leads = ['little', 'own', 'some', 'end', 'please', 'again', 'fetch'] as const
 // An English name may stand in a German sentence.
@@ -51,39 +34,5 @@ export function called(what: string, mayBeApp: boolean = says(what, 'app')): Nam
 /** Several where the name fits several. */
 export function meant(what: string): string[] {
   const exact = called(what, true)
-  return (exact.length > 0 ? exact : findRecords(builds(), nameIn(what))).map(({ id }) => id)
+  return (exact.length > 0 ? exact : findMeant(builds(), nameIn(what))).map(({ id }) => id)
 }
-
-/** Those of which a message says the most: "the cups thing from yesterday" is "cups to grams". */
-export function namedIn(text: string): Named[] {
-  const heard = folded(text)
-  const weightOf = ({ title }: Named) =>
-    said(title).pieces.filter(
-      (piece) => !isLead(piece) && !piece.marks.has('app') && heard.includes(folded(piece.text)),
-    ).length
-  const known = builds().map((build) => ({ build, weight: weightOf(build) }))
-  const most = Math.max(...known.map(({ weight }) => weight), 1)
-  return known.flatMap(({ build, weight }) => (weight === most ? build : []))
-}
-
-/**
- * The app that a message names by its whole name, where that is another than the one at hand: "In the egg timer, soft must be 5
- * minutes". A single word may be a part of any app, unless the change is to be "in" it.
- */
-export function isOther(text: string, atHand: string): boolean {
-  const heard = new Set(said(text).pieces.flatMap(({ text: words }) => folded(words).split(/\s+/)))
-  const telling = ({ title }: Named) =>
-    said(title).pieces.flatMap((piece) =>
-      isLead(piece) || piece.marks.has('app') ? [] : folded(piece.text).split(/\s+/),
-    )
-  const isNamed = (build: Named) => {
-    const words = telling(build)
-    const isWithin =
-      words.length === 1 && new RegExp(`${place.source}${escapePattern(words[0]!)}(?!\\p{L})`, 'iu').test(folded(text))
-    return words.length > 0 && words.every((word) => heard.has(word)) && (words.length > 1 || isWithin)
-  }
-  const named = builds().filter(isNamed)
-  return named.length > 0 && named.every(({ id }) => id !== atHand)
-}
-const place =
-  /(?<!\p{L})(?:in|im|en|dans|nell?[oa]?|n[oa]|在)\s*(?:(?:the|my|der|dem|meine[rm]|el|la|mi|le|l'|ma?o?n|il|mio|meu|minha)\s+)?/u

@@ -1,6 +1,7 @@
+import { builds } from '#builder/apps-named'
 import { isToldLast } from '#builder/project-at-hand'
 import type { Chat } from '#core/records'
-import { builds, called } from '#library/names'
+import { called } from '#library/names'
 import { begunLarge } from '#rules/text'
 import { saysOnly } from '#wishes/answers'
 import { folded, type Mark, said, says } from '#wishes/said'

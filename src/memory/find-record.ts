@@ -1,6 +1,6 @@
-import { isAkin } from '#rules/language/titles'
+import { isAkin, isInflected } from '#rules/language/titles'
 import { holdsWords, searchForm, searchWords, wordsOf103 } from '#rules/language/words'
-import { folded, isFiller, isWordOf } from '#wishes/said'
+import { folded, isFiller, isWordOf, type Mark, said } from '#wishes/said'
 
 /**
  * What somebody means by a name, among whatever has titles: notes and goals as well as reminders, apps or files. Whoever gets several
@@ -87,3 +87,77 @@ function tellingWords(name: string): string[] {
 
 const isSameName = (one: readonly string[], other: readonly string[]) =>
   other.length > 0 && one.length === other.length && other.every((word) => one.includes(word))
+
+/** How a sentence speaks of something that has a title. */
+export interface Mention {
+  /** What it says of the title. */
+  words: string[]
+  /** "In the quiz": that is where something is to be. */
+  isPlace: boolean
+}
+
+/**
+ * "In the egg timer, soft must be 5 minutes" speaks of "Little egg timer for breakfast": what only describes a thing may be left out,
+ * the thing itself may not. "Add a timer" speaks of a new one.
+ */
+export function mentionOf(title: string, sentence: string): Mention | null {
+  const telling = wordsOf103(folded(title)).filter((word) => !isLink(word) && !general.has(word))
+  const thing = thingIn(title)
+  const words = said(sentence).pieces.flatMap(({ text, marks }) =>
+    wordsOf103(folded(text)).map((word) => ({ word, marks })),
+  )
+  const heard = telling.filter((word) => words.some((one) => isSaidFor(one.word, word)))
+  const ways = words.flatMap(({ word }, at) => {
+    const isNamed =
+      isSaidFor(word, thing) || (general.has(words[at + 1]?.word ?? '') && telling.some((one) => isSaidFor(word, one)))
+    const lead = isNamed && leadTo(words, at)
+    return lead ? [lead] : []
+  })
+  if (!thing || ways.length === 0) return null
+  return { words: heard.length > 0 ? heard : [thing], isPlace: ways.includes('place') }
+}
+
+/** They say that it is an app or a thing, and not which. */
+const general = new Set(
+  `app apps application website site page web program programme tool game bot project thing one anwendung seite webseite programm spiel projekt
+  ding aplicacion pagina sitio programa juego proyecto cosa appli jeu projet truc applicazione programma gioco progetto sito aplicativo jogo
+  projeto coisa`.split(/\s+/),
+)
+
+/** The last word before "for breakfast" and "about rivers". */
+function thingIn(title: string): string {
+  const words = wordsOf103(folded(title)).filter((word) => !general.has(word))
+  const from = words.findIndex((word) => !isLink(word))
+  const length = words.slice(from).findIndex(isLink)
+  return words.slice(from, length < 0 ? undefined : from + length).at(-1) ?? ''
+}
+
+/** A "list" is more than what lists something. */
+const isLink = (word: string) => (isFiller(word) || isWordOf(word, 'own')) && !isWordOf(word, ...kinds)
+
+interface SaidWord {
+  word: string
+  marks: ReadonlySet<Mark>
+}
+
+/** What stands before a name: "in the", "the" and "my", or nothing. Null where it is a new thing: "a". */
+function leadTo(words: readonly SaidWord[], at: number): 'place' | 'name' | null {
+  let isKnown = false
+  for (const { word, marks } of words.slice(Math.max(0, at - 4), at).toReversed()) {
+    if (places.test(word) || marks.has('onto')) return 'place'
+    if (isKnown) return 'name'
+    if (marks.has('some')) return null
+    if (marks.has('article') || marks.has('own')) isKnown = true
+    else if (isFiller(word)) return 'name'
+  }
+  return 'name'
+}
+const places = /^(?:i[nm]|ins|zu[mr]?|beim?|en|dans|aux?|nell?[ao]?|all?[ao]|n[oa]|to)$/
+
+const shortest = 4
+/** "Quizzes" and "das Hauptstadtquiz" for "quiz". Chinese puts no blanks between its words. */
+function isSaidFor(word: string, name: string): boolean {
+  const [short, long] = word.length <= name.length ? [word, name] : [name, word]
+  const isPart = /\p{Script=Han}/u.test(name) ? word.includes(name) : short.length >= shortest && long.endsWith(short)
+  return isInflected(word, name) || (name !== '' && isPart)
+}

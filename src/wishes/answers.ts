@@ -69,7 +69,7 @@ export function placeNamed(labels: readonly string[], text: string): number | nu
   const wordsIn = (part: string): string[] => folded(part).match(/[\p{L}\p{N}]+/gu) ?? []
   const { pieces } = said(text)
   const words = pieces.flatMap((piece) =>
-    is(piece, 'little', 'it', 'please', 'yes', 'end') ? [] : wordsIn(piece.text),
+    is(piece, 'little', 'it', 'please', 'yes', 'end', 'mend') ? [] : wordsIn(piece.text),
   )
   const isMeant = (label: string) => words.length > 0 && words.every((word) => wordsIn(label).includes(word))
   const [only, ...others] = labels.filter(isMeant)

@@ -105,11 +105,16 @@ function readWords(text: string): Said {
     pieces.reduce((count, { text }) => count + (text.match(/\p{Script=Han}|[^\s\p{Script=Han}]+/gu)?.length ?? 0), 0)
   const known = (pieces: readonly Piece[]) =>
     words(pieces.filter((piece) => piece.marks.size > 0 && !isValue.has(piece)))
-  // Of "Wetter in New York" English knows two words as well, but shorter ones.
-  const letters = (pieces: readonly Piece[]) =>
-    pieces.reduce((count, { text, marks }) => count + (marks.size > 0 ? text.length : 0), 0)
-  const isBetter = (way: readonly Piece[], best: readonly Piece[]) =>
-    known(way) === known(best) ? letters(way) > letters(best) : known(way) > known(best)
+  const isBetter = (way: readonly Piece[], best: readonly Piece[]) => {
+    const [here, there] = [way, best].map((pieces) => {
+      // Tips and recipes are what things are called, in whatever language they are spoken of.
+      const telling = pieces.filter(({ marks }) => marks.size > (marks.has('writing') ? 1 : 0))
+      // Of "Wetter in New York" English knows two words as well, but shorter ones.
+      return [known(telling), telling.reduce((count, { text }) => count + text.length, 0), known(pieces)]
+    })
+    const at = here!.findIndex((count, place) => count !== there![place])
+    return at >= 0 && here![at]! > there![at]!
+  }
   // "Remind me um 6 Uhr Insulin zu checken" is an order in the one language about a thing in the other.
   const ordering = ways.filter((way) => way.some((piece) => is(piece, 'remind') && piece.text.includes(' ')))
   const pieces = ordering.length === 1 ? ordering[0]! : ways.reduce((best, way) => (isBetter(way, best) ? way : best))

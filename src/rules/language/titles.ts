@@ -58,14 +58,22 @@ export function isSameThing(one: TitleForm, other: TitleForm): boolean {
 
 const endings = /^(?:s|es|e|en|t|st|et|ed|ing|o)?$/
 
-/** "Live" and "lives", "wohne" and "wohnt", "allergic" and "allergy", but neither "Bern" and "Berlin" nor "wine" and "wind". */
-export function isOneWord(one: string, other: string): boolean {
+function sameLetters(one: string, other: string): number {
   const short = Math.min(one.length, other.length)
   let same = 0
   while (same < short && one[same] === other[same]) same += 1
-  const isInflected = same >= 3 && [one, other].every((word) => endings.test(word.slice(same)))
-  return one === other || same >= 5 || isInflected
+  return same
 }
+
+/** "Live" and "lives", "wohne" and "wohnt", but neither "Bern" and "Berlin" nor "wine" and "wind". */
+export function isInflected(one: string, other: string): boolean {
+  const same = sameLetters(one, other)
+  return one === other || (same >= 3 && [one, other].every((word) => endings.test(word.slice(same))))
+}
+
+/** Also "allergic" and "allergy". */
+export const isOneWord = (one: string, other: string): boolean =>
+  sameLetters(one, other) >= 5 || isInflected(one, other)
 
 /** "Runner" and "runners", "Boilernotiz" and "Boiler": one word names the other, or a part of it. */
 export function isAkin(one: string, other: string): boolean {

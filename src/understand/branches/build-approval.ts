@@ -26,11 +26,11 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   // "Change the app so that …" may speak of one that is only planned.
   if (chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL') return takeDescription(asked)
   // "Add rice to the cups thing from yesterday" means one from another chat, and a name goes before what is at hand.
-  const { isOther } = await import('#library/names')
-  if ((!hasProject(chat) || isOther(text, chat.buildJob?.jobId20 ?? '')) && updateShaped708(text, files)) {
+  if (updateShaped708(text, files)) {
     const { openFor } = await import('#library/carry-out')
-    const opened = await openFor(`${text} ${understanding.what_user_wants}`, chat)
+    const opened = await openFor(text, understanding.what_user_wants, chat)
     if (typeof opened === 'string') return say(chat, opened)
+    if (!opened) return { handled: true }
   }
   const { buildJob: job } = chat
   if (!job || !hasProject(chat) || !late.iterateBuild38) return nothingDone

@@ -4,6 +4,7 @@ import '#settings/offers'
 import '#builder/offers'
 import { drainBuildQueue144 } from '#builder/queue'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
+import { answerInWords } from '#chats/ask-once'
 import { startBuildChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -307,6 +308,15 @@ test('an app from another chat is changed where it is named', async () => {
     'in the egg timer, soft must be 5 minutes',
     expect.anything(),
   )
+  // Either may be meant.
+  around.models.when(({ question }) => question.includes('the cups'), { text: '```change\nthe cups at the top\n```' })
+  const turn = say('put the cups at the top')
+  const question = await vi.waitUntil(() => openChat()!.messages.find(({ confirm74 }) => confirm74))
+  expect(question.confirm74!.buttons.map(({ label }) => label)).toEqual(['cups to grams', 'Egg timer'])
+  expect(await answerInWords(openChat()!.id, 'I meant the egg timer')).toBe(true)
+  await turn
+  expect(openChat()!.buildJob?.projectName).toBe('Egg timer')
+  expect(change).toHaveBeenLastCalledWith(openChat(), expect.anything(), 'put the cups at the top', expect.anything())
 })
 
 test('a plan that is being drawn can be stopped, and is taken up again after a reload', async () => {
