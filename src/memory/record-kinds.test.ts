@@ -6,6 +6,7 @@ import { createIdea105 } from '#memory/ideas'
 import { recordMeeting } from '#memory/meetings'
 import { writeNote } from '#memory/notes'
 import { noteToGrow, recordsCalled } from '#memory/record-kinds'
+import { addCourse } from '#memory/study'
 import { createTracked104 } from '#memory/to-dos'
 import { wishes } from '#memory/wishes'
 import { freshState } from '../../tests/support/fresh-state'
@@ -72,6 +73,8 @@ test('what is asked for by its name is read, all of a kind is listed, and what i
   expect(order('show', 'notes from last week')).toMatchObject({ note105: { action: 'list' } })
   expect(order('show', 'tasks', 'Which of my tasks are overdue?')).toMatchObject({ tracked104: { action: 'review' } })
   expect(order('review', 'tasks', 'Review my workload')).toMatchObject({ tracked104: { action: 'review' } })
+  addCourse(state.studyShelf91, 'Biology', 1)
+  expect(order('show', 'my Biology notes')).toMatchObject({ note105: { action: 'read', note: 'my Biology notes' } })
   expect(order('delete', 'visa application')).toMatchObject({ tracked104: { action: 'delete' } })
   expect(order('delete', 'Garden party')).toMatchObject({ meeting105: { action: 'delete' } })
   expect(order('delete', 'Swahili')).toMatchObject({ whichRecord: { name: 'Swahili' } })

@@ -117,6 +117,7 @@ function recordOrder(way: string, what: string, clause: string): Order {
   const kind = kindIn(what) ?? kindIn(clause)
   const list = kind?.list ?? { intent: 'note_action' as const, note105: { action: 'list' as const } }
   if (isKindAlone(what)) return list
+  if (way === 'show' && courseOf(what)) return { intent: 'note_action', note105: { action: 'read', note: what } }
   // "Notes from last week" are no note of that name.
   return way === 'delete' || !kind || recordsCalled(what, way).length > 0 ? orderOf(what, way) : list
 }
