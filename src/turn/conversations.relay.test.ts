@@ -1,0 +1,226 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import '#agents/offers'
+import '#browser/offers'
+import '#builder/offers'
+import '#connectors/offers'
+import '#documents/offers'
+import '#schedule/offers'
+import '#settings/offers'
+import '#studio/offers'
+import '#voice/offers'
+import { resolveAsk74 } from '#chats/ask-once'
+import { quietWork } from '#core/in-quiet'
+import { openChat, state } from '#core/state'
+import { userZone } from '#core/zone'
+import { lifeLog98List } from '#memory/life-log'
+import { entryText, numberIn } from '#memory/life-sums'
+import { liveNotes } from '#memory/notes'
+import { dayText, partsIn } from '#rules/time/calendar'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { schedulerPoll20 } from '#schedule/tell-what-is-due'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { wishes } from '#wishes/table'
+import { type Asked, isAnswering, isLearning, isRouting, isUnderstanding } from '../../tests/support/model-server'
+import table from '../wishes/conversations.txt?raw'
+
+// Short conversations with what has to be there after them: "done" when a reminder has come, "and last week?", "no, 21". The model
+// orders just the right thing each time, so whatever goes wrong is the app's own. Written by people who knew no rule of it.
+
+const around = wholeTurns()
+
+/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those whose title holds them. */
+const { MESSAGES: chosen } = process.env
+const conversations = table
+  .split(/^= /m)
+  .slice(1)
+  .map((text) => text.trim().split('\n') as [title: string, ...lines: string[]])
+  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 8 === 0))
+
+const begin = '2026-12-12 14:10'
+const moment = (text: string) => new Date(text.replace(' ', 'T')).getTime()
+const pause = (ms: number) => new Promise((next) => setTimeout(next, ms))
+
+/** What the user says, with what a model that has understood it orders, answers and learns. */
+interface Said {
+  text: string
+  orders: [wish: string, columns: string[]][]
+  answer: string
+  facts: { fact: string; quote: string; replaces: [] }[]
+}
+
+/** All that the user has, by its kind, a line for each thing. */
+function kept(): Readonly<Record<string, readonly string[]>> {
+  const notes = liveNotes(state.notes74)
+  const isList = ({ text }: { text: string }) => text.startsWith('- ')
+  const timeOf = (at: number) => {
+    const { h, mi, ...day } = partsIn(at, userZone())
+    return `${dayText(day)} ${[h, mi].map((part) => String(part).padStart(2, '0')).join(':')}`
+  }
+  return {
+    reminder: schedulerMirrorRead20().flatMap(({ done, delivered, nextTs, name, text }) =>
+      done || delivered || !nextTs ? [] : `${timeOf(nextTs)} ${name ?? ''} ${text ?? ''}`,
+    ),
+    list: notes.filter(isList).map(({ title, text }) => `${title}: ${text.replace(/^- (?:\[.\] )?/gm, '')}`),
+    note: notes.filter((note) => !isList(note)).map(({ title, text }) => `${title} ${text}`),
+    log: lifeLog98List().map((entry) => `${numberIn(entry)} ${entryText(entry)} ${entry.note}`),
+    task: state.tracked104.list.filter(({ status }) => status !== 'done').map(({ title, due }) => `${title} ${due}`),
+    goal: state.goals104.list.map((goal) => JSON.stringify(goal)),
+    fact: state.facts,
+  }
+}
+
+const holds = (text: string, words: string) =>
+  words
+    .toLowerCase()
+    .split(/\s+/)
+    .every((word) => text.toLowerCase().includes(word))
+
+/** Whether a line of what is kept is the one that is wanted: "2026-12-13 09:00 vitamins", "groceries: milk; eggs". */
+function isMeant(kind: string, line: string, wanted: string): boolean {
+  if (kind === 'reminder') {
+    const [, at = '', what = ''] = /^(\S+ (?:\d\d:\d\d|\*)) ?(.*)$/.exec(wanted) ?? []
+    return line.startsWith(at.replace('*', '')) && holds(line, what)
+  }
+  if (kind === 'list') {
+    const [[name = '', things = ''], [title = '', lines = '']] = [wanted.split(': '), line.split(': ')]
+    const sorted = (text: string, between: string) => text.toLowerCase().split(between).sort().join('\n')
+    return holds(title, name) && sorted(lines, '\n') === sorted(things, '; ')
+  }
+  if (kind === 'log') return Number.parseFloat(line) === Number.parseFloat(wanted)
+  return holds(line, wanted)
+}
+
+/** Plays one, and tells what is wrong in the end. */
+async function play([, ...lines]: readonly string[]): Promise<string[]> {
+  const faults: string[] = []
+  const named: string[] = []
+  let chatId: string | undefined
+  let next: Said | null = null
+  /** What the app has said last, and what the model was told before that. */
+  let [answer, told] = ['', '']
+
+  const say = async () => {
+    if (!next) return
+    const said = next
+    next = null
+    around.models.reset()
+    orderAs(said)
+    const silence = pause(9000).then(() => ({ content: 'NO ANSWER' }))
+    answer = (await Promise.race([around.say(said.text, chatId), silence])).content
+    chatId = openChat()?.id
+    told = JSON.stringify(around.models.asked.filter(isAnswering).map(({ messages }) => messages))
+    // What is learnt comes after the answer.
+    for (let calm = 0; calm < 3; ) {
+      await pause(60)
+      calm = quietWork() || state.pendingFacts87.length > 0 ? 0 : calm + 1
+    }
+  }
+
+  const check = (wanted: string) => {
+    const [kind = '', ...words] = wanted.split(' ')
+    const rest = words.join(' ')
+    if (kind === 'tells') return holds(answer + told, rest) || faults.push(`can't tell ${rest}`)
+    if (kind === 'says') return holds(answer, rest) || faults.push(`doesn't say ${rest}`)
+    const [what = '', ...of] = words
+    if (kind === 'no' && what === 'says') return holds(answer, of.join(' ')) && faults.push(`says ${of.join(' ')}`)
+    if (kind === 'no') {
+      const there = kept()[what]!.filter((line) => holds(line, of.join(' ')))
+      return there.length > 0 && faults.push(`has ${what} ${there.join(' / ')}`)
+    }
+    named.push(kind)
+    const lines = kept()[kind]!
+    return lines.some((line) => isMeant(kind, line, rest)) || faults.push(`lacks ${wanted}; has ${lines.join(' / ')}`)
+  }
+
+  for (const line of lines) {
+    const [sign, rest] = [line[0], line.slice(2)]
+    if (sign === '!') {
+      const [wish = '', ...columns] = rest.split(' | ')
+      next?.orders.push([wish, wish === 'list' ? columns.map((column) => column.replaceAll('; ', ', ')) : columns])
+    } else if (sign === '~') next!.answer = rest
+    else if (sign === '?') {
+      const [fact = '', quote = ''] = rest.split(' | ')
+      next?.facts.push({ fact, quote, replaces: [] })
+    } else {
+      await say()
+      if (sign === '>') next = { text: rest, orders: [], answer: '', facts: [] }
+      else if (sign === '#') [chatId, state.currentChatId] = [undefined, null]
+      else if (sign === '@') await setClock(moment(rest))
+      else if (sign === '.') check(rest)
+    }
+  }
+  await say()
+  // These are all that there are.
+  for (const kind of ['reminder', 'log']) {
+    const count = named.filter((one) => one === kind).length
+    const lines = kept()[kind]!
+    if (count > 0 && lines.length > count) faults.push(`has more than that: ${lines.join(' / ')}`)
+  }
+  return faults.length > 0 ? [...faults, `the last answer: ${answer.slice(0, 150)}`] : []
+}
+
+/** What comes due until then comes, each at its time. */
+async function setClock(until: number): Promise<void> {
+  const due = schedulerMirrorRead20().flatMap(({ nextTs }) => (nextTs && nextTs < until ? nextTs + 1000 : []))
+  for (const at of [...due, until].sort((one, other) => one - other)) {
+    if (at < Date.now()) continue
+    vi.setSystemTime(at)
+    await schedulerPoll20(openChat() ?? null)
+    await pause(60)
+  }
+}
+
+/** A model that orders what it should, in its answers as well as when it sorts messages. */
+function orderAs({ orders, answer, facts }: Said): void {
+  const words = answer || 'All right.'
+  const columnsOf = (wish: string) => Object.keys(wishes.find(({ name }) => name === wish)?.told ?? {})
+  const json = orders.map(([wish, columns]) => ({
+    wish,
+    ...Object.fromEntries(columnsOf(wish).map((column, at) => [column, columns[at] ?? ''])),
+  }))
+  const reply = ({ messages }: Asked) => {
+    const last = String(messages.at(-1)?.content)
+    const [, meant] = /\[You order: (\w+)/.exec(last) ?? []
+    if (meant) return orders.some(([wish]) => wish === meant) ? 'Yes.' : 'No.'
+    if (orders.length === 0 || /\[Done: |Answer in words now/.test(last)) return words
+    // What isn't in the short menu is asked for first.
+    const menu = messages.map(({ content }) => String(content)).join('\n')
+    const isMissing = orders.some(([wish]) => !menu.includes(`\`\`\`${wish}\n`))
+    const asksForMore = isMissing && menu.includes('```more') && !menu.includes('```more\nall')
+    if (asksForMore) return '```more\nall\n```'
+    return orders.map(([wish, columns]) => `\`\`\`${wish}\n${columns.join(' | ')}\n\`\`\``).join('\n')
+  }
+  around.models.when(isLearning, { json: facts })
+  around.models.when(isAnswering, reply)
+  around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })
+  around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders: json } : { intent: 'chat' } })
+}
+
+/** What is to be deleted is asked about first. */
+function pressYes(): void {
+  const open = openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
+  if (open) resolveAsk74(open.id, open.buttons[0]?.id ?? 'allow')
+}
+
+beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: moment(begin), shouldAdvanceTime: true }))
+afterEach(() => void vi.useRealTimers())
+
+test.each([
+  ['at home', {}],
+  ['with a key, which sorts each message first', { MODEL_KEY: 'key' }],
+])('conversations end as they were meant, with a model %s', { timeout: 900_000 }, async (_, settings) => {
+  await around.connect(settings)
+  const wrong: string[] = []
+  for (const conversation of conversations) {
+    around.startAnew()
+    // Another page, which knows nothing of what the one before could undo.
+    window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
+    vi.setSystemTime(moment(begin))
+    const yes = setInterval(pressYes, 100)
+    const faults = await play(conversation)
+    clearInterval(yes)
+    if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
+    state.currentChatId = null
+  }
+  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / 20)
+})
