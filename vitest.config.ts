@@ -23,10 +23,10 @@ const expect = { poll: { timeout: 30_000 } }
 const tasks = ['src/**/*.browser.test.ts']
 
 /**
- * First what needs neither SQLite, which a fresh clone is still compiling, nor a browser beside the build; last the shortest
- * files, so that no process works on alone at the end.
+ * First what needs neither SQLite, which a fresh clone is still compiling, nor the build; last the shortest files, so that no
+ * process works on alone at the end.
  */
-const order = ['page', 'live view', 'page and browser', 'page and relay', 'server', 'rules']
+const order = ['page', 'journeys', 'page and browser', 'live view', 'page and relay', 'server', 'rules']
 
 class InOrder extends BaseSequencer {
   override async sort(files: TestSpecification[]): Promise<TestSpecification[]> {
@@ -51,6 +51,7 @@ export default defineConfig({
     maxWorkers: Math.max(2, availableParallelism() - 1),
     sequence: { sequencer: InOrder },
     projects: [
+      'vitest.journeys.config.ts',
       // Rules keep nothing that could outlive a test, so their files share one ground, which takes half the time.
       { test: { name: 'rules', environment: 'node', include: rules, isolate: false, testTimeout } },
       {

@@ -1,4 +1,3 @@
-import { availableParallelism } from 'node:os'
 import { defineConfig } from 'vitest/config'
 import { useQuickFolder } from './scripts/quick-folder.mjs'
 
@@ -7,7 +6,7 @@ const isMeasuring = Boolean(process.env.MEASURE)
 // What is measured waits for the disk, as it does for users.
 if (!isMeasuring) useQuickFolder()
 
-// Journeys through the running app in a real browser. Everything else is tested beside its code.
+// Journeys through the running app in a real browser. Everything else is tested beside its code. `npm test` runs both at once.
 export default defineConfig({
   test: {
     name: 'journeys',
@@ -17,9 +16,8 @@ export default defineConfig({
     pool: 'forks',
     // A process and a browser serve many files: starting them takes as long as a short journey.
     isolate: isMeasuring,
-    setupFiles: ['tests/support/as-usual.ts'],
-    // Each has a browser and a server, and waits for them for a good part of its time: with fewer, half of the processor idles.
-    maxWorkers: isMeasuring ? 1 : Math.min(8, Math.max(2, Math.ceil(availableParallelism() * 0.8))),
+    setupFiles: ['tests/support/build.ts', 'tests/support/sqlite.ts', 'tests/support/as-usual.ts'],
+    ...(isMeasuring && { maxWorkers: 1 }),
     // Each step has a limit of its own. On a machine that is busy with other things, all of them take their time.
     testTimeout: 300_000,
     hookTimeout: 60_000,

@@ -38,13 +38,18 @@ const quiet = { checks: { bundlerTimings: false } }
  * begun with. Null while there is none of the present state.
  */
 export function currentBuild() {
-  const folder = join(builds, fingerprint())
+  const folder = placeOfBuild()
   return existsSync(folder) ? folder : null
+}
+
+/** Where it is, or will be. */
+export function placeOfBuild() {
+  return join(builds, fingerprint())
 }
 
 /** The folder with the build of the present sources, made now unless it is there. */
 export async function build() {
-  const folder = join(builds, fingerprint())
+  const folder = placeOfBuild()
   if (existsSync(folder)) return folder
   const unfinished = `${folder}.${process.pid}`
   // Whoever asks for it, a test runner too, gets the build that users get.

@@ -10,13 +10,16 @@ import { installForTests } from './install.mjs'
 process.chdir(resolve(import.meta.dirname, '..'))
 installForTests()
 
+// Journeys need the build, and wait until this folder is gone (tests/support/build.ts).
+const buildComes = mkdtempSync(join(tmpdir(), 'vexora-build-'))
+process.env.BUILD_COMES = buildComes
+
 const total = { passed: 0, failed: 0 }
 const times = []
 const faults = []
 
-// The unit tests take longest. What the others need of the machine is little beside them, one after another.
-await Promise.all([tests('Unit tests'), checks()])
-await tests('Journeys in a browser', '--config', 'vitest.journeys.config.ts')
+// The tests take longest. What the others need of the machine is little beside them, one after another.
+await Promise.all([tests(), checks()])
 
 console.log('\n── The slowest tests')
 for (const { seconds, name } of times.sort((one, other) => other.seconds - one.seconds).slice(0, 10)) {
@@ -28,6 +31,7 @@ process.exitCode = total.failed > 0 ? 1 : 0
 
 async function checks() {
   await check('Build', 'scripts/build.mjs')
+  rmSync(buildComes, { recursive: true })
   await check('Types', 'node_modules/typescript/bin/tsc', '--noEmit')
   await check('Types of the worker', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'src/worker')
   await check('Types of the extension', 'node_modules/typescript/bin/tsc', '--noEmit', '-p', 'tests/chrome-extension')
@@ -48,13 +52,13 @@ async function check(name, tool, ...parameters) {
   count(name, passed ? 1 : 0, passed ? 0 : 1)
 }
 
-async function tests(name, ...parameters) {
-  console.log(`\n── ${name}`)
+async function tests() {
+  console.log('\n── Tests')
   const folder = mkdtempSync(join(tmpdir(), 'vexora-test-'))
   const file = join(folder, 'result.json')
   try {
     const reporters = ['--reporter=default', '--reporter=json', `--outputFile.json=${file}`]
-    const run = ['node_modules/vitest/vitest.mjs', 'run', ...reporters, ...parameters]
+    const run = ['node_modules/vitest/vitest.mjs', 'run', ...reporters]
     const allWell = await endsWell(spawn(process.execPath, run, { stdio: ['ignore', 'inherit', 'inherit'] }))
     const { numPassedTests, numFailedTests, testResults } = JSON.parse(readFileSync(file, 'utf8'))
     for (const { name: path, assertionResults, status, message } of testResults) {
@@ -66,9 +70,9 @@ async function tests(name, ...parameters) {
       if (status === 'failed' && message) fault(place, message)
     }
     // A file that can't be loaded or an error outside any test fails the run without a failed test.
-    count(name, numPassedTests, allWell ? numFailedTests : Math.max(numFailedTests, 1))
+    count('Tests', numPassedTests, allWell ? numFailedTests : Math.max(numFailedTests, 1))
   } catch {
-    count(name, 0, 1)
+    count('Tests', 0, 1)
   } finally {
     rmSync(folder, { recursive: true, force: true })
   }
