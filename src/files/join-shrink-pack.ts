@@ -88,12 +88,14 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
       return { blob: made?.blob ?? null, name: made?.filename ?? '' }
     }
     if (given.length === 1) return { blob: given[0]!.file, name: given[0]!.name }
-    const pages = await Promise.all(given.map((one) => asPdf(one, chat)))
+    const made = await Promise.all(given.map((one) => asPdf(one, chat)))
+    const pages = made.map(({ blob }) => blob)
     if (pages.some((one) => !one)) return { name }
     const joined = await atDesk('joinPdfs', [pages as Blob[]])
     if ('obstacle' in joined) return { name, why: says(`pdf.${joined.obstacle}`, { name: given[joined.at]!.name }) }
     const blob = new Blob([joined.bytes], { type: 'application/pdf' })
-    return { blob, name: name || 'Joined.pdf', note: says('work.pages', { pages: joined.pages }) }
+    const notes = [says('work.pages', { pages: joined.pages }), made.some((one) => one.isPartHidden) && says('hidden')]
+    return { blob, name: name || 'Joined.pdf', note: notes.filter(Boolean).join(' ') }
   },
 
   async bundle({ given, order: { text } }) {
@@ -132,16 +134,16 @@ const ways: Readonly<Record<NonNullable<FileWork['way']>, (work: Work) => Promis
   },
 }
 
-async function asPdf(file: Sent, chat: Chat): Promise<Blob | null> {
-  if (isPdf(file)) return file.file
-  if (isPicture(file)) return (await imagesToPdf([file]))?.blob ?? null
+async function asPdf(file: Sent, chat: Chat): Promise<{ blob: Blob | null; isPartHidden?: boolean | undefined }> {
+  if (isPdf(file)) return { blob: file.file }
+  if (isPicture(file)) return { blob: (await imagesToPdf([file]))?.blob ?? null }
   const content = await contentOf(file)
-  if (!content.text.trim()) return null
+  if (!content.text.trim()) return { blob: null }
   const made = await makePaper('pdf', asMarkdown(content), file.name, chat, {
     isOurs: false,
     isRemade: content.isRemade,
   })
-  return 'error' in made ? null : made.blob
+  return { blob: 'error' in made ? null : made.blob, isPartHidden: content.isPartHidden }
 }
 
 type AnyFile = Pick<SentFile, 'name' | 'type' | 'dataUrl' | 'originalId' | 'attachmentId20'> &

@@ -2,6 +2,7 @@ import { guard } from '#core/guard'
 import { asDocument, literal } from '#files/as-document'
 import type { Attachment } from '#files/attachment'
 import { atDesk } from '#files/desk/call'
+import type { OfficeResult } from '#files/office/package'
 import { fileStore20 } from '#files/store'
 
 export interface Content {
@@ -9,6 +10,8 @@ export interface Content {
   isMarkdown: boolean
   /** It was read from a file that has a look of its own. */
   isRemade?: boolean
+  /** What the file hides stays out of it. */
+  isPartHidden?: boolean
 }
 
 /** Each line of a plain text stays one, and none of its signs means anything. */
@@ -20,19 +23,24 @@ type Readable = Pick<Attachment, 'name' | 'text' | 'zipText' | 'textBegins' | 'a
 /** What a file says, from beginning to end. */
 export async function contentOf(file: Readable): Promise<Content> {
   const { name, text, zipText, textBegins, attachmentId20: id } = file
-  const printed = await printedText(name, file.file ?? (id ? await fileStore20.fileOf(id) : null))
+  const printed = await printedOf(name, file.file ?? (id ? await fileStore20.fileOf(id) : null))
+  if (printed) return { ...asDocument(name, printed.text), ...(printed.isPartHidden && { isPartHidden: true }) }
   const isHere = text && !textBegins
-  const read = printed || (isHere ? text : id && (await fileStore20.ensure(id))?.text)
+  const read = isHere ? text : id && (await fileStore20.ensure(id))?.text
   return asDocument(name, read || zipText || '')
 }
 
-/** On paper, a workbook has its prices and days as its own program prints them, and a letter its head. */
-async function printedText(name: string, file: Blob | null): Promise<string> {
+/**
+ * On paper, a workbook has its prices and days as its own program prints them, and a letter its head. What is hidden may be nobody
+ * else's business: where nothing else is there, nothing is printed.
+ */
+async function printedOf(name: string, file: Blob | null): Promise<Pick<OfficeResult, 'text' | 'isPartHidden'> | null> {
   const given = file && new File([file], name)
   const read = () => {
     if (given && /\.xlsx$/i.test(name)) return atDesk('readSheets', [given, navigator.language])
+    if (given && /\.pptx$/i.test(name)) return atDesk('readSlides', [given, true])
     return given && /\.docx$/i.test(name) ? atDesk('readPrintedWord', [given]) : null
   }
   const found = await guard('Reading a file for print', async () => read(), null)
-  return found?.ok ? found.text : ''
+  return found?.ok || found?.errorKind === 'empty' ? found : null
 }

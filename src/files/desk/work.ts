@@ -131,7 +131,8 @@ export const work = {
     (await import('#photos/change-photo')).changePhoto(picture, change),
   readWord: async (_: Tell, file: File) => (await import('#files/office/word')).readWord(file),
   readPrintedWord: async (_: Tell, file: File) => (await import('#files/office/word')).readPrintedWord(file),
-  readSlides: async (tell: Tell, file: File) => (await import('#files/office/slides')).readSlides(file, tell),
+  readSlides: async (tell: Tell, file: File, isForPrint?: boolean) =>
+    (await import('#files/office/slides')).readSlides(file, tell, isForPrint),
   readSheets: async (tell: Tell, file: File, language?: string) =>
     (await import('#files/office/worked-out')).readWorkedOut(file, tell, language),
 }

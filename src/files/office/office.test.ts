@@ -3,7 +3,7 @@ import { strToU8, zipSync } from 'fflate'
 import { expect, test } from 'vitest'
 import { readSheets, xlsxCellRefCol20, xlsxIsDateFormat20, xlsxSerialToDate20 } from '#files/office/sheets'
 import { readSlides } from '#files/office/slides'
-import { readWord } from '#files/office/word'
+import { readPrintedWord, readWord } from '#files/office/word'
 import { readWorkedOut } from '#files/office/worked-out'
 
 /** Written by LibreOffice. */
@@ -198,4 +198,35 @@ test.each<[string, () => Promise<{ errorKind: string; error: string }>, string, 
   const { errorKind, error } = await read()
   expect(errorKind).toBe(kind)
   expect(error).toMatch(sentence)
+})
+
+test('what a file hides is read, but never printed', async () => {
+  const relations = (targets: string[]) =>
+    `<Relationships>${targets.map((target, at) => `<Relationship Id="r${at}" Type="${target.startsWith('notes') ? 'x/notesSlide' : ''}" Target="${target}"/>`).join('')}</Relationships>`
+  const cells = (...values: string[]) => values.map((value) => `<c t="str"><v>${value}</v></c>`).join('')
+  const bookings = packed({
+    'xl/workbook.xml':
+      '<workbook><sheets><sheet name="May" id="r0"/><sheet name="Secret" state="hidden" id="r1"/></sheets></workbook>',
+    'xl/_rels/workbook.xml.rels': relations(['sheet1.xml', 'sheet2.xml']),
+    'xl/sheet1.xml': `<worksheet><cols><col min="2" max="2" hidden="1"/></cols><sheetData><row>${cells('Guest', 'Rate', 'Nights')}</row><row hidden="1">${cells('Bo', '90', '1')}</row><row>${cells('Ann', '80', '3')}</row></sheetData></worksheet>`,
+    'xl/sheet2.xml': `<worksheet><sheetData><row>${cells('PIN 4711')}</row></sheetData></worksheet>`,
+  })
+  expect((await readSheets(bookings)).text).toMatch(/Guest \| Rate \| Nights[\s\S]*Bo[\s\S]*PIN 4711/)
+  const printed = { text: '## Sheet: May\nGuest | Nights\nAnn | 3', isPartHidden: true }
+  expect(await readSheets(bookings, undefined, 'en')).toMatchObject(printed)
+  expect((await readSheets(made('costs.xlsx'), undefined, 'en')).isPartHidden).toBeUndefined()
+
+  const slide = (text: string, more = '') => `<p:sld${more}><a:p><a:r><a:t>${text}</a:t></a:r></a:p></p:sld>`
+  const talk = packed({
+    'ppt/slides/slide1.xml': slide('Bees'),
+    'ppt/slides/_rels/slide1.xml.rels': relations(['notes1.xml']),
+    'ppt/slides/notes1.xml': slide('Speak slowly'),
+    'ppt/slides/slide2.xml': slide('Backup', ' show="0"'),
+  })
+  expect((await readSlides(talk)).text).toMatch(/Speak slowly[\s\S]*Backup/)
+  expect(await readSlides(talk, undefined, true)).toMatchObject({ text: '[Slide 1]\nBees', isPartHidden: true })
+
+  const letter = word(`<w:p>${run('Dear Ann')}<w:r><w:rPr><w:vanish/></w:rPr><w:t>, you fool</w:t></w:r></w:p>`)
+  expect((await readWord(letter)).text).toBe('Dear Ann, you fool')
+  expect(await readPrintedWord(letter)).toMatchObject({ text: 'Dear Ann', isPartHidden: true })
 })

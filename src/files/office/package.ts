@@ -17,6 +17,8 @@ export interface OfficeResult {
   slideCount65?: number
   /** Of a workbook that tells of some formulas only how they are worked out. */
   hasOpenFormulas?: boolean
+  /** Something was left out, since its own program doesn't print it either. */
+  isPartHidden?: boolean
   stats65?: { sheets: number; rows: number; blankCells: number; errorCells: number }
 }
 
@@ -102,13 +104,15 @@ export function officeOrderedParts20(
   main: string,
   element: string,
   naming?: string,
-): { name: string; path: string }[] | null {
+): { name: string; path: string; isHidden: boolean }[] | null {
   if (!office.has(main)) return null
   try {
     const targets = relationsOf(office, main)
     const parts = elementsOf(office.part(main), element).flatMap((attributes) => {
       const path = targets.get(attributes['r:id'] ?? attributes.id ?? '')?.path
-      return path && office.has(path) ? [{ name: (naming && attributes[naming]) || '', path }] : []
+      return path && office.has(path)
+        ? [{ name: (naming && attributes[naming]) || '', path, isHidden: /hidden/i.test(attributes.state ?? '') }]
+        : []
     })
     return parts.length > 0 ? parts : null
   } catch (error) {
@@ -147,7 +151,10 @@ export function officeNumericSort20(one: string, other: string): number {
 }
 
 /** The parts of a kind by their numbers, for a package whose main part is of no help. */
-export function numberedParts(office: OfficePackage, pattern: RegExp): { name: string; path: string }[] {
+export function numberedParts(
+  office: OfficePackage,
+  pattern: RegExp,
+): { name: string; path: string; isHidden: boolean }[] {
   const paths = office.paths.filter((path) => pattern.test(path)).sort(officeNumericSort20)
-  return paths.map((path) => ({ name: '', path }))
+  return paths.map((path) => ({ name: '', path, isHidden: false }))
 }

@@ -14,7 +14,10 @@ import {
 import { elementsOf, localName, readXml } from '#files/xml'
 import { nameInPrompt } from '#rules/safety/paths'
 
-/** With a language, cells are given as they are printed for people who speak it: 23.90 € instead of 23.8975. */
+/**
+ * With a language, cells are given as they are printed for people who speak it: 23.90 € instead of 23.8975, and nothing of what
+ * the workbook hides.
+ */
 export function readSheets(file: File, tell: Tell = () => {}, language: string = ''): Promise<OfficeResult> {
   return readOffice('xlsx', file, (office) => extract(office, tell, language))
 }
@@ -45,10 +48,15 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
   }
   const stats: Stats = { sheets: sheets.length, rows: 0, blankCells: 0, errorCells: 0 }
   let hasOpenFormulas = false
+  const hides = { isOn: language !== '', isPartHidden: false }
   const blocks: string[] = []
   const failed: string[] = []
   let length = 0
-  for (const { name, path } of sheets) {
+  for (const { name, path, isHidden } of sheets) {
+    if (hides.isOn && isHidden) {
+      hides.isPartHidden = true
+      continue
+    }
     const before = { ...stats }
     const title = nameInPrompt(name) || path.replace(/^.*\/|\.xml$/g, '')
     const lines: string[] = []
@@ -59,7 +67,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
       if (lines.length % 1000 === 0) tell(`Reading “${title}”, row ${lines.length.toLocaleString('en')}…`)
     }
     try {
-      if (readSheet(office.part(path), workbook, stats, add)) hasOpenFormulas = true
+      if (readSheet(office.part(path), workbook, stats, add, hides)) hasOpenFormulas = true
     } catch (error) {
       if (isBeyondMeasure(error)) throw error
       // What stands before the damage is not passed off as the whole sheet.
@@ -77,6 +85,7 @@ function extract(office: OfficePackage, tell: Tell, language: string) {
     stats65: stats,
     ...(failed.length > 0 && { partial: true }),
     ...(hasOpenFormulas && { hasOpenFormulas }),
+    ...(hides.isPartHidden && { isPartHidden: true }),
   }
 }
 
@@ -213,9 +222,29 @@ interface Cell {
   formula: string | null
 }
 
+/** Whether what is hidden stays out, and whether there was any. */
+interface Hides {
+  isOn: boolean
+  isPartHidden: boolean
+}
+
+const isOn = (value: string | undefined) => /^(?:1|true)$/.test(value ?? '')
+
 /** True when it has formulas without what they come to. */
-function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats, add: (line: string) => void): boolean {
+function readSheet(
+  part: Iterable<Uint8Array>,
+  workbook: Workbook,
+  stats: Stats,
+  add: (line: string) => void,
+  hides: Hides,
+): boolean {
   let hasOpen = false
+  const hidden: { first: number; last: number }[] = []
+  const isHidden = (column: number) => hidden.some(({ first, last }) => column >= first && column <= last)
+  /** Its place among those that are shown. */
+  const shownPlace = (column: number) =>
+    hidden.reduce((place, { first, last }) => place - Math.max(0, Math.min(last + 1, column) - first), column)
+  let isRowHidden = false
   // Only what is filled, since a row may begin far to the right.
   let row = new Map<number, string>()
   let next = 0
@@ -226,9 +255,12 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
   readXml(part, {
     open(fullName, attributes) {
       const name = localName(fullName)
-      if (name === 'row') {
+      if (name === 'col' && hides.isOn && isOn(attributes.hidden)) {
+        hidden.push({ first: Number(attributes.min) - 1, last: Number(attributes.max) - 1 })
+      } else if (name === 'row') {
         row = new Map()
         next = 0
+        isRowHidden = hides.isOn && isOn(attributes.hidden)
       } else if (name === 'c') {
         const { t: type = 'n', s: style = 0, r } = attributes
         const column = xlsxCellRefCol20(r)
@@ -260,7 +292,9 @@ function readSheet(part: Iterable<Uint8Array>, workbook: Workbook, stats: Stats,
         const value = shownAs(cell, workbook)
           .replace(/\s*[\r\n]+\s*/g, ' ')
           .replaceAll('|', '/')
-        if (value) row.set(cell.column, value)
+        const isLeftOut = isRowHidden || isHidden(cell.column)
+        if (value && isLeftOut) hides.isPartHidden = true
+        else if (value) row.set(shownPlace(cell.column), value)
         if (cell.type === 'e' && cell.value !== null) stats.errorCells += 1
         next = cell.column + 1
         cell = null

@@ -11,14 +11,15 @@ import {
 } from '#files/office/package'
 import { pptxSlideText } from '#rules/media/model-sees'
 
-export function readSlides(file: File, tell: Tell = () => {}): Promise<OfficeResult> {
-  return readOffice('pptx', file, (office) => extract(office, tell))
+/** For print, without what only the speaker sees. */
+export function readSlides(file: File, tell: Tell = () => {}, isForPrint: boolean = false): Promise<OfficeResult> {
+  return readOffice('pptx', file, (office) => extract(office, tell, isForPrint))
 }
 
 /** No slide that somebody has made by hand is as long. */
 const longest = 50_000_000
 
-function extract(office: OfficePackage, tell: Tell) {
+function extract(office: OfficePackage, tell: Tell, isForPrint: boolean) {
   const slides =
     officeOrderedParts20(office, 'ppt/presentation.xml', 'sldId') ??
     numberedParts(office, /^ppt\/slides\/slide\d+\.xml$/)
@@ -26,19 +27,23 @@ function extract(office: OfficePackage, tell: Tell) {
   const blocks: string[] = []
   const failedSlides: number[] = []
   let hasText = false
+  let isPartHidden = false
   for (const [place, { path }] of slides.entries()) {
     tell(`Reading slide ${place + 1} of ${slides.length}…`)
     try {
       const xml = xmlOf(office, path)
+      const notes = notesOf(office, path)
+      const isLeftOut = isForPrint && /<p:sld\b[^>]*\sshow="(?:0|false)"/.test(xml)
+      isPartHidden ||= isForPrint && (isLeftOut || notes !== '')
+      if (isLeftOut) continue
       const text = pptxSlideText(xml)
       hasText ||= Boolean(text.trim())
-      const notes = notesOf(office, path)
       const lines = [
         `[Slide ${place + 1}]`,
         /<a:tbl[\s>]/.test(xml) && '[Table]',
         /<c:chart[\s/>]/.test(xml) && '[Chart — data not extracted]',
         text,
-        notes && `[Notes]\n${notes}`,
+        notes && !isForPrint && `[Notes]\n${notes}`,
       ]
       blocks.push(lines.filter(Boolean).join('\n'))
     } catch (error) {
@@ -54,6 +59,7 @@ function extract(office: OfficePackage, tell: Tell) {
     failedSlides,
     partial: isPartial,
     slideCount65: slides.length,
+    ...(isPartHidden && { isPartHidden }),
   }
 }
 

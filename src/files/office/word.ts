@@ -12,14 +12,15 @@ export function readWord(file: File): Promise<OfficeResult> {
 export function readPrintedWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, (office) => {
     const [styles, markOf] = [stylesOf(office), marksOf(office)]
-    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, { styles: styles.lists, markOf })
+    const marks: Marks = { styles: styles.lists, markOf }
+    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, marks)
     const edges = (name: string) => {
       const paths = office.paths.filter((path) => new RegExp(`^word/${name}\\d+\\.xml$`).test(path))
       return new Set(paths.map(textOf).filter(Boolean))
     }
     const notes = ['word/footnotes.xml', 'word/endnotes.xml'].filter((path) => office.has(path)).map(textOf)
     const texts = [...edges('header'), textOf('word/document.xml'), ...notes, ...edges('footer')]
-    return { text: texts.filter(Boolean).join('\n') }
+    return { text: texts.filter(Boolean).join('\n'), ...(marks.isPartHidden && { isPartHidden: true }) }
   })
 }
 
@@ -70,10 +71,11 @@ function stylesOf(office: OfficePackage): Styles {
   return styles
 }
 
-/** How the items of lists are marked, where that is wanted to the letter. */
+/** What is printed: how the items of lists are marked, and no hidden words. */
 interface Marks {
   styles: ReadonlyMap<string, Listed>
   markOf(place: Listed): string
+  isPartHidden?: boolean
 }
 
 function levelOf(style: string): number {
@@ -85,13 +87,15 @@ const passedOver = new Set(['mc:Fallback', 'w:pPrChange', 'w:moveFrom'])
 
 const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'w:noBreakHyphen': '-' }
 
+const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
+
 /** The text of one part: a line for each paragraph and each row of a table. */
 export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new Map(), marks?: Marks): string {
   const lines: string[] = []
   let hidden = 0
   let [tables, paragraphs, runs] = [0, 0, 0]
   let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
-  let [text, style, isListed, isText] = ['', '', false, false]
+  let [text, style, isListed, isText, isVanished] = ['', '', false, false, false]
   let place: Partial<Listed> = {}
   const markNow = () => {
     if (!marks) return isListed ? '• ' : ''
@@ -124,7 +128,8 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
       else if (name === 'w:numPr') isListed = true
       else if (name === 'w:ilvl') place.level = Number(attributes['w:val'])
       else if (name === 'w:numId') place.list = attributes['w:val'] ?? ''
-      else if (name === 'w:r') runs += 1
+      else if (name === 'w:r') [runs, isVanished] = [runs + 1, false]
+      else if (name === 'w:vanish') isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
       else if (name === 'w:t' || name === 'm:t') isText = true
       else if (runs > 0 && signs[name]) text += signs[name]
       else if (paragraphs > 0) return
@@ -135,7 +140,9 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
       else if (tables === 1 && name === 'w:tc') cell = []
     },
     text(piece) {
-      if (isText && hidden === 0) text += piece
+      if (!isText || hidden > 0) return
+      if (isVanished) marks!.isPartHidden = true
+      else text += piece
     },
     close(name) {
       if (hidden > 0) hidden -= 1

@@ -180,7 +180,8 @@ export async function buildTurnPlan100(
     const contents = await Promise.all(files.map(contentOf))
     const [only, ...others] = contents
     const text = contents.map(asMarkdown).join('\n\n')
-    const content = others.length > 0 ? { text, isMarkdown: true, isRemade: true } : only!
+    const isPartHidden = contents.some((one) => one.isPartHidden)
+    const content = others.length > 0 ? { text, isMarkdown: true, isRemade: true, isPartHidden } : only!
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
   // The app's own question for a text is none.
@@ -223,7 +224,7 @@ async function chosen(chat: Chat, texts: readonly TextThere[], filename: string)
 const longestKept = 100_000
 
 async function make(plan: Content & { filename: string }, kind: PaperKind, chat: Chat): Promise<MadePaper> {
-  const { text, isMarkdown, isRemade, filename } = plan
+  const { text, isMarkdown, isRemade, isPartHidden, filename } = plan
   const words = filesSays(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
@@ -235,6 +236,7 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
   const notes = [
     words('here', { name: filename }),
     isRemade && words('remade'),
+    isPartHidden && words('hidden'),
     left.length > 0 && words('faults.formulas', { at: left.map(({ name }) => name) }),
   ]
   const here = notes.filter(Boolean).join(' ')
