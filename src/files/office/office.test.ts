@@ -74,6 +74,24 @@ test.each<[string, string, string, Record<string, string>?]>([
     `<w:tbl><w:tr><w:tc><w:p/></w:tc></w:tr></w:tbl><w:sdt><w:tbl><w:tr><w:tc>${paragraph('a')}${paragraph('b')}</w:tc><w:tc><w:tbl><w:tr><w:tc>${paragraph('c')}</w:tc></w:tr></w:tbl></w:tc></w:tr></w:tbl></w:sdt>`,
     '[Table]\na b | c',
   ],
+  [
+    'merged cells, behind which all others stay under their headings',
+    `<w:tbl>${[
+      [1, 'Hour', 1, 'Mon', 1, 'Tue', 1, 'Wed'],
+      [1, '9:00', 2, 'Water', 1, 'Music'],
+      [4, 'Break'],
+    ]
+      .map((row) =>
+        row.map((part) =>
+          typeof part === 'number'
+            ? `<w:tc><w:tcPr><w:gridSpan w:val="${part}"/></w:tcPr>`
+            : `${paragraph(part)}</w:tc>`,
+        ),
+      )
+      .map((cells) => `<w:tr>${cells.join('')}</w:tr>`)
+      .join('')}</w:tbl>`,
+    '[Table]\nHour | Mon | Tue | Wed\n9:00 | Water |  | Music\nBreak |  |  | ',
+  ],
 ])('Word: %s', async (_, body, text, more) => {
   expect((await readWord(word(body, more))).text).toBe(text)
 })

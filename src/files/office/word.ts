@@ -87,6 +87,11 @@ const passedOver = new Set(['mc:Fallback', 'w:pPrChange', 'w:moveFrom'])
 
 const signs: Readonly<Record<string, string>> = { 'w:tab': '\t', 'w:br': '\n', 'w:cr': '\n', 'w:noBreakHyphen': '-' }
 
+/** No table of Word has more columns. */
+const mostColumns = 63
+const emptyCells = (count: string | number = 0) =>
+  Array<string>(Math.min(mostColumns, Math.max(0, Number(count) || 0))).fill('')
+
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** The text of one part: a line for each paragraph and each row of a table. */
@@ -95,6 +100,8 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
   let hidden = 0
   let [tables, paragraphs, runs] = [0, 0, 0]
   let [rows, cells, cell] = [[], [], []] as [string[], string[], string[]]
+  /** How many columns a merged cell takes. */
+  let span = 1
   let [text, style, isListed, isText, isVanished] = ['', '', false, false, false]
   let place: Partial<Listed> = {}
   const markNow = () => {
@@ -137,7 +144,9 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
         tables += 1
         if (tables === 1) rows = []
       } else if (tables === 1 && name === 'w:tr') cells = []
-      else if (tables === 1 && name === 'w:tc') cell = []
+      else if (tables === 1 && name === 'w:gridBefore') cells = emptyCells(attributes['w:val'])
+      else if (tables === 1 && name === 'w:tc') [cell, span] = [[], 1]
+      else if (tables === 1 && name === 'w:gridSpan') span = Number(attributes['w:val']) || 1
     },
     text(piece) {
       if (!isText || hidden > 0) return
@@ -156,7 +165,7 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
         tables -= 1
         if (tables === 0 && rows.length > 0) lines.push('[Table]', ...rows)
       } else if (tables === 1 && name === 'w:tr' && cells.some(Boolean)) rows.push(cells.join(' | '))
-      else if (tables === 1 && name === 'w:tc') cells.push(cell.join(' '))
+      else if (tables === 1 && name === 'w:tc') cells.push(cell.join(' '), ...emptyCells(span - 1))
     },
   })
   return lines.join('\n')
