@@ -93,6 +93,9 @@ test('the slides of a deck follow each other as they are asked to', async () => 
   const order = [2, 1, ...others.map((_, place) => place + 3)]
   const message = await edit('the second slide first', [deck], `slides: ${order.join(', ')}`)
   expect(await titles(made(message))).toEqual([second, first, ...others])
+  const answer = `2| Start\nslides: ${order.join(', ')}\nslide 2+ = Costs | 200 €`
+  const all = await edit('the second slide first, called Start, and one on costs behind it', [deck], answer)
+  expect(await titles(made(all))).toEqual(['Start', 'Costs', first, ...others])
   const lost = await edit('the second slide first', [deck], `slides: ${[...order, count + 1].join(', ')}`)
   expect(lost.content).toMatch(/^I couldn’t write the change/)
 })

@@ -72,11 +72,10 @@ function readOrders(written: string, lines: readonly string[], hasForm = false):
     .map((line) => (bareCut.test(line) && !lines.includes(line) ? `${line.trim()}|` : line))
   const reply = said.join('\n')
   const exchanges = said.flatMap(exchangeIn)
-  const slides = hasForm && slideOrder.exec(reply)?.[1]?.match(/\d+/g)
-  if (slides) return { everywhere: exchange(lines, exchanges), own: [{ line: 0, kind: 'order', text: [...slides] }] }
   const pages = hasForm ? said.flatMap(slideIn) : []
   const moves = hasForm ? pages : said.flatMap((line) => moveIn(line, lines))
-  const isOther = (line: string) => exchangeIn(line).length === 0 && !(hasForm ? wholeSlide : moveSign).test(line)
+  const isMove = (line: string) => (hasForm ? slideIn(line).length > 0 : moveSign.test(line))
+  const isOther = (line: string) => exchangeIn(line).length === 0 && !isMove(line)
   const rest = exchanges.length + moves.length > 0 ? said.filter(isOther).join('\n') : reply
   const isNumbered = hasNumbers(rest, lines)
   if (!isNumbered && exchanges.length + moves.length === 0) return null
@@ -85,12 +84,14 @@ function readOrders(written: string, lines: readonly string[], hasForm = false):
 }
 
 /** "slides: 2, 1, 3" */
-const slideOrder = /^\W*slides?:\s*(\d{1,4}(?:[\s,]+\d{1,4})+)\W*$/im
+const slideOrder = /^\W*slides?:\s*(\d{1,4}(?:[\s,]+\d{1,4})+)\W*$/i
 
 /** "slide 3+ = Costs | They grow | We save" and "slide 2-" */
 const wholeSlide = /^\W*slide (\d{1,4}) ?(?:-|\+ ?[=|:]? ?(\S.*?))[ |`]*$/i
 
 function slideIn(line: string): LineEdit[] {
+  const order = slideOrder.exec(line)?.[1]?.match(/\d+/g)
+  if (order) return [{ line: 0, kind: 'order', text: [...order] }]
   const [, number, words] = wholeSlide.exec(line) ?? []
   const text = words?.split('|').flatMap((word) => word.trim() || []) ?? []
   return number ? [{ line: Number(number), kind: 'slide', text }] : []

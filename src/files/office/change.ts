@@ -140,7 +140,11 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
   const { edits, comments } = withComments(opened, given.filter(isPossible(opened)), author || 'Vexora')
   for (const [path, xml] of comments) changes.set(path, bytes(xml))
   const order = edits.find(({ kind }) => kind === 'order')?.text
-  const deck = order && withSlidesIn(opened, order.map(Number))
+  const slides = edits.filter(({ kind }) => kind === 'slide')
+  // Where slides come and go as well, they are all put in their places at once.
+  const deck = order && slides.length === 0 ? withSlidesIn(opened, order.map(Number)) : ''
+  // Half of what was wanted would pass for the whole.
+  if (deck === null) return null
   if (deck) changes.set(deckPath, bytes(deck))
   const headings = new Set(headingLevels(opened.office).keys())
   let before = 0
@@ -157,10 +161,9 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
     if (own.length > 0) changes.set(path, bytes(changeParagraphs(xml, own, namesFor(path), headings)))
     before += length
   }
-  const slides = edits.filter(({ kind }) => kind === 'slide')
   if (slides.length > 0) {
     const now = (path: string) => new TextDecoder().decode(changes.get(path) ?? undefined) || opened.text(path)
-    const changed = opened.office.has(deckPath) && changedSlides(opened, slides, now)
+    const changed = opened.office.has(deckPath) && changedSlides(opened, slides, now, order?.map(Number))
     if (!changed) return null
     for (const [path, xml] of changed) changes.set(path, xml === null ? null : bytes(xml))
   }

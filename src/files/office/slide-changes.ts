@@ -14,12 +14,13 @@ interface Listed {
 
 /**
  * The parts of a presentation that change, or go, when slides are put in or taken out. `now` is what a slide says after its
- * other changes. Null when no slide has a form that a new one could have too.
+ * other changes, and `order` how the former ones follow each other. Null when no slide has a form that a new one could have too.
  */
 export function changedSlides(
   opened: Opened,
   edits: readonly LineEdit[],
   now: (path: string) => string,
+  order?: readonly number[],
 ): Map<string, string | null> | null {
   const { office, text } = opened
   const deck = now(deckPath)
@@ -33,6 +34,13 @@ export function changedSlides(
   )
   const gone = new Set(edits.flatMap(({ line, text }) => (text.length === 0 ? (before[line - 1]?.path ?? []) : [])))
   if (gone.size === before.length || edits.some(({ line }) => line > before.length)) return null
+  const places = Array.from(before.keys())
+  const isGone = (place: number) => gone.has(before[place]!.path)
+  const sequence = order ? [...new Set(order.map((number) => number - 1))] : places
+  // Slides that go may be named or not.
+  if (sequence.some((place) => !before[place]) || places.some((place) => !sequence.includes(place) && !isGone(place)))
+    return null
+  const all = [...sequence, ...places.filter((place) => !sequence.includes(place))]
   const changes = new Map<string, string | null>()
   let types = text('[Content_Types].xml')
   let links = text(linksOf(deckPath))
@@ -85,10 +93,9 @@ export function changedSlides(
         return `<p:sldId id="${id}" r:id="rIdNew${number}"/>`
       })
       .join('')
-  const listed = [
-    after(0),
-    ...before.map(({ xml, path }, place) => (gone.has(path) ? '' : xml) + after(place + 1)),
-  ].join('')
+  const listed = [after(0), ...all.map((place) => (isGone(place) ? '' : before[place]!.xml) + after(place + 1))].join(
+    '',
+  )
   if (edits.some(({ text }) => text.length > 0) && !listed.includes('rIdNew')) return null
   changes.set(deckPath, withoutSections(deck.replace(list, () => listed)))
   changes.set('[Content_Types].xml', types)
