@@ -245,6 +245,28 @@ test('a copy takes nothing along of how a paragraph looked before', () => {
   )
 })
 
+test('a change within what somebody has proposed bears the name of the user', () => {
+  const klein = '<w:ins w:id="1" w:author="RA Klein" w:date="2026-05-01T10:00:00Z">'
+  const words = `<w:r><w:t xml:space="preserve">Frist: </w:t></w:r><w:del w:author="RA Klein"><w:r><w:delText>einen</w:delText></w:r></w:del>${klein}<w:r>${bold}<w:t>nur drei Monate</w:t></w:r></w:ins><w:r><w:t>.</w:t></w:r>`
+  const change = (author: string) =>
+    changeParagraphs(
+      paragraph(words),
+      [{ line: 1, kind: 'set', text: ['Frist: nur zwei Monate.'] }],
+      word,
+      undefined,
+      author,
+    )
+  expect(change('RA Klein')).toContain('>nur zwei Monate<')
+  const changed = change('Ann & Co')
+  const told = Array.from(
+    changed.matchAll(/<(w:ins|w:del)\b[^<>]*author="([^"]*)"|<w:(?:t|delText)\b[^<>]*>([^<]*)/g),
+    ([, kind, who, text]) => text ?? `${kind} ${who}:`,
+  )
+  expect(told.join(' ')).toBe(
+    'Frist:  w:del RA Klein: einen w:ins RA Klein: nur  w:del Ann &amp; Co: drei w:ins Ann &amp; Co: zwei w:ins RA Klein:  Monate .',
+  )
+})
+
 test('a new paragraph looks like most of the one before, not like its first word', async () => {
   const run = (look: string, words: string) => `<w:r><w:rPr>${look}</w:rPr><w:t>${words}</w:t></w:r>`
   const xml = `<w:body><w:p>${run('<w:b/>', 'Price:')}${run('<w:i/>', ' 250 euros a month')}</w:p></w:body>`

@@ -158,7 +158,8 @@ export async function changeText(file: Blob, given: readonly LineEdit[], author:
       // Before the very first line there is only the first part.
       return isHere || (edit.line === 0 && before === 0 && length > 0) ? [{ ...edit, line }] : []
     })
-    if (own.length > 0) changes.set(path, bytes(changeParagraphs(xml, own, namesFor(path), headings)))
+    if (own.length > 0)
+      changes.set(path, bytes(changeParagraphs(xml, own, namesFor(path), headings, author || 'Vexora')))
     before += length
   }
   if (slides.length > 0) {

@@ -1,5 +1,6 @@
 import { type Fate, fatesOf, type LineEdit } from '#files/changes/line-edits'
 import { likeOf } from '#files/office/new-lines'
+import { asOwnChange, insertionAround } from '#files/office/tracked-changes'
 
 /**
  * Changes what a Word document or a presentation says and leaves its form alone: only the letters that differ are
@@ -175,12 +176,13 @@ function isAlone(xml: string, { start, end }: Paragraph): boolean {
   )
 }
 
-/** `headings` are the names of the styles that headings have. */
+/** `headings` are the names of the styles that headings have, and `author` whose name a change of tracked words gets. */
 export function changeParagraphs(
   xml: string,
   edits: readonly LineEdit[],
   names: Names,
   headings: ReadonlySet<string> = new Set(),
+  author: string = '',
 ): string {
   const paragraphs = paragraphsIn(xml, names)
   const xmlOf = ({ start, end }: Paragraph) => xml.slice(start, end)
@@ -220,7 +222,8 @@ export function changeParagraphs(
       const behind = more.length > 0 ? others : [...others, ...added]
       changed += xml.slice(at, paragraph.start)
       changed += copies(before, paragraph).join('')
-      if (now !== undefined || paragraph.mustStay) changed += noted(rewritten(xml, paragraph, now ?? '', names), notes)
+      if (now !== undefined || paragraph.mustStay)
+        changed += noted(rewritten(xml, paragraph, now ?? '', names, author), notes)
       changed += copies(behind, paragraph).join('')
       at = paragraph.end
     }
@@ -316,7 +319,13 @@ function noted(paragraph: string, notes: readonly string[]): string {
 }
 
 /** The paragraph with other words. What both texts begin and end with keeps its place, and so its form. */
-function rewritten(xml: string, { start, end, pieces, text: old }: Paragraph, text: string, names: Names): string {
+function rewritten(
+  xml: string,
+  { start, end, pieces, text: old }: Paragraph,
+  text: string,
+  names: Names,
+  author: string,
+): string {
   if (old === text) return xml.slice(start, end)
   let from = 0
   while (from < old.length && from < text.length && old[from] === text[from]) from += 1
@@ -344,7 +353,24 @@ function rewritten(xml: string, { start, end, pieces, text: old }: Paragraph, te
       continue
     }
     const kept = [piece.text.slice(0, Math.max(0, from - begins)), piece.text.slice(Math.max(0, until - begins))]
-    if (piece === holder) {
+    const isChanged = piece === holder || isTouched
+    const insertion = isChanged && names === word ? insertionAround(xml, start, piece.start) : null
+    if (insertion && insertion.author !== encode(author)) {
+      const now = piece === holder ? added : ''
+      if (piece === holder) added = ''
+      // Whole words, as people read them: "drei" becomes "zwei", and not "dr" "zw".
+      const [, first = '', head = ''] = /^([\s\S]*?)([\p{L}\p{N}]*)$/u.exec(kept[0]!)!
+      const [, tail = '', last = ''] = /^([\p{L}\p{N}]*)([\s\S]*)$/u.exec(kept[1]!)!
+      const gone = piece.text.slice(first.length, piece.text.length - last.length)
+      const own = asOwnChange(
+        insertion,
+        written(gone, names),
+        written(head + now + tail, names),
+        encode(author),
+        piece.start,
+      )
+      changed += written(first, names) + own + written(last, names)
+    } else if (piece === holder) {
       changed += written(kept[0]! + added + kept[1]!, names)
       added = ''
     } else changed += isTouched ? written(kept.join(''), names) : xml.slice(piece.start, piece.end)
@@ -368,8 +394,8 @@ function holderOf(pieces: readonly Piece[], from: number, until: number): Piece 
   return before
 }
 
-/** How something looked before a change that can still be refused. */
-const tracked = /<w:(\w+PrChange)\b[\s\S]*?<\/w:\1>/g
+/** How something looked before a change that can still be refused, and that somebody has put it in. */
+const tracked = /<w:(\w+PrChange)\b[\s\S]*?<\/w:\1>|<w:(?:ins|del|moveFrom|moveTo|cellIns)\b[^<>]*\/>/g
 
 /** One more paragraph that looks like this one, and holds nothing but these words. */
 export function copyOf(given: string, text: string, names: Names): string {
