@@ -13,6 +13,7 @@ import { newJobId20 } from '#builder/job-status'
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import { buildStop } from '#builder/run-build'
+import { chatOf, chatsWith } from '#builder/same-app'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -25,18 +26,15 @@ import { cut } from '#rules/text'
 
 /** What was built, long after the build: each record has its files in a chat, or beside its name. */
 
-/** The chat whose build it still is: a later one may have taken its place there. */
-export const chatOf = (id: string | null): Chat | undefined =>
-  Object.values(state.chats).find(({ buildJob }) => id && buildJob?.jobId20 === id)
-
 /** The build as it was handed over, with its files. Null when nothing of it is left on this device. */
 export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
   const live = chatOf(record.id)
   const chat = live ? await wholeChat(live.id) : undefined
-  // One that was undone is empty there.
-  if (chat?.buildJob && hasProject(chat)) return structuredClone(chat.buildJob)
   const home = record.chatId ? await wholeChat(record.chatId) : undefined
   const delivered = home?.messages.findLast(({ buildJobId20 }) => buildJobId20 === record.id)?.delivered
+  // One that was undone is empty there, and a chat that has gone on to another app may have had a newer version.
+  const isNewest = (chat?.buildJob?.finishedAt ?? 0) >= (delivered?.at ?? 0)
+  if (chat?.buildJob && hasProject(chat) && isNewest) return structuredClone(chat.buildJob)
   const files = delivered?.files ?? record.fileBodies
   if (!files) return null
   const binary = delivered ? delivered.binary : (record.binaryFiles116 as BuildJob['binaryFiles116'] | null)
@@ -80,8 +78,8 @@ export async function renameBuild(record: ShelfRecord, wanted: string): Promise<
   record.name = name
   record.zipName = `${fileNameOf(name) || 'app'}.zip`
   if (chat) chat.buildZipName = record.zipName
-  if (chat?.buildJob?.projectName) chat.buildJob.projectName = name
-  save(chat)
+  for (const job of jobsOf(record.id)) if (job.projectName) job.projectName = name
+  save()
   const { hostedId, nodeId, nodeBase75 } = record
   const renamed = await Promise.all([
     hostedId ? hostedRename75(RELAY65, hostedId, name) : true,
@@ -90,9 +88,7 @@ export async function renameBuild(record: ShelfRecord, wanted: string): Promise<
   return renamed.every(Boolean)
 }
 
-/** A build that was taken up again elsewhere stands in several chats. */
-const jobsOf = (id: string | null): BuildJob[] =>
-  Object.values(state.chats).flatMap(({ buildJob: job }) => (id && job?.jobId20 === id ? [job] : []))
+const jobsOf = (id: string | null): BuildJob[] => chatsWith(id).flatMap(({ buildJob }) => buildJob ?? [])
 
 /** What its chat says leads to the page as long as there is one. */
 async function leadTo(page: string, id: string | null): Promise<void> {
@@ -136,30 +132,29 @@ export async function unpublish(
 
 /** Asked before a build is deleted: what brings it back, and online again where it was. */
 export function wayBackTo(record: ShelfRecord): () => Promise<void> {
-  const chat = chatOf(record.id)
-  const job = chat?.buildJob
-  const { hiddenFromChat20 = false, status: before } = job ?? {}
-  // To delete it stops what was under way, and nobody goes on with that by himself.
-  const status = isInFlightJobStatus1(before) ? 'paused' : before
+  const jobs = jobsOf(record.id).map((job) => {
+    const { hiddenFromChat20 = false, status } = job
+    // To delete it stops what was under way, and nobody goes on with that by himself.
+    return { job, before: { hiddenFromChat20, status: isInFlightJobStatus1(status) ? 'paused' : status } }
+  })
   const wasOnline = Boolean(record.workerUrl || record.nodeUrl)
   return async () => {
     if (!state.jobShelf20.some(({ id }) => id === record.id)) state.jobShelf20 = [record, ...state.jobShelf20]
-    if (job) Object.assign(job, { hiddenFromChat20, status } satisfies BuildJob)
-    save(chat)
+    for (const { job, before } of jobs) Object.assign(job, before satisfies BuildJob)
+    save()
     if (wasOnline) await publishBuild(record)
   }
 }
 
-/** Its page goes too. The chat keeps what was said, and no longer shows the build. */
+/** Its page goes too. The chats keep what was said, and no longer show the build. */
 export async function deleteBuild(id: string): Promise<string[]> {
-  const chat = chatOf(id)
-  if (chat) buildStop(chat.id)
+  for (const chat of chatsWith(id)) buildStop(chat.id)
   const record = state.jobShelf20.find((one) => one.id === id)
   const none = { hostedId: null, nodeId: null, nodeBase75: null }
   const waiting = await unpublish(record ?? { id, ...none }, { revokeShare: true })
   state.jobShelf20 = state.jobShelf20.filter((one) => one.id !== id)
   // No ordinary move leads here: the user wants it gone, whatever it was at.
-  if (chat?.buildJob) Object.assign(chat.buildJob, { hiddenFromChat20: true, status: 'abandoned' } satisfies BuildJob)
-  save(chat)
+  for (const job of jobsOf(id)) Object.assign(job, { hiddenFromChat20: true, status: 'abandoned' } satisfies BuildJob)
+  save()
   return waiting
 }

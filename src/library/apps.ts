@@ -1,4 +1,6 @@
 import { isOnlyHere } from '#builder/delivery/only-here'
+import { hasProject } from '#builder/requirements'
+import { chatOf } from '#builder/same-app'
 import { createBeside, switchChat } from '#chats/chat'
 import { appendChatMessage20 } from '#chats/message'
 import { late } from '#core/late'
@@ -21,7 +23,6 @@ const builder = () => import('#builder/finished-builds')
 const tell = (text: string) => void notify20('action', text)
 
 export const pageOf = ({ workerUrl, nodeUrl }: ShelfRecord): string => safeHref(workerUrl || nodeUrl) ?? ''
-const liveChat = (id: string) => Object.values(state.chats).find(({ buildJob }) => buildJob?.jobId20 === id)
 
 /** The Library itself speaks English, as every screen does. */
 const screenWords = librarySays('')
@@ -32,12 +33,14 @@ export const dayOf = (at: number, { tongue }: LibrarySays): string =>
 /** Shows it running, in the chat where it can be changed. One whose chat is gone gets a new one. */
 async function open(id: string): Promise<void> {
   const record = state.jobShelf20.find((one) => one.id === id)
-  let chat = liveChat(id)
-  if (!chat && record) {
-    const found = await (await builder()).filesOf(record)
+  const { filesOf } = await builder()
+  let chat = chatOf(id)
+  // Its chat is gone, has gone on to another app, or has undone this one.
+  if (record && !hasProject(chat)) {
+    const found = await filesOf(record)
     const page = pageOf(record)
     if (!found) return page ? void window.open(page, '_blank', 'noopener,noreferrer') : tell(screenWords('gone'))
-    chat = state.chats[createBeside(record.name)]!
+    chat ??= state.chats[createBeside(record.name)]!
     await bringBack(record, chat, screenWords)
   }
   if (!chat) return tell(screenWords('gone'))

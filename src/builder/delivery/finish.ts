@@ -14,6 +14,7 @@ import type { BuildJob } from '#builder/job-record'
 import { jobEvent20 } from '#builder/job-status'
 import { isUsedAsPage } from '#builder/programs'
 import { drainBuildQueue144 } from '#builder/queue'
+import { bringPlacesUp } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { scopeGate98 } from '#builder/which-files'
 import { appendChatMessage20 } from '#chats/message'
@@ -114,6 +115,7 @@ export async function deliverBuild(
   job.completionPosted = true
   settle?.()
   save(chat)
+  await guard('Bringing an app up to date in other chats', () => bringPlacesUp(chat, job), undefined)
   return message
 }
 
@@ -146,6 +148,7 @@ export async function keepBuildUp(chat: Chat, job: BuildJob): Promise<void> {
   if (job.hosted75) await publishHosted75(chat, job)
   putOnShelf(chat, job, job.hosted75 ?? null, message.zipName ?? '')
   save(chat)
+  await bringPlacesUp(chat, job)
 }
 
 /** The report is written down before it is delivered, and the message carries its id: neither is lost, neither comes twice. */

@@ -1,0 +1,41 @@
+import { beforeEach, expect, test, vi } from 'vitest'
+import { postBuildCompletion } from '#builder/delivery/finish'
+import { filesOf, takeUp } from '#builder/finished-builds'
+import { emptyJob } from '#builder/job-record'
+import { undoLastEdit20 } from '#builder/undo'
+import { state } from '#core/state'
+import { freshState } from '../../tests/support/fresh-state'
+import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
+
+beforeEach(() => {
+  freshState()
+  openPage()
+  URL.createObjectURL = () => `blob:${crypto.randomUUID()}`
+  vi.stubGlobal('fetch', async () => new Response('{"ok": false}', { status: 503 }))
+})
+
+const pageOf = (chatId: string) => state.chats[chatId]!.buildJob?.files?.['index.html']
+
+test('an app that is changed in another chat is the same in all of them, and in the Library', async () => {
+  for (const id of ['old', 'new']) state.chats[id] = savedChat(id, ['Build it', 'Yes'])
+  const [old, other] = [state.chats.old!, state.chats.new!]
+  const files = { 'index.html': 'Soft: 4:00' }
+  old.buildJob = { ...emptyJob(), jobId20: 'egg', projectName: 'egg timer', status: 'done', files, finishedAt: 1 }
+  await postBuildCompletion(old, old.buildJob)
+  old.buildJob.pageStore = { local: { eggs: '3' } } as never
+
+  await takeUp(state.jobShelf20[0]!, other)
+  const copy = other.buildJob!
+  Object.assign(copy, { files: { 'index.html': 'Soft: 5:00' }, completionPosted: false, undoBefore20: files })
+  await postBuildCompletion(other, copy)
+  expect([pageOf('old'), old.buildJob?.pageStore]).toEqual(['Soft: 5:00', { local: { eggs: '3' } }])
+
+  // That chat goes on to something else.
+  other.buildJob = { ...emptyJob(), jobId20: 'quiz' }
+  expect((await filesOf(state.jobShelf20[0]!))?.files).toEqual({ 'index.html': 'Soft: 5:00' })
+  state.currentChatId = 'old'
+  await undoLastEdit20(old)
+  expect(pageOf('old')).toBe('Soft: 4:00')
+  expect((await filesOf(state.jobShelf20[0]!))?.files).toEqual({ 'index.html': 'Soft: 4:00' })
+})

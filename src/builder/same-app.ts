@@ -1,0 +1,39 @@
+import type { BuildJob } from '#builder/job-record'
+import { isBuilding } from '#builder/lock'
+import { hasProject } from '#builder/requirements'
+import type { Chat } from '#core/records'
+import { state } from '#core/state'
+import { save } from '#core/storage'
+import { isTemporary } from '#core/temporary'
+import { wholeChat } from '#core/whole-chats'
+import { isInFlightJobStatus1 } from '#rules/builds/jobs'
+
+/** An app that was taken up again elsewhere stands in several chats, and has one newest version. */
+
+export const chatsWith = (id: string | null): Chat[] =>
+  Object.values(state.chats).filter(({ buildJob }) => id && buildJob?.jobId20 === id)
+
+/** The chat with the newest version. One where the app was undone has none. */
+export function chatOf(id: string | null): Chat | undefined {
+  const home = state.jobShelf20.find((record) => id && record.id === id)?.chatId
+  const rank = (chat: Chat) => [Number(hasProject(chat)), chat.buildJob?.finishedAt ?? 0, Number(chat.id === home)]
+  return chatsWith(id).sort((one, other) => {
+    const [here, there] = [rank(one), rank(other)]
+    return there.map((value, at) => value - here[at]!).find((difference) => difference !== 0) ?? 0
+  })[0]
+}
+
+/** After a change in one chat the others have it too, with the way back from there. What was entered in the app stays where it was. */
+export async function bringPlacesUp(chat: Chat, job: BuildJob): Promise<void> {
+  if (isTemporary(chat)) return
+  for (const { id } of chatsWith(job.jobId20 ?? null)) {
+    const other = id === chat.id ? undefined : await wholeChat(id)
+    const copy = other?.buildJob
+    const isSame = copy?.jobId20 === job.jobId20 && state.chats[chat.id]?.buildJob === job
+    // One that is being changed there is brought up by its own end.
+    if (!other || !copy || !isSame || isBuilding(other) || isInFlightJobStatus1(copy.status)) continue
+    const { pageStore = job.pageStore, hiddenFromChat20 } = copy
+    other.buildJob = structuredClone({ ...job, pageStore, hiddenFromChat20 })
+    save(other)
+  }
+}
