@@ -15,8 +15,27 @@ test('a page is read from the top to the bottom, and each line from its beginnin
   expect(text(at(10, 1, 'H', { width: 7 }), at(17, 1, '2', { width: 4 }), at(21, 0, 'O is'), at(50, 1, ' wet'))).toBe(
     'H2O is wet',
   )
-  const [first, second] = [at(60, 1, 'שלום', { dir: 'rtl' }), at(10, 1, 'עולם', { dir: 'rtl' })]
+  const [first, second] = [at(60, 1, 'שלום'), at(10, 1, 'עולם')]
   expect(text(first, second)).toBe('שלום עולם')
+})
+
+test.each([
+  // Each with its place and its width, from the left.
+  [
+    '. 57 4|2026 60 31|במאי 95 26|1 124 8|ש"ח לחודש, החל מ- 132 105|4,250 241 34|דמי השכירות הם 279 84',
+    'דמי השכירות הם 4,250 ש"ח לחודש, החל מ-1 במאי 2026.',
+  ],
+  [
+    'في العمل 20 38|Microsoft 65 50|Windows 119 50|نستخدم دائما برنامج 172 90',
+    'نستخدم دائما برنامج Microsoft Windows في العمل',
+  ],
+  ['The word 10 50|שלום 64 20|means 88 30|2 122 6', 'The word שלום means 2'],
+])('a line with numbers is read from where its letters begin: %s', (line, expected) => {
+  const items = line.split('|').map((piece) => {
+    const [, str = '', x, width] = /^(.*) (\d+) (\d+)$/.exec(piece)!
+    return at(Number(x), 1, str, { width: Number(width), height: 12 })
+  })
+  expect(text(...items)).toBe(expected)
 })
 
 test('lines count as rows of a table when they have columns', () => {

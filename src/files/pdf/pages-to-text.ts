@@ -163,11 +163,30 @@ function typedValue({ subtype, fieldType, fieldValue, ...note }: PdfNote): strin
   return [fieldValue].flat().map(shown).join(', ').replace(/\s+/g, ' ').trim()
 }
 
+const fromRight = /[\p{Script=Hebrew}\p{Script=Arabic}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/gu
+const fromLeft = /\p{L}/gu
+
+/**
+ * The pieces as they are read. Numbers are pieces of their own in Hebrew and Arabic, so only letters tell from where a line is
+ * read, and a name in Latin letters keeps its order in it.
+ */
+function inReadingOrder(line: Placed[]): Placed[] {
+  const letters = (pattern: RegExp) => line.reduce((count, { str }) => count + (str.match(pattern)?.length ?? 0), 0)
+  const backward = letters(fromRight)
+  if (backward * 2 <= letters(fromLeft)) return line
+  const groups: Placed[][] = []
+  for (const item of line) {
+    const isLatin = ({ str }: Placed) => str.search(fromLeft) >= 0 && str.search(fromRight) < 0
+    if (groups.at(-1)?.every(isLatin) && isLatin(item)) groups.at(-1)!.push(item)
+    else groups.push([item])
+  }
+  return groups.reverse().flat()
+}
+
 export function textOfLine(line: Placed[]): string {
-  const fromRight = line.filter(({ dir }) => dir === 'rtl').length > line.length / 2
   let text = ''
   let before: Placed | undefined
-  for (const item of fromRight ? line.toReversed() : line) {
+  for (const item of inReadingOrder(line)) {
     const isApart = before && !/\s$/.test(text) && !/^\s/.test(item.str) && !touch(before, item)
     text += (isApart ? ' ' : '') + item.str
     before = item
