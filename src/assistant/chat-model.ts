@@ -3,8 +3,9 @@ import { whyMissing } from '#assistant/known-models'
 import { providerOf } from '#assistant/routes/config'
 import { upcomingChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
+import { notify20 } from '#kit/notices'
 import { findId, setText } from '#kit/page'
 import { pinnedModel76, shortModel76, UNIFIED_CATALOG76 } from '#models/catalogue'
 import { customDisplayName85, unifiedModelLeg76 } from '#models/own-endpoint'
@@ -20,7 +21,7 @@ export function choosingFor(): Chat {
 interface Choice {
   /** Null is Auto. */
   model: string | null
-  /** Sorts messages instead of answering them. */
+  /** Sorts messages instead of answering them, or no longer. */
   tree?: boolean
   /** The name of the preset that this comes from. */
   preset?: string
@@ -29,15 +30,21 @@ interface Choice {
 let opened = { preset: '', chat: '' }
 
 /** Whoever changes the model of a chat comes here. */
-export function chooseModel(chat: Chat, { model, tree = false, preset = '' }: Choice): void {
+export function chooseModel(chat: Chat, { model, tree, preset = '' }: Choice): void {
+  // Otherwise the one for all chats would go on answering, under the name of what was chosen.
+  if (tree === undefined && pinnedModel76()) {
+    state.singleModel76 = false
+    notify20('done', 'Each chat has its own model again.')
+  }
   chat.model76 = model
-  if (tree || chat.tree158) chat.tree158 = tree
+  if (tree || chat.tree158) chat.tree158 = tree === true
   opened = { preset, chat: chat.id }
   save()
 }
 
+/** Nothing while the model for all chats answers in its place. */
 export function presetOf({ id }: Chat): string {
-  return opened.chat === id ? opened.preset : ''
+  return opened.chat === id && !pinnedModel76() ? opened.preset : ''
 }
 
 export function forgetPreset(name: string): void {
@@ -88,7 +95,7 @@ export function chatModelLine(chat: Chat): string {
   const preset = presetOf(chat)
   if (chat.tree158) return `${appNames.sorter} · Says what a message is, instead of answering it`
   if (preset) return `Preset: ${preset}`
-  const model = pickedModel76(chat)
+  const model = pinnedModel76() || pickedModel76(chat)
   if (model === 'custom') return `${customDisplayName85()} · Custom model`
   return model ? modelLine(model) : 'Auto — the usual order'
 }

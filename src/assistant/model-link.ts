@@ -3,16 +3,16 @@ import { loadPresets159 } from '#assistant/presets'
 import { shareNote76 } from '#chats/shared-link'
 import type { Chat } from '#core/records'
 import { takeParameter } from '#kit/page'
-import { legOfModel } from '#rules/wire/models-by-service'
+import { unifiedModelLeg76 } from '#models/own-endpoint'
 
 /** The open chat answers with the model that the address names. A link that names none leads to Auto, and says so. */
 export function checkModelDeepLink159(chat: Chat = choosingFor()): void {
   const model = takeParameter('model')
   const preset = takeParameter('preset') ?? ''
   if (model === null) return
-  const isKnown = legOfModel(model) !== null
+  const isKnown = unifiedModelLeg76(model) !== null
   const isSaved = loadPresets159().some((one) => one.name === preset && (one.model || 'auto') === model)
-  chooseModel(chat, { model: isKnown ? model : null, preset: isSaved ? preset : '' })
+  chooseModel(chat, { model: isKnown ? model : null, preset: isSaved && (isKnown || model === 'auto') ? preset : '' })
   if (!isKnown && model !== 'auto')
     shareNote76('That model link didn’t name a model Vexora knows — opened with Auto instead.')
 }

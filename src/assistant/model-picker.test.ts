@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest'
-import { chatModelLine, chooseModel, syncModelChip76 } from '#assistant/chat-model'
+import { answererOf, chatModelLine, chooseModel, syncModelChip76 } from '#assistant/chat-model'
 import { forgetKnownModels } from '#assistant/known-models'
 import { openModelPicker76, openRegenPicker156 } from '#assistant/model-picker'
 import { modelChanges } from '#assistant/model-rows'
+import { savePresets159 } from '#assistant/presets'
 import { watchForStandIn } from '#assistant/stand-in'
 import { setNotifyModel190 } from '#assistant/watched-models'
 import type { Generation } from '#core/generation'
@@ -138,6 +139,22 @@ describe('a press', () => {
     await open()
     pick('local:llama3.1:8b')
     expect(effectiveModel85({ agentModel: '', chat })).toBe('local:llama3.1:8b')
+  })
+
+  test('on a preset, has it answer in place of the model for all chats, and a message anew', async () => {
+    const again = vi.fn()
+    late.regenWithModel156 = again
+    savePresets159([{ name: 'Quick', model: 'local:llama3.1:8b' }])
+    Object.assign(state, { singleModel76: true, preferredModel76: 'openai/gpt-oss-120b' })
+    openRegenPicker156(chat.messages[0]!, chat.messages[1])
+    press('data-preset="Quick"')
+    expect([effectiveModel85({ agentModel: '', chat }), answererOf(chat).name]).toEqual(['local:llama3.1:8b', 'Quick'])
+    expect(again).toHaveBeenCalledWith(chat.messages[0], 'local:llama3.1:8b', chat.messages[1])
+    state.singleModel76 = true
+    expect([answererOf(chat).name, chatModelLine(chat)]).toEqual([
+      'gpt-oss-120b',
+      expect.stringContaining('gpt-oss-120b'),
+    ])
   })
 
   test('chooses the model for all chats, and none when it is pressed again', async () => {

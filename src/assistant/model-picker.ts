@@ -17,7 +17,6 @@ import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { icon } from '#kit/icons'
 import { html, type Markup, paint } from '#kit/markup'
-import { notify20 } from '#kit/notices'
 import { onPress } from '#kit/page'
 import { renew } from '#kit/renew'
 import { pinnedModel76 } from '#models/catalogue'
@@ -239,13 +238,19 @@ function prefer(id: string): void {
 
 /** The chosen one, pressed again, leads back to Auto. */
 function choose(chat: Chat, id: string): void {
-  if (pinnedModel76()) {
-    state.singleModel76 = false
-    notify20('done', 'Each chat has its own model again.')
-  }
   const model = id === pickedModel76(chat) && !chat.tree158 ? null : id || null
   chooseModel(chat, { model })
-  if (mode === 'regen' && asked) late.regenWithModel156?.(asked.message, model, asked.answer)
+  answerAgain()
+}
+
+/** With what was chosen, a model or a preset, where a message waits for it. */
+function answerAgain(): void {
+  if (mode === 'regen' && asked) late.regenWithModel156?.(asked.message, choosingFor().model76, asked.answer)
+}
+
+function presetChosen(): void {
+  sheet.close()
+  answerAgain()
 }
 
 function pickTree(): void {
@@ -262,7 +267,7 @@ onPress(sheet.body, {
     sheet.close()
     late.openSettingsScreen76?.('settings-models')
   },
-  ...presetPresses({ chat: choosingFor, done: sheet.close, changed: () => paintPicker() }),
+  ...presetPresses({ chat: choosingFor, done: presetChosen, changed: () => paintPicker() }),
 })
 sheet.body.addEventListener('change', ({ target }) => {
   const { name, value } = target as HTMLSelectElement

@@ -9,6 +9,7 @@ import {
   savePickAsPreset,
   savePresets159,
 } from '#assistant/presets'
+import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -75,17 +76,23 @@ test('a link opens Vexora with the model of a preset', async () => {
   history.replaceState(null, '', search)
   checkModelDeepLink159()
   expect([chat.model76, presetOf(chat), location.search]).toEqual([loadPresets159()[0]!.model, 'Work & play', ''])
+  savePresets159([{ name: 'Old', model: 'gone' }])
   for (const [link, isKnown] of [
-    ['?model=gone', false],
+    ['?model=gone&preset=Old', false],
     ['?model=auto', true],
   ] as const) {
     chat.model76 = 'openai'
     history.replaceState(null, '', link)
     checkModelDeepLink159()
-    expect(chat.model76).toBeNull()
+    expect([chat.model76, presetOf(chat)]).toEqual([null, ''])
     expect(document.querySelector('[data-share-note]') === null).toBe(isKnown)
     document.querySelector('[data-share-note]')?.remove()
   }
+  // One that was added with the user's own key.
+  Object.assign(late, { vaultRefOfModel87: (id: string) => id, vaultModelVerified87: () => true })
+  history.replaceState(null, '', '?model=vault87:mine')
+  checkModelDeepLink159()
+  expect(chat.model76).toBe('vault87:mine')
   vi.stubGlobal('navigator', { clipboard: { writeText: () => Promise.reject(new Error('denied')) } })
   document.execCommand = () => false
   expect(await copyPresetLink('Work & play')).toBe(false)

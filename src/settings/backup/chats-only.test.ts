@@ -1,10 +1,14 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { railPanelChats175 } from '#chats/listed-chats'
+import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
-import type { Message } from '#core/records'
+import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { byId } from '#kit/page'
 import { exportChats76, importChats76, importTransferFile } from '#settings/backup/chats-only'
+import { withLists } from '#settings/backup/lists'
+import { says } from '../../../tests/support/conversation'
 import { freshState } from '../../../tests/support/fresh-state'
 import { openPage } from '../../../tests/support/page'
 
@@ -83,6 +87,30 @@ test('another device takes over chats, memory and attached texts, but none of th
   const id = chat.messages[0]!.files![0]!.attachmentId20!
   expect([id.startsWith('imp_'), texts.get(id)?.text]).toEqual([true, 'Timetable'])
   expect([state.longTerm.notes, state.facts]).toEqual(['Likes ferries', ['The user is a vegetarian']])
+})
+
+test('a backup of everything is added just the same, and the other Main chat stands in the list', async () => {
+  withOneChat()
+  const add = (id: string, more: Partial<Chat>) => {
+    state.chats[id] = newChat(id, { id, messages: [says('user', `${id} of ${state.facts[0]}`)], ...more })
+  }
+  state.facts = ['The user is a vegetarian']
+  add(MAIN_CHAT_ID78, { mainChat78: true })
+  add('secret', { deletedAt: 1 })
+  await exportChats76()
+  expect(handed.text).not.toContain('secret of')
+  const backup = JSON.parse(await withLists(JSON.stringify(state)))
+  newDevice()
+  state.facts = ['The user has a boat']
+  add(MAIN_CHAT_ID78, { mainChat78: true })
+  await importing(backup)
+  expect([state.longTerm.notes, state.facts]).toEqual([
+    'Likes ferries',
+    ['The user has a boat', 'The user is a vegetarian'],
+  ])
+  expect([texts.get('att_1')?.text, said()]).toEqual(['Timetable', expect.stringContaining('2 memory item(s)')])
+  expect(railPanelChats175().map(({ title }) => title)).toEqual(expect.arrayContaining(['Trip', MAIN_CHAT_ID78]))
+  expect(Object.keys(state.chats)).toHaveLength(3)
 })
 
 test('without room for it the device stays as it was', async () => {

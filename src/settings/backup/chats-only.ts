@@ -5,7 +5,7 @@ import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
 import { state } from '#core/state'
 import { stored } from '#core/storage'
-import { isTemporary } from '#core/temporary'
+import { savedChats } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
@@ -27,7 +27,7 @@ async function writeFile(): Promise<Said> {
   const { longTerm, facts, factMeta72, formerFacts85, pendingFacts87 } = state
   await allChats()
   const { voice76, tone20: tone, translationLanguage76, translationGlossary76 } = state
-  const chats = Object.fromEntries(Object.entries(state.chats).filter(([, chat]) => !isTemporary(chat)))
+  const chats = Object.fromEntries(savedChats().map((chat) => [chat.id, chat]))
   const { records, isWhole } = await collectFiles(Object.values(chats))
   const file = {
     format,
@@ -72,7 +72,7 @@ export async function importChats76(data: unknown): Promise<boolean> {
   const count = Object.keys(chats).length
   const question = `Import ${count} chat(s) and merge their memory and voice preferences? Existing chats will be kept. The file contains private conversation data.`
   if (await confirmDlg132('Import chats?', question, 'Import', 'primary'))
-    await take(data as Record<string, unknown>, chats)
+    await take(asTransfer(data as Record<string, unknown>), chats)
   return true
 }
 
@@ -84,6 +84,12 @@ function readTransfer(data: unknown): Record<string, Chat> | string {
   if (!isRecord(data.chats)) return 'That file does not contain chat history.'
   const chats = validChats(data.chats)
   return Object.keys(chats).length > 0 ? chats : 'No valid chats were found in that file.'
+}
+
+/** A backup of everything holds the same, each in its own place. */
+function asTransfer(data: Record<string, unknown>): Record<string, unknown> {
+  if (data.format || isRecord(data.memory)) return data
+  return { memory: data, preferences: { ...data, tone: data.tone20 }, attachments: data.files }
 }
 
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */

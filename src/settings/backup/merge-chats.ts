@@ -1,3 +1,4 @@
+import { MAIN_CHAT_ID78 } from '#chats/main-chat'
 import { settleRestored } from '#chats/settle-copy'
 import type { Chat, LongTerm } from '#core/records'
 import type { State } from '#core/state'
@@ -42,6 +43,7 @@ export function validChats(chats: Record<string, unknown>): Record<string, Chat>
     id.length <= limits.chatId &&
     !unsafe.includes(id) &&
     isRecord(chat) &&
+    !chat.deletedAt &&
     Array.isArray(chat.messages) &&
     chat.messages.length <= limits.messages &&
     chat.messages.every(isRecord)
@@ -70,6 +72,8 @@ export function mergeTransfer(
     const isHere = Object.hasOwn(merged.chats, chat.id)
     const id = isHere ? newId() : chat.id
     merged.chats[id] = settleRestored({ ...chat, id, ephemeral: false, projectId: null, othersRead: true })
+    // That of another device is a chat like any other here, or no list would show it.
+    if (id !== MAIN_CHAT_ID78) delete merged.chats[id]!.mainChat78
     for (const message of chat.messages) {
       if (typeof message.content === 'string') message.content = cut(message.content, limits.message)
       for (const item of filesOf(message)) {
