@@ -99,7 +99,8 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     }
     const isPage = frames.has(frameId)
     const desk = await deskOf(frameId, request.headers.Referer)
-    decide(desk, paused, isPage ? 'page' : (await isWindow(frameId)) ? 'window' : 'worker')
+    const shown = isPage ? undefined : await shownIn(frameId)
+    decide(desk, paused, isPage ? 'page' : shown === undefined ? 'worker' : 'window', shown)
   }
   session.on('Fetch.requestPaused', (paused) => {
     void hold(paused).catch(() => order(paused.requestId, 'failRequest', { errorReason: 'Failed' }))
@@ -120,16 +121,16 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     one.answer({ responseHeaders, body: body.toString('base64') })
   }
 
-  function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker'): void {
+  function decide(desk: Desk | undefined, paused: Paused, from: 'page' | 'window' | 'worker', shown = ''): void {
     const { gate, address = '' } = desk ? { gate: desk.gate, address: desk.page.url() } : { gate: nobody }
     const { requestId, frameId, networkId = '', request, resourceType, redirectedRequestId } = paused
     const { method, url, headers, postData = '' } = request
     // A service worker asks for pages as for anything else.
     const isPage = resourceType === 'Document' || 'Upgrade-Insecure-Requests' in headers
     if (isPage) {
-      // A window that is more than the way to a file has been pressed in by nobody yet.
+      // A window that is more than the way to a file has been pressed in by nobody yet. On a busy machine it may not even be known.
       const asks = frames.get(frameId)?.gate ?? gate
-      const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? asks.bringsFile()
+      const isPressed = pressedFor.get(redirectedRequestId ?? '') ?? (!/^https?:/.test(shown) && asks.bringsFile())
       pressedFor.delete(url)
       for (const key of [requestId, url]) pressedFor.set(key, isPressed)
       for (const key of [...pressedFor.keys()].slice(0, -mostPages)) pressedFor.delete(key)
@@ -165,11 +166,11 @@ export async function watchNet(context: BrowserContext, refusals: Refusals): Pro
     gate.weigh({ ...it, ...source }, waiting)
   }
 
-  /** A frame has no target of its own, or is none. */
-  const isWindow = (targetId: string) =>
+  /** The address of what a window shows so far. Undefined for what is none: a frame has no target of its own, or is none. */
+  const shownIn = (targetId: string) =>
     session.send('Target.getTargetInfo', { targetId }).then(
-      ({ targetInfo }) => targetInfo.type === 'page',
-      () => false,
+      ({ targetInfo }) => (targetInfo.type === 'page' ? targetInfo.url : undefined),
+      () => undefined,
     )
 
   const gateOf = (page: Page) => [...desks].find((one) => one.page === page)?.gate ?? nobody
