@@ -88,7 +88,8 @@ export async function changePages(
   const left = missing.length > 0 ? words('edit.noFit', { fields: missing }) : ''
   if (made.filled.length === 0) throw new Refusal(left)
   const lines = made.filled.map((one) => `- ${labels.get(one)}: ${fields[one] || words('edit.blank')}`)
-  const told = [words('edit.filled', { name }), lines.join('\n'), left].filter(Boolean).join('\n\n')
+  const letters = made.lacksLetters && words('edit.lacksLetters')
+  const told = [words('edit.filled', { name }), lines.join('\n'), left, letters].filter(Boolean).join('\n\n')
   return { files: [{ bytes: made.bytes, told: `${told}\n\n`, name: order.name }] }
 }
 

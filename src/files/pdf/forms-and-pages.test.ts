@@ -1,6 +1,10 @@
 import { readFileSync } from 'node:fs'
+import { readFile } from 'node:fs/promises'
+import { join } from 'node:path'
 import { jsPDF } from 'jspdf'
-import { expect, test } from 'vitest'
+import { expect, test, vi } from 'vitest'
+import { parsePdfObjects116, refersTo } from '#documents/pdf/objects'
+import { entriesOf } from '#documents/pdf/values'
 import { fillForm, joinPdfs, keepPages, partsOfPdf } from '#files/pdf/forms-and-pages'
 import { linesOfPdf, wordsOfPdf } from '../../../tests/support/read-pdf'
 import '../../../tests/support/pdf-reader'
@@ -43,6 +47,19 @@ test.each([
   expect([filled, missing]).toEqual(held === null ? [[], [name]] : [[name], []])
   expect(await formOf(bytes)).toEqual(held === null ? before : { ...before, [name]: held })
   expect((await partsOfPdf(new Blob([bytes]))).forbidden).toEqual(['join', 'rewrite'])
+})
+
+test('a letter that the font of a form lacks is drawn with one that comes along', async () => {
+  vi.stubGlobal('fetch', async (address: string) => new Response(await readFile(join('.', address))))
+  const filled = await fillForm(new Blob([open]), { Name: 'Ana Čapkova' })
+  expect(await formOf(filled.bytes)).toEqual({ Name: 'Ana Čapkova' })
+  const read = parsePdfObjects116(filled.bytes)
+  if (!read.ok) throw new Error(read.error)
+  const [look = 0] = refersTo(entriesOf(read.objects.get(5)!.dict).get('AP'))
+  const [resources = 0] = refersTo(read.objects.get(look)!.dict)
+  const [font = 0] = refersTo(entriesOf(read.objects.get(resources)!.dict).get('Font'))
+  expect(read.objects.get(font)!.dict).toContain('DejaVu')
+  expect([filled.lacksLetters, (await fillForm(camp, { Text1: 'Čapkova' })).lacksLetters]).toEqual([false, true])
 })
 
 const pdf = (...texts: string[]) => {

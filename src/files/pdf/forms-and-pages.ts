@@ -3,6 +3,7 @@ import { NotLoaded } from '#core/late'
 import { type Box, labelOf } from '#documents/pdf/field-labels'
 import { withDistinctFields } from '#documents/pdf/form'
 import { withTurnedPages } from '#documents/pdf/turn-pages'
+import type { FieldText } from '#files/pdf/field-letters'
 import { withPdf } from '#files/pdf/open-pdf'
 import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
@@ -67,6 +68,7 @@ interface Place {
   rect: Box
   value: string | null
   editable?: boolean
+  multiline?: boolean
   /** How many letters fit, or 0. */
   charLimit?: number
   /** Of a box that can be ticked. */
@@ -145,6 +147,8 @@ export interface FilledForm {
   filled: string[]
   /** Those that don't take what was to stand there. */
   missing: string[]
+  /** Some viewers leave out letters that the form's own font doesn't have. */
+  lacksLetters: boolean
 }
 
 /** Sets fields by their names. */
@@ -154,24 +158,36 @@ export async function fillForm(
   password?: string,
 ): Promise<FilledForm> {
   const wanted = new Map<string, string>()
-  const bytes = await withPdf(file, { password }, async (document) => {
+  const texts: FieldText[] = []
+  const saved = await withPdf(file, { password }, async (document) => {
     for (const { name, places } of await fieldsOf(document)) {
       const value = Object.hasOwn(values, name) ? valueFor(values[name]!.trim(), places) : null
       if (value === null) continue
       wanted.set(name, value)
       for (const place of places) {
         document.annotationStorage.setValue(place.id, { value: isTick(place) ? place.exportValues === value : value })
+        if (!isTick(place)) texts.push(textIn(place, value))
       }
     }
     return document.saveDocument()
   })
+  const given = saved as Uint8Array<ArrayBuffer>
+  const isWestern = texts.every(({ text }) => /^[\0-\xFF]*$/.test(text))
+  const drawn = isWestern ? given : await (await import('#files/pdf/field-letters')).withAllLetters(given, texts)
+  const bytes = drawn ?? given
   // The reader passes over what it can't set, so the new file is asked.
   const holds = await withPdf(new Blob([bytes]), { password }, async (document) => {
     const now = new Map((await fieldsOf(document)).map(({ name, places }) => [name, places[0]!.value ?? '']))
     return (name: string) => wanted.has(name) && plain(now.get(name)) === plain(wanted.get(name))
   })
   const names = Object.keys(values)
-  return { bytes, filled: names.filter(holds), missing: names.filter((name) => !holds(name)) }
+  return { bytes, filled: names.filter(holds), missing: names.filter((name) => !holds(name)), lacksLetters: !drawn }
+}
+
+function textIn({ id, rect, multiline = false, items }: Place, value: string): FieldText {
+  const [left, bottom, right, top] = rect
+  const text = items?.find(({ exportValue }) => exportValue === value)?.displayValue ?? value
+  return { num: Number.parseInt(id, 10), text, width: right - left, height: top - bottom, isMultiline: multiline }
 }
 
 const plain = (value = '') => value.replace(/\s+/g, ' ').trim()
