@@ -86,6 +86,10 @@ test.each<[answer: unknown, told: object]>([
     { ok: true, status: 'ready', data: [1], reason: '', mayContinue: true },
   ],
   [
+    { ok: true, data: { colour: 'red' } },
+    { ok: true, status: 'ok', data: { colour: 'red' }, reason: '' },
+  ],
+  [
     { ok: true, status: 'ephemeral-token', token: 'abc', data: token },
     { ok: true, status: 'ephemeral-token', data: null, reason: '' },
   ],

@@ -109,7 +109,8 @@ async function released(answer: unknown, schema: unknown): Promise<Envelope> {
  * data, or in its place, is part of the result.
  */
 function readAnswer(answer: unknown): Envelope {
-  const isEnvelope = isRecord(answer) && (answer.ok === false || (typeof answer.ok === 'boolean' && 'status' in answer))
+  const isEnvelope =
+    isRecord(answer) && (answer.ok === false || (answer.ok === true && ('status' in answer || 'data' in answer)))
   if (!isEnvelope) return { ok: true, status: 'returned', data: answer, reason: '' }
   const { ok, ...rest } = answer as Record<string, unknown>
   const take = (...names: string[]): string => {

@@ -53,7 +53,7 @@ export const searches = {
     adapter: 'semanticSearchTrackedTasks',
     reads: { query: upTo(1000) },
     needs: [needs('query', 'A task-search query is required.')],
-    fixed: { trackedApiAvailable: true, hydrateMethod: 'findTracked104', requireSemanticIndex: true },
+    fixed: { trackedApiAvailable: false, hydrateMethod: 'findTracked104', requireSemanticIndex: true },
     absent: 'No semantic index of tracked tasks is available; the tracked items offer lexical search only.',
   }),
 

@@ -35,25 +35,25 @@ export const ready = <Data>(status: string, data: Data): Result<Data> => result(
 export const refuse = (status: string, reason: string): Result<never> => result<never>(false, status, null, reason)
 export const invalid = (reason: string): Result<never> => refuse('invalid-input', reason)
 
-/** Documents and drafts go out whole: only what is nested in the caller's records is cut. */
-function payloadOf(payload: object): object {
+/** Documents and drafts go out whole: only what is nested in the caller's records is cut, where no document stands there. */
+function payloadOf(payload: object, copyNested: typeof clone): object {
   const own = Object.entries(payload).filter(([, value]) => typeof value === 'string')
-  return { ...recordOf(clone(payload)), ...Object.fromEntries(own) }
+  return { ...recordOf(copyNested(payload)), ...Object.fromEntries(own) }
 }
 
 /** Something isn't there: a store or an index of the user, or somebody to do the work. */
 type Absence = 'MISSING' | 'NEEDS-BUILDER-CHECK'
 
-const frameOf = (absence: Absence, copyAnswer = clone): Frame<Result> => ({
+const frameOf = (absence: Absence, copyData = clone): Frame<Result> => ({
   refuse,
   call: async (adapters, name, payload, fixed, absent = `The ${name} adapter is not wired.`) => {
-    const given = { ...payloadOf(payload), ...fixed }
+    const given = { ...payloadOf(payload, copyData), ...fixed }
     // Nothing is begun before the caller has its promise.
     await null
     const adapter = adapterOf(adapters, name)
     if (!adapter) return refuse(absence, absent)
     const failed = () => refuse('adapter-failed', `The ${name} adapter failed; no fallback request was sent.`)
-    return ask(adapter, [given], (answer) => readAnswer(answer, copyAnswer), failed)
+    return ask(adapter, [given], (answer) => readAnswer(answer, copyData), failed)
   },
 })
 
@@ -69,7 +69,7 @@ function readAnswer(answer: unknown, copyAnswer: typeof clone): Result {
 const store = frameOf('MISSING')
 const work = frameOf('NEEDS-BUILDER-CHECK')
 
-/** A table that was read from a document has all its rows. */
+/** A table that was read from a document has all its rows, and a report its end. */
 const endless = Number.POSITIVE_INFINITY
 const copyAll = copier({ levels: 64, items: endless, fields: endless, text: (value) => value })
 const read = frameOf('NEEDS-BUILDER-CHECK', (value) => copyAll(value).value)

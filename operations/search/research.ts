@@ -3,8 +3,8 @@ import type { Given } from '#operations/kit/read'
 import { McpCoreR5 } from '#operations/mcp-r5/library'
 import {
   address,
+  askReader,
   askStore,
-  askWorker,
   clone,
   first,
   invalid,
@@ -12,6 +12,7 @@ import {
   needs,
   needsList,
   type Result,
+  readRow,
   ready,
   refuse,
   result,
@@ -37,7 +38,7 @@ function questionsFrom(value: unknown, most: number, name: 'question' | 'query')
     .filter(Boolean)
 }
 
-const runParallelMultiQuerySearchR13 = workRow({
+const runParallelMultiQuerySearchR13 = readRow({
   adapter: 'runParallelRelaySearchQueries',
   reads: { queries: (value) => questionsFrom(value, 20, 'query'), topic: upTo(2000) },
   needs: [
@@ -65,7 +66,7 @@ async function runDeepSearchModeR13(input?: Topic, adapters?: Adapters | null): 
   if (!found.ok) return found
   const sources = { topic, plan: plan.data, searchResults: found.data, mcpTools: recordOf(mcpTools) }
   const noWriter = 'Nobody is available to write a cited answer.'
-  return askWorker(adapters, 'synthesiseCitedDeepResearchAnswer', sources, { requireCitations: true }, noWriter)
+  return askReader(adapters, 'synthesiseCitedDeepResearchAnswer', sources, { requireCitations: true }, noWriter)
 }
 
 async function runDeepResearchModeR13(input?: Topic, adapters?: Adapters | null): Promise<Result> {

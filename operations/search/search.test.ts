@@ -16,6 +16,18 @@ test('a document goes out whole, what is nested is cut, and secrets stay', async
   expect(calls[0]![1]).toEqual({ documentText: long, retrievalConfig: config, relayOnly: true })
 })
 
+test('a report is written from whole pages, and comes back to its end', async () => {
+  const { adapters, calls } = scripted({
+    planDeepSearchSubquestions: { subquestions: ['Why?'] },
+    runParallelRelaySearchQueries: { pages: [long] },
+    synthesiseCitedDeepResearchAnswer: { report: long },
+  })
+  expect(await SearchCoreR13.runDeepSearchModeR13({ topic: 'Lakes' }, adapters)).toMatchObject({
+    data: { report: long },
+  })
+  expect(calls.at(-1)![1]).toMatchObject({ searchResults: { pages: [long] } })
+})
+
 test.each([
   [{ ok: false }, { ok: false, status: 'adapter-refused', data: null, reason: 'The adapter refused the operation.' }],
   [[1, 2], { ok: true, status: 'completed', data: [1, 2] }],

@@ -376,6 +376,16 @@ test('a reminder is told as soon as nobody speaks', async () => {
   ])
 })
 
+test('where the microphone is blocked, a reminder is told at once', async () => {
+  dropListening()
+  setState43('connected')
+  Object.assign(microphone, { stream: null, meter: new SpeechMeter() })
+  tellInCall('Reminder: the oven')
+  look()
+  await vi.advanceTimersByTimeAsync(100)
+  expect(said.map(({ text }) => text)).toEqual(['Reminder: the oven.'])
+})
+
 test('a question is read out while its turn waits, and a spoken yes goes on with it', async () => {
   await handleTurn43('Send it to Ann.')
   const decided = askOnce74(chat, { text: 'Shall I send it?' })

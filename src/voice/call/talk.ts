@@ -283,8 +283,9 @@ export function tellInCall(text: string): void {
 
 function tellNews(): void {
   const isQuiet = call.state43 === 'connected' || (call.state43 === 'listening' && !floor.isInterrupted)
-  const { silenceMs } = microphone.meter
-  if (!isQuiet || silenceMs < noiseMs || !call.speakerOn43 || call.episodePlaying117) return
+  // Only the microphone's sound counts the silence. Without one, nobody can be spoken over.
+  const mayBeSpeaking = microphone.stream !== null && microphone.meter.silenceMs < noiseMs
+  if (!isQuiet || mayBeSpeaking || !call.speakerOn43 || call.episodePlaying117) return
   dropListening()
   setState43('thinking', 'Thinking…')
   floor.reply = speakNow()
