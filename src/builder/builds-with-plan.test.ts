@@ -12,6 +12,7 @@ import {
   splitPasteForBuild,
   takeNextPart,
 } from '#builder/builds-with-plan'
+import { scopeAllows20 } from '#builder/which-files'
 import { newChat } from '#chats/new-chat'
 
 const code = 'const answer = 42;\n'.repeat(80)
@@ -124,9 +125,11 @@ shop/
   })
   expect(explicitTreeOf(tree.replace('├── index.js\n', ''))).toBeNull()
   const chat = newChat('Shop', {})
-  expect(seedTreeBuild(chat, drawn)).toBeNull()
+  expect(seedTreeBuild(chat, drawn, tree)).toBeNull()
   expect(chat.buildJob?.manifest?.map(({ path }) => path)).toEqual(['src/bot.js', 'src/lib/store.js', 'mybot.js'])
   expect(chat.buildJob?.projectName).toBe('mybot')
+  // Whatever the text of the order names without its folder.
+  expect(chat.buildJob!.manifest!.every(({ path }) => scopeAllows20(chat.buildJob!, path))).toBe(true)
 })
 
 test('folders are drawn with and without a slash', () => {

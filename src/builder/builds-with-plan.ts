@@ -5,6 +5,7 @@ import { keepStory } from '#builder/delivery/story'
 import { type BuildJob, emptyJob, type PlannedEntry } from '#builder/job-record'
 import { newJobId20 } from '#builder/job-status'
 import { builderSays } from '#builder/says'
+import { scopeOf } from '#builder/which-files'
 import { guard } from '#core/guard'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
@@ -201,6 +202,7 @@ export function seedConvertBuild(chat: Chat, finished: BuildJob, language: Langu
   const projectName = finished.projectName || 'Project'
   const job = freshBuildJob33({
     projectName,
+    convertedFrom: finished.jobId20 ?? null,
     convertLang: language,
     convertSpec: first,
     specText20: first,
@@ -255,7 +257,7 @@ export interface DrawnTree {
 }
 
 const leastFiles = 4
-const treeFile = /\.(?:py|m?js|json|txt|md|html|css|toml|ya?ml|ini|cfg)$/i
+const treeFile = /\.(?:py|[cm]?[jt]sx?|json|txt|md|html?|s?css|toml|ya?ml|ini|cfg|sh|sql|csv|xml|svg)$/i
 
 /** The files that a request lists as a drawn tree, with "├──" and "└──". */
 export function explicitTreeOf(text: string): DrawnTree | null {
@@ -288,9 +290,12 @@ export function seedTreeBuild(chat: Chat, { files, nameIt }: DrawnTree, text: st
   const desc = isPython
     ? 'Python file — reconstruct the existing project (described in the spec) in Python here, keeping the same functions'
     : 'part of the project — build exactly this file from the spec'
+  const manifest = paths.map((path): PlannedEntry => ({ path, desc }))
   const job = freshBuildJob33({
     projectName: nameIt?.replace(/\.\w+$/, '') || 'Project',
-    manifest: paths.map((path): PlannedEntry => ({ path, desc })),
+    manifest,
+    // Without their folders, the names in the text would leave out all that lies in one.
+    scope20: scopeOf(manifest),
     treeSeed: true,
     specText20: [buildSpecOf(chat), text].filter(Boolean).join('\n\n'),
   })

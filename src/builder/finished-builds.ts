@@ -8,12 +8,12 @@ import {
 } from '#builder/delivery/hosted-page'
 import { hostedRename75 } from '#builder/delivery/hosted-requests'
 import { ledTo } from '#builder/delivery/message'
-import { type BuildJob, emptyJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job-record'
 import { newJobId20 } from '#builder/job-status'
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import { buildStop } from '#builder/run-build'
-import { chatOf, chatsWith } from '#builder/same-app'
+import { chatOf, chatsWith, jobOf } from '#builder/same-app'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
@@ -35,22 +35,14 @@ export async function filesOf(record: ShelfRecord): Promise<BuildJob | null> {
   // One that was undone is empty there, and a chat that has gone on to another app may have had a newer version.
   const isNewest = (chat?.buildJob?.finishedAt ?? 0) >= (delivered?.at ?? 0)
   if (chat?.buildJob && hasProject(chat) && isNewest) return structuredClone(chat.buildJob)
-  const files = delivered?.files ?? record.fileBodies
-  if (!files) return null
-  const binary = delivered ? delivered.binary : (record.binaryFiles116 as BuildJob['binaryFiles116'] | null)
+  const { fileBodies, binaryFiles116, at } = record
+  const kept =
+    delivered ?? (fileBodies && { files: fileBodies, binary: binaryFiles116 as BuildJob['binaryFiles116'], at })
+  if (!kept) return null
   return {
-    ...emptyJob(),
-    jobId20: record.id ?? newJobId20(),
-    projectName: record.name,
-    status: 'done',
-    completionPosted: true,
-    finishedAt: record.at,
-    files: { ...files },
-    binaryFiles116: { ...binary },
+    ...jobOf(record.id ?? newJobId20(), record.name, { ...kept, at }),
     keptOffline: record.keptOffline,
     ...((record.hostedId || record.nodeId) && { hosted75: { ...nothingYet(), ...placesOf(record) } }),
-    manifest: Object.keys(files).map((path) => ({ path })),
-    ...(delivered?.base && { zipSeed: true, zipBase: delivered.base }),
   }
 }
 

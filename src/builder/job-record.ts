@@ -108,6 +108,8 @@ interface Planned {
   clampSkip24?: string | null
   scopeKept98?: string[]
   previousProject21?: { projectName?: string }
+  /** The build in the other language: "undo" brings it back. */
+  convertedFrom?: string | null
   /** The language that the project is converted to, and what the conversion is to keep to. */
   convertLang?: string
   convertSpec?: string

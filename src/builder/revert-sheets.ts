@@ -2,6 +2,7 @@ import { isBuilding } from '#builder/lock'
 import './revert.late.css'
 import type { DiffEntry } from '#agents/runtime/diffs'
 import { r6TurnDiffLine20 } from '#builder/change-files'
+import { hasProject } from '#builder/requirements'
 import {
   deleteMessagePart132,
   revertFiles,
@@ -9,6 +10,7 @@ import {
   reviewFiles,
   unrevertMessage131,
 } from '#builder/revert'
+import { takeAway } from '#builder/undo'
 import { late } from '#core/late'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
@@ -52,7 +54,8 @@ export function revertStage132(chat: Chat, message: Message): void {
     if (!result) return
     const said = `${filesIn(result.changed)} went back to how they were before that change. Its “Restore” brings it back.`
     save(chat)
-    void late.deliverBuild?.(chat, chat.buildJob!, { said })
+    // Before the first build there was no app.
+    void (hasProject(chat) ? late.deliverBuild?.(chat, chat.buildJob!, { said }) : takeAway(chat, chat.buildJob!))
     void late.buildRefresh?.(chat.id)
     toast132({ message: `Reverted ${filesIn(result.changed)}`, variant: 'success' })
   }

@@ -53,6 +53,11 @@ test('a build goes back whole or file by file, and comes back as it was', () => 
     expect([chat.buildJob?.files, message.reverted131]).toEqual([{ 'a.js': 'new', 'made.js': 'y' }, undefined])
   }
   const [chat, message] = built()
+  // The chat has gone on to another app.
+  Object.assign(chat.buildJob!, { jobId20: 'b' })
+  message.buildJobId20 = 'a'
+  expect([revertMessage131(chat, message), reviewFiles(chat, message)]).toEqual([null, null])
+  message.buildJobId20 = 'b'
   expect([revertMessage131(newChat(), message), unrevertMessage131(chat, message)]).toEqual([null, null])
 })
 

@@ -1,5 +1,6 @@
 import type { DiffEntry, TurnDiff } from '#agents/runtime/diffs'
 import { captureSnapshot, diffSnapshots, restoreSnapshot, revertWithDiff, type Snapshot } from '#agents/runtime/files'
+import type { BuildJob } from '#builder/job-record'
 import type { Chat, Message } from '#core/records'
 import { save } from '#core/storage'
 import { changedTo } from '#rules/builds/build'
@@ -24,22 +25,29 @@ export interface RevertResult {
   dropped: number
 }
 
+/** The build that a message has ended, as long as its chat has not gone on to another app. */
+function jobOf({ buildJob: job }: Chat, { buildJobId20: id }: Message): BuildJob | null {
+  return job && (!id || id === job.jobId20) ? job : null
+}
+
 /** What going back would do, file by file. Null where the message ends no build, or the chat has none any more. */
 export function revertFiles(chat: Chat, message: Message): DiffEntry[] | null {
   const start = message.buildUndo131?.start
-  return start && chat.buildJob ? diffSnapshots(captureSnapshot(chat.buildJob.files), start).files : null
+  const job = jobOf(chat, message)
+  return start && job ? diffSnapshots(captureSnapshot(job.files), start).files : null
 }
 
 /** What has changed since the build began, by later ones too. */
 export function reviewFiles(chat: Chat, message: Message): DiffEntry[] | null {
   const start = message.buildUndo131?.start
-  return start && chat.buildJob ? diffSnapshots(start, captureSnapshot(chat.buildJob.files)).files : null
+  const job = jobOf(chat, message)
+  return start && job ? diffSnapshots(start, captureSnapshot(job.files)).files : null
 }
 
 /** The files named go back to how they were before the build; the others stay. */
 export function revertMessageStaged132(chat: Chat, message: Message, paths: Iterable<string>): RevertResult | null {
   const start = message.buildUndo131?.start
-  const job = chat.buildJob
+  const job = jobOf(chat, message)
   if (!isRecord(start?.files) || !job) return null
   const before = captureSnapshot(job.files)
   const files = new Map(Object.entries(before.files))
@@ -62,10 +70,10 @@ export function revertMessage131(chat: Chat, message: Message): RevertResult | n
 /** The files are again as the build had left them. */
 export function unrevertMessage131(chat: Chat, message: Message): { ok: true; dropped: number } | null {
   const { buildRedo131: redo } = message
-  const job = chat.buildJob
+  const job = jobOf(chat, message)
   if (!isRecord(redo?.files) || !job) return null
   const { files, dropped } = restoreSnapshot(redo, job.files)
-  Object.assign(job, changedTo(job, files))
+  Object.assign(job, changedTo(job, files), job.status === 'idle' && ({ status: 'done' } satisfies BuildJob))
   delete message.reverted131
   delete message.buildRedo131
   save(chat)

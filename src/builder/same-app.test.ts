@@ -1,7 +1,8 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { seedConvertBuild } from '#builder/builds-with-plan'
 import { postBuildCompletion } from '#builder/delivery/finish'
 import { filesOf, takeUp } from '#builder/finished-builds'
-import { emptyJob } from '#builder/job-record'
+import { type BuildJob, emptyJob } from '#builder/job-record'
 import { undoLastEdit20 } from '#builder/undo'
 import { state } from '#core/state'
 import { freshState } from '../../tests/support/fresh-state'
@@ -38,4 +39,21 @@ test('an app that is changed in another chat is the same in all of them, and in 
   await undoLastEdit20(old)
   expect(pageOf('old')).toBe('Soft: 4:00')
   expect((await filesOf(state.jobShelf20[0]!))?.files).toEqual({ 'index.html': 'Soft: 4:00' })
+})
+
+test('“undo” after a conversion brings back the project that was converted', async () => {
+  const chat = savedChat('c', ['Build it', 'Yes'])
+  state.chats.c = chat
+  state.currentChatId = 'c'
+  const finish = async (job: BuildJob, files: Record<string, string>) => {
+    Object.assign(job, { files, status: 'done', manifest: Object.keys(files).map((path) => ({ path })) })
+    await postBuildCompletion(chat, job)
+  }
+  chat.buildJob = { ...emptyJob(), jobId20: 'js', projectName: 'bot' }
+  await finish(chat.buildJob, { 'bot.js': '1' })
+  seedConvertBuild(chat, chat.buildJob, 'python')
+  await finish(chat.buildJob, { 'bot.py': '1' })
+  await undoLastEdit20(chat)
+  expect(chat.buildJob).toMatchObject({ jobId20: 'js', files: { 'bot.js': '1' }, status: 'done' })
+  expect(state.jobShelf20.map(({ files }) => files)).toEqual([['bot.js'], ['bot.py']])
 })

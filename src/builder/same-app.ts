@@ -1,4 +1,5 @@
-import type { BuildJob } from '#builder/job-record'
+import type { DeliveredFiles } from '#builder/delivery/zip'
+import { type BuildJob, emptyJob } from '#builder/job-record'
 import { isBuilding } from '#builder/lock'
 import { hasProject } from '#builder/requirements'
 import type { Chat } from '#core/records'
@@ -21,6 +22,22 @@ export function chatOf(id: string | null): Chat | undefined {
     const [here, there] = [rank(one), rank(other)]
     return there.map((value, at) => value - here[at]!).find((difference) => difference !== 0) ?? 0
   })[0]
+}
+
+/** The build as it was handed over, where nothing but its files is left. */
+export function jobOf(id: string, name: string, { files, binary, base, at }: DeliveredFiles): BuildJob {
+  return {
+    ...emptyJob(),
+    jobId20: id,
+    projectName: name,
+    status: 'done',
+    completionPosted: true,
+    finishedAt: at,
+    files: { ...files },
+    binaryFiles116: { ...binary },
+    manifest: Object.keys(files).map((path) => ({ path })),
+    ...(base && { zipSeed: true, zipBase: base }),
+  }
 }
 
 /** After a change in one chat the others have it too, with the way back from there. What was entered in the app stays where it was. */

@@ -5,10 +5,12 @@ import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
 import { takeBuild } from '#builder/lock'
 import { projectAtHand } from '#builder/project-at-hand'
+import { jobOf } from '#builder/same-app'
 import { builderSays } from '#builder/says'
 import { postAssistant20 } from '#chats/post'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
+import { isTemporary } from '#core/temporary'
 import { reopenArchive, sentArchive, zipBefore } from '#files/archives/change-zip'
 import { latestZipWorkspace } from '#files/archives/zip-in-chat'
 import { fileEditDeliver51 } from '#files/changes/change-file'
@@ -27,7 +29,7 @@ import { changeToUndo } from '#wishes/taken-back'
 export async function undoLastEdit20(chat: Chat, message: string = ''): Promise<boolean> {
   if ((await undoPhotoChange(chat, message)) || (await undoFileChange(chat, message))) return true
   const { buildJob: job } = chat
-  const canGoBack = job?.undo20 || job?.preIterate99
+  const canGoBack = job?.undo20 || job?.preIterate99 || job?.convertedFrom
   if (!(projectAtHand(chat) === 'build' && canGoBack) && (await undoInArchive(chat))) return true
   if (job && canGoBack) await undoBuild(chat, job, message)
   else {
@@ -59,6 +61,8 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
     const before = job.files ?? {}
     // A change that was stopped or failed is the latest one, and what was finished before it stays.
     const isUnfinished = job.preIterate99 !== undefined
+    // A step that follows the conversion is taken back first.
+    if (!isUnfinished && !job.undo20?.former && (await undoConversion(chat, job))) return
     const earlier = isUnfinished ? null : earlierChange(chat, message)
     if (earlier) Object.assign(job, changedTo(job, { ...earlier.files }))
     const files = isUnfinished ? { ...job.preIterate99 } : earlier ? job.files! : takeStepBack(job)
@@ -105,6 +109,17 @@ function earlierChange({ messages }: Chat, message: string): { files: ByPath<str
   return at < changes.length - 1 ? changes[at]! : null
 }
 
+/** The project is again what it was in its first language, as its message has handed it over. */
+async function undoConversion(chat: Chat, job: BuildJob): Promise<boolean> {
+  const { convertedFrom: id } = job
+  const message = id && chat.messages.findLast(({ buildJobId20, delivered }) => buildJobId20 === id && delivered)
+  if (!message) return false
+  await teardownHosted116(chat, job)
+  chat.buildJob = jobOf(id, job.projectName ?? '', message.delivered!)
+  await deliverBuild(chat, chat.buildJob, { said: builderSays(chat)('undone') })
+  return true
+}
+
 /** The files as they were before the latest step, which is then forgotten. */
 function takeStepBack(job: BuildJob): ByPath<string> {
   const { prev, paths } = r6UndoFiles20(job.undo20)!
@@ -115,11 +130,14 @@ function takeStepBack(job: BuildJob): ByPath<string> {
   return { ...Object.fromEntries(others), ...prev }
 }
 
-/** Nothing was there before the first build. */
-async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
+/** Nothing was there before the first build. The Library keeps it, but not for a temporary chat. */
+export async function takeAway(chat: Chat, job: BuildJob): Promise<void> {
+  Object.assign(job, { status: 'idle' } satisfies BuildJob)
   const { waiting } = await teardownHosted116(chat, job)
-  await postAssistant20(
-    chat,
-    builderSays(chat)('stage.gone', { name: literal(job.projectName ?? ''), isOnline: waiting.length > 0 }),
-  )
+  const words = builderSays(chat)
+  const isOnline = waiting.length > 0
+  const line = isTemporary(chat)
+    ? words('stage.goneHere')
+    : words('stage.gone', { name: literal(job.projectName ?? ''), isOnline })
+  await postAssistant20(chat, line)
 }

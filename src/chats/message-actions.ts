@@ -33,6 +33,10 @@ import { armRegen177 } from '#render/regenerate'
 import { redactReply } from '#rules/safety/redact'
 import { twoDigits } from '#rules/time/calendar'
 
+/** Below a build that has made way for another app, it would take away that one. */
+const isOfBuildAtHand = ({ buildUndo131, buildJobId20: id }: Message, { buildJob }: Chat) =>
+  buildUndo131 && (!id || id === buildJob?.jobId20)
+
 addControls({
   'data-copy': { title: 'Copy', icon: 'copy', in: 'bar', press: copy },
 
@@ -154,7 +158,7 @@ addControls({
     words: ({ reverted131 }) => reverted131 === true && 'Restore',
     rows: ['assistant'],
     in: 'bar',
-    when: ({ buildUndo131 }) => buildUndo131,
+    when: isOfBuildAtHand,
     press: ({ message, chat }) => (message.reverted131 ? late.restoreBuild : late.revertStage132)(chat, message),
   },
   'data-review132': {
@@ -162,7 +166,7 @@ addControls({
     icon: 'review',
     rows: ['assistant'],
     in: 'bar',
-    when: ({ buildUndo131 }) => buildUndo131,
+    when: isOfBuildAtHand,
     press: ({ message, chat }) => late.openDiffReview132(chat, message),
   },
   'data-quote': {

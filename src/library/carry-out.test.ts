@@ -1,6 +1,7 @@
 import 'fake-indexeddb/auto'
-import { beforeEach, expect, test } from 'vitest'
+import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
+import { answerInWords } from '#chats/ask-once'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -99,6 +100,26 @@ test('a name is known among words of another language', async () => {
   expect(await say('download my weather app again')).toContain('Here is "Weather" again')
   expect(await say('benenne den tip calculator in Trinkgeldrechner um')).toContain('to "Trinkgeldrechner"')
   expect(await say('lösche die App Trinkgeldrechner')).toContain('Deleted "Trinkgeldrechner"')
+})
+
+test('of two apps with one name the user picks one, by a button or in words', async () => {
+  const hour = 3_600_000
+  const older = record('js', 'To-do list', { at: Date.now() - hour, fileBodies: { 'a.js': '' } })
+  state.jobShelf20.push(record('py', 'To-do list', { fileBodies: { 'a.py': '' } }), older)
+  for (const [answer, path] of [
+    ['the newest one', 'a.py'],
+    ['the second', 'a.js'],
+  ] as const) {
+    const opened = tend('open', 'to-do list', '', chat)
+    const { confirm74 } = await vi.waitUntil(() => chat.messages.find(({ confirm74 }) => confirm74?.resolved === ''))
+    expect(confirm74!.buttons.map(({ label }) => label)).toEqual([
+      'To-do list · newest',
+      expect.stringMatching(/^To-do list · .*\d:\d\d/),
+    ])
+    expect(await answerInWords('c', answer)).toBe(true)
+    await opened
+    expect(Object.keys(chat.buildJob!.files!)).toEqual([path])
+  }
 })
 
 test('right behind a build, "it" is that build', async () => {

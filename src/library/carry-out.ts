@@ -25,9 +25,10 @@ export async function tend(way: string, about: string | BuildJob, name: string, 
   const ids = typeof about === 'string' ? meant(what) : [about.jobId20!]
   if (ids.length === 0 && way !== 'delete' && isAbout(chat.buildJob, what)) ids.push(chat.buildJob!.jobId20!)
   const found = state.jobShelf20.filter(({ id }) => id !== null && ids.includes(id))
-  const [record, ...others] = found
-  if (others.length > 0)
-    return words('several', { what: literal(what), names: found.map((one) => literal(one.name)).join(', ') })
+  const named = found.map((record) => ({ id: record.id!, title: record.name, record }))
+  const one = named.length > 1 ? await whichOf(named, what, chat, words) : named[0]
+  if (one === null) return true
+  const record = one?.record
   if (!record && ids.length > 0) return notFinished(words, ids[0]!)
   if (!record && way.endsWith('line')) return words('unknown', { what: literal(what) })
   // Which of them goes, only the user can say.
@@ -71,7 +72,7 @@ async function whichOf<T extends Named>(
   words: LibrarySays,
 ): Promise<T | null> {
   const offered = found.slice(0, mostOffered)
-  const names = offered.map(({ title }) => title || words('unnamed'))
+  const names = toldApart(offered, words)
   const choice = await askOnce74(chat, {
     kind: 'which-app',
     text: words('several', { what: literal(cut(what, 60)), names: names.map(literal).join(', ') }),
@@ -177,6 +178,18 @@ function listing(words: LibrarySays): string {
   })
   const more = records.length > mostListed ? [`- ${words('more', { left: records.length - mostListed })}`] : []
   return `${words('apps')}\n${[...lines, ...more].join('\n')}\n\n${words('hint', { name: literal(records[0]!.name) })}`
+}
+
+/** By their names, and those of one name by when they were made: the latest stand first. */
+function toldApart(found: readonly Named[], words: LibrarySays): string[] {
+  const nameOf = ({ title }: Named) => title || words('unnamed')
+  const hour = new Intl.DateTimeFormat(words.tongue, { timeStyle: 'short' })
+  return found.map((one) => {
+    const alike = found.filter((other) => nameOf(other) === nameOf(one))
+    const { at = 0 } = state.jobShelf20.find(({ id }) => id === one.id) ?? {}
+    if (alike.length === 1) return nameOf(one)
+    return `${nameOf(one)} · ${alike[0] === one ? words('newest') : `${dayOf(at, words)}, ${hour.format(at)}`}`
+  })
 }
 
 const mostListed = 20

@@ -209,9 +209,10 @@ function ofJob(chat: Chat, job: BuildJob): LibraryEntry {
 
 /** Pictures and videos that were made here. */
 function madeEntries(): LibraryEntry[] {
-  return state.genRuns136.list.flatMap(({ prompt, createdAt: at, modelLabel, rows }) =>
+  return state.genRuns136.list.flatMap(({ prompt, createdAt: at, modelLabel, rows, isTemporary }) =>
     rows.flatMap(({ id, status, url: picture }) =>
-      status === 'completed' && picture
+      // Nothing of a temporary chat is kept.
+      status === 'completed' && picture && !isTemporary
         ? entry('media', `made:${id}`, shorten(oneLine(prompt), 80), {
             ...{ at, picture, text: () => prompt },
             about: () => line('Made here', modelLabel),

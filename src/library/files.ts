@@ -1,7 +1,6 @@
 import { connectorUpload } from '#connectors/ask-service'
 import { connState76 } from '#connectors/records'
 import { isStop } from '#core/guard'
-import { state } from '#core/state'
 import { dataUrlOf } from '#files/data-url'
 import { downloadBlob } from '#files/downloads'
 import { fileStore20 } from '#files/store'
@@ -98,12 +97,7 @@ export const made: At = {
     },
   }),
   async remove(id) {
-    const { list } = state.genRuns136
-    const run = list.find(({ rows }) => rows.some((row) => row.id === id))
     const item = await madeItem(id)
-    if (!run || !item) return null
-    const [, { genGalleryDelete137, genGalleryRestoreDeleted137 }] = await gallery()
-    genGalleryDelete137([item])
-    return genGalleryRestoreDeleted137
+    return item ? (await gallery())[1].genGalleryDelete137([item]) : null
   },
 }

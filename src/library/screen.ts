@@ -80,7 +80,7 @@ export function draw(): Markup {
   const rest = isAll ? others.filter((one) => !isProject(one)) : others
   const count = pinned.length + rest.length
   return html`<div class="library" data-view="${isGridNow() ? 'grid' : 'list'}" ${selected && html`data-selecting`}>
-    ${!entries.every(isProject) && top(count)}
+    ${(state.library105.sys121 || !entries.every(isProject)) && top(count)}
     <div id="libraryList105">
       ${section(pinned.length > 0 ? 'Pinned' : '', pinned)}
       ${section(pinned.length > 0 && rest.length > 0 ? 'All' : '', rest.slice(0, shown))}
@@ -266,11 +266,13 @@ async function remove(ids: readonly string[]): Promise<boolean> {
     const undo = await at.remove?.(own)
     if (undo) back.push(undo)
   }
-  setPins(pins().filter((id) => !ids.includes(id)))
+  const pinned = pins()
+  setPins(pinned.filter((id) => !ids.includes(id)))
   await look()
   if (back.length === ids.length) {
     offerUndo(`${things} deleted`, async () => {
       for (const undo of back.toReversed()) await undo()
+      setPins([...pinned, ...pins().filter((id) => !pinned.includes(id))])
       await look()
     })
   }

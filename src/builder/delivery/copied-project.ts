@@ -1,5 +1,6 @@
-import { type BuildJob, emptyJob } from '#builder/job-record'
+import type { BuildJob } from '#builder/job-record'
 import { newJobId20 } from '#builder/job-status'
+import { jobOf } from '#builder/same-app'
 import type { Chat, Message } from '#core/records'
 
 /**
@@ -9,17 +10,8 @@ import type { Chat, Message } from '#core/records'
 export function copiedProject({ buildJob: first }: Chat, messages: readonly Message[]): BuildJob | null {
   const { delivered, buildJobId20: formerId } = messages.findLast((message) => message.delivered) ?? {}
   if (!delivered) return null
-  const { files, binary, at } = delivered
   const jobId20 = newJobId20()
   for (const message of messages) if (message.buildJobId20 === formerId) message.buildJobId20 = jobId20
   const { projectName = '', specText20 = '', requirements20 = [] } = (first?.jobId20 === formerId && first) || {}
-  return {
-    ...emptyJob(),
-    ...{ jobId20, projectName, specText20, requirements20, files: { ...files } },
-    ...(binary && { binaryFiles116: { ...binary } }),
-    manifest: Object.keys(files).map((path) => ({ path })),
-    status: 'done',
-    finishedAt: at,
-    completionPosted: true,
-  }
+  return { ...jobOf(jobId20, projectName, delivered), specText20, requirements20 }
 }

@@ -124,6 +124,11 @@ test('what was deleted comes back to its place, and says what it was', () => {
   genGalleryDismissUndo137()
   latestUndo()!.goBack()
   expect(state.genRuns136.list).toEqual(before)
+  // The Library deletes one by one, and takes all of it back.
+  const ways = genGalleryVisible137().map((item) => genGalleryDelete137([item]))
+  expect(state.genRuns136.list).toEqual([])
+  for (const goBack of ways.reverse()) goBack?.()
+  expect(state.genRuns136.list).toEqual(before)
 })
 
 test('many files are saved one after another, and what failed is told once', async () => {

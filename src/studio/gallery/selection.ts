@@ -66,8 +66,8 @@ export function genGalleryFavoritePicked137(): void {
   for (const item of items) genGallerySetFavorite137(item, keep)
 }
 
-/** At once, and without a question: for a while it can be undone. */
-export function genGalleryDelete137(items: readonly GalleryItem[]): void {
+/** At once, and without a question: for a while it can be undone. The answer brings back just these, also later. */
+export function genGalleryDelete137(items: readonly GalleryItem[]): (() => void) | null {
   const held = new Map<RunRecord, Deleted>()
   for (const item of items) {
     const [run, row] = [genRunGet136(item.runId), rowOf(item)]
@@ -76,7 +76,7 @@ export function genGalleryDelete137(items: readonly GalleryItem[]): void {
     deleted.rows.push({ offset: item.offset, row })
     held.set(run, deleted)
   }
-  if (held.size === 0) return
+  if (held.size === 0) return null
   for (const { run, rows } of held.values()) {
     run.rows = run.rows.filter((row) => !rows.some((one) => one.row === row))
   }
@@ -89,6 +89,7 @@ export function genGalleryDelete137(items: readonly GalleryItem[]): void {
   clearTimeout(undoTimer)
   undoTimer = setTimeout(genGalleryDismissUndo137, undoMs)
   save()
+  return () => restore(deleted)
 }
 
 export function genGalleryDismissUndo137(): void {
