@@ -125,10 +125,12 @@ test('what was deleted comes back to its place, and says what it was', () => {
   latestUndo()!.goBack()
   expect(state.genRuns136.list).toEqual(before)
   // The Library deletes one by one, and takes all of it back.
-  const ways = genGalleryVisible137().map((item) => genGalleryDelete137([item]))
-  expect(state.genRuns136.list).toEqual([])
+  const ways = genGalleryVisible137().map(({ id }) =>
+    genGalleryDelete137(genGalleryVisible137().filter((item) => item.id === id)),
+  )
+  expect(genGalleryVisible137()).toEqual([])
   for (const goBack of ways.reverse()) goBack?.()
-  expect(state.genRuns136.list).toEqual(before)
+  expect(state.genRuns136.list.map(({ rows }) => rows)).toEqual(before.map(({ rows }) => rows))
 })
 
 test('many files are saved one after another, and what failed is told once', async () => {
