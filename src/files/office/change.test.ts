@@ -245,6 +245,24 @@ test('a copy takes nothing along of how a paragraph looked before', () => {
   )
 })
 
+test('a field of a Word form that was filled in counts as filled in', () => {
+  const grey = '<w:rPr><w:rStyle w:val="Platzhaltertext"/><w:b/></w:rPr>'
+  const field = (text: string, head = '<w:showingPlcHdr/>', look = grey) =>
+    `<w:sdt><w:sdtPr><w:id w:val="1"/>${head}<w:text/></w:sdtPr><w:sdtContent><w:r>${look}<w:t>${text}</w:t></w:r></w:sdtContent></w:sdt>`
+  const box = (isOn: number, sign: string) =>
+    `<w:sdt><w:sdtPr><w14:checkbox><w14:checked w14:val="${isOn}"/><w14:checkedState w14:val="2612"/><w14:uncheckedState w14:val="2610"/></w14:checkbox></w:sdtPr><w:sdtContent><w:r><w:t>${sign}</w:t></w:r></w:sdtContent></w:sdt>`
+  const form = (...fields: string[]) => fields.map((inner) => `<w:p>${inner}</w:p>`).join('')
+  const before = form(field('Name'), field('Town'), box(0, '☐'), box(0, '☐'), box(1, '☒'))
+  const edits = [
+    [1, 'Ann'],
+    [3, '☑'],
+    [5, '☐'],
+  ].map(([line, text]): LineEdit => ({ line: Number(line), kind: 'set', text: [String(text)] }))
+  expect(changeParagraphs(before, edits, word)).toBe(
+    form(field('Ann', '', bold), field('Town'), box(1, '☒'), box(0, '☐'), box(0, '☐')),
+  )
+})
+
 test('a change within what somebody has proposed bears the name of the user', () => {
   const klein = '<w:ins w:id="1" w:author="RA Klein" w:date="2026-05-01T10:00:00Z">'
   const words = `<w:r><w:t xml:space="preserve">Frist: </w:t></w:r><w:del w:author="RA Klein"><w:r><w:delText>einen</w:delText></w:r></w:del>${klein}<w:r>${bold}<w:t>nur drei Monate</w:t></w:r></w:ins><w:r><w:t>.</w:t></w:r>`

@@ -1,4 +1,5 @@
 import { type Fate, fatesOf, type LineEdit } from '#files/changes/line-edits'
+import { withFilledControls } from '#files/office/form-controls'
 import { likeOf } from '#files/office/new-lines'
 import { asOwnChange, insertionAround } from '#files/office/tracked-changes'
 
@@ -233,7 +234,8 @@ export function changeParagraphs(
       at = Math.max(at, row.end)
     }
   }
-  return changed + xml.slice(at)
+  const now = changed + xml.slice(at)
+  return names === word ? withFilledControls(xml, now) : now
 }
 
 /** The paragraphs of each row, by their places. */
