@@ -88,6 +88,8 @@ export function linesForQuestion(text: string, question: string, budget: number)
   for (const { 0: head, index } of text.matchAll(/^\[Sheet .*\]\n(?:.*\n){0,6}/gm)) {
     add(index, index + head.length - 1, budget / 3)
   }
+  // One Petra Schmidt from Ulm among thousands of members, many of them a Petra, a Schmidt or from Ulm.
+  for (const place of linesWithMost(text, question)) add(place, place, budget / 2)
   for (const { start, end } of choosePieces(text, question, (budget - cost) * 0.8, named).chosen)
     add(start, end, budget)
   const merged: typeof ranges = []
@@ -97,6 +99,36 @@ export function linesForQuestion(text: string, question: string, budget: number)
     else merged.push([from, to])
   }
   return merged.map(([from, to]) => text.slice(from, to)).join(`\n${gapSign}\n`)
+}
+
+const mostLines = 60
+/** Words that stand in more of the lines tell none of them apart. */
+const mostShare = 2 / 3
+
+/** Where the lines begin that hold several words of a question: those with the rarest and most. */
+function linesWithMost(text: string, question: string): number[] {
+  const count = text.split('\n').length
+  const found = new Map<number, { score: number; words: number }>()
+  for (const term of termsOf(question, text.length)) {
+    const lines = new Set<number>()
+    const pattern = new RegExp(term, 'gi')
+    while (pattern.test(text)) {
+      const start = pattern.lastIndex - term.length
+      const isWord = !/[\p{L}\p{N}]/u.test((text[start - 1] ?? '') + (text[pattern.lastIndex] ?? ''))
+      if (isWord || unspaced.test(term)) lines.add(text.lastIndexOf('\n', start) + 1)
+    }
+    if (lines.size === 0 || lines.size > Math.max(mostLines, count * mostShare)) continue
+    const weight = Math.log(1 + count / lines.size)
+    for (const line of lines) {
+      const { score, words } = found.get(line) ?? { score: 0, words: 0 }
+      found.set(line, { score: score + weight, words: words + 1 })
+    }
+  }
+  const several = [...found].filter(([, { words }]) => words > 1)
+  return several
+    .sort(([, one], [, other]) => other.score - one.score)
+    .slice(0, mostLines)
+    .map(([line]) => line)
 }
 
 const headOf = ({ file, reference, names }: Piece) => `[Passage — ${file}${reference}]\n${names && `${names}\n`}`

@@ -2,7 +2,7 @@ import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import { readCells } from '#files/changes/cell-answer'
 import { type LineEdit, numbered } from '#files/changes/line-edits'
-import { readAnswer, readPartAnswer } from '#files/changes/read-answer'
+import { readAnswer, readPartAnswer, search } from '#files/changes/read-answer'
 import { withSaidNumbers } from '#files/changes/said-numbers'
 import { onMeantSheet } from '#files/changes/sheet-meant'
 import { atDesk } from '#files/desk/call'
@@ -191,7 +191,12 @@ column C-
 look A1:D1, A9 = fill #FFEE00, text #C00000, bold
 The fourth of these empties B5. The fifth fills a column with a formula that goes on from row to row. The sixth raises each number that stands in these cells by 5 %. The seventh puts other words in the place of some in every cell. The eighth puts a new row behind row 5, with its cells from column A on; one that is worked out as in the row above it is left empty. The ninth takes out row 7. The tenth puts a new column behind column B, with its cells from row 1 on: the last formula goes on down to the end, and totals follow by themselves. Then column C goes. The last one gives cells colours; "fill none" takes them away. All names of cells are those that are shown, also in new rows and columns: what stands behind these moves by itself. A cell of another sheet than the first has the sheet's name before it: Costs!B2 = 5. Write numbers with a point and without signs for thousands, and days as 2026-12-31.`
 
-const partOfTable = `The table is long, so only some of its rows are shown: "${gapSign}" stands for others, which stay as they are.`
+const partOfTable = `The table is long, so only some of its rows are shown: "${gapSign}" stands for others, which stay as they are. When the row to be changed is not among those shown, answer with some words that stand in it:
+find| such words`
+
+/** What can't be done cell by cell. */
+export const needsMore: RegExp =
+  /chart|diagram|graph|gráfic|\bsort|sortier|\borden|\btri(?:e|er|ez)\b|(?:another|new|second) sheet|neues blatt|图表|排序/i
 
 /** The change of a workbook. `whole` is all that stands in it. */
 export async function editCells(
@@ -199,11 +204,27 @@ export async function editCells(
   whole: string,
   services: Adapters = adapters,
 ): Promise<Edited<TableChange>> {
-  const shown = await partOf(whole, order.request, order)
-  const rules = isPart(shown, whole) ? `${cellRules}\n${partOfTable}` : cellRules
-  const read = (reply: string) => {
-    const change = readCells(reply, whole, shown)
-    return change && withSaidNumbers(onMeantSheet(change, order.request, whole), order.request)
+  const { name, request } = order
+  const words = filesSays(order.chat)
+  const notFound = { ok: false, error: words('edit.notFound', { name }), isCutOff: false } as const
+  let wanted = request
+  for (let looks = 0; looks < 2; looks += 1) {
+    const shown = await partOf(whole, wanted, order)
+    const isOfPart = isPart(shown, whole)
+    const rules = isOfPart ? `${cellRules}\n${partOfTable}` : cellRules
+    const read = (reply: string) => {
+      const change = readCells(reply, whole, shown)
+      const lookFor = isOfPart && !change && search.exec(reply)?.[1]
+      return lookFor ? { lookFor } : change && withSaidNumbers(onMeantSheet(change, request, whole), request)
+    }
+    const edited = await converse<TableChange | { lookFor: string }>(order, { rules, shown, read }, services)
+    if (!edited.ok) {
+      if (edited.isCutOff) return edited
+      return isOfPart && !needsMore.test(request) ? notFound : { ...edited, error: words('edit.cellsAlone', { name }) }
+    }
+    const { edits } = edited
+    if (!('lookFor' in edits)) return { ok: true, edits }
+    wanted = edits.lookFor
   }
-  return converse(order, { rules, shown, read }, services)
+  return notFound
 }

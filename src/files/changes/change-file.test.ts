@@ -3,6 +3,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
+import { officeOf } from '#documents/office/of-answer'
 import type { Attachment } from '#files/attachment'
 import { blobRegistry } from '#files/blobs'
 import { fileEditStripPdf51, handleFileEdit51 } from '#files/changes/change-file'
@@ -208,6 +209,34 @@ test('a workbook whose change doesn’t fit into an answer is not told to be imp
   expect(chat.messages.at(-1)!.content).toMatch(/^The edited file ran past the reply limit/)
   expect((await edit('Sort it', [real('costs.xlsx')], 'Done!')).content).toMatch(
     /^I couldn’t change costs\.xlsx that way/,
+  )
+})
+
+test('in a long list, the row is found that holds most of what was said', async () => {
+  const names = [
+    ['Petra', 'Jan', 'Ali', 'Mia', 'Tom', 'Eva', 'Ida'],
+    ['Schmidt', 'Kurz', 'Demir', 'Wolf', 'Berg'],
+    ['Kiel', 'Ulm', 'Bonn'],
+  ]
+  const rows = Array.from(
+    { length: 3000 },
+    (_, at) => `| ${at} | ${names.map((all) => all[at % all.length]).join(' | ')} |`,
+  )
+  const list = await officeOf('sheet', `| Number | Name | Family | Town |\n|-|-|-|-|\n${rows.join('\n')}`, {
+    title: 'x',
+  })
+  if ('error' in list) throw new Error(list.error)
+  const file = new File([list.bytes], 'members.xlsx')
+  const members = { name: file.name, size: file.size, file, text: 'as it was read' }
+  const request = 'Petra Schmidt aus Ulm ist nach Bonn gezogen, bitte ändern'
+  expect((await edit(request, [members], 'D1542 = Bonn')).content).toMatch(/D1542: Ulm\n\+ .*D1542: Bonn/)
+  expect(asked.at(-1)![1]!.content).toContain('\n1542 | 1540 | Petra | Schmidt | Ulm\n')
+  // It may also look for what the user has not said.
+  const replies = ['find| 2222', 'D2224 = Kiel']
+  vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))
+  expect((await edit('The one with the red bike has moved to Kiel', [members])).content).toContain('D2224')
+  expect((await edit('Frau Kunz ist umgezogen', [members], 'Frau Kunz steht nicht in der Liste.')).content).toMatch(
+    /^I couldn’t find/,
   )
 })
 

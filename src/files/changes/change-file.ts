@@ -10,7 +10,7 @@ import { editedWithFormulas } from '#documents/office/rows-of-text'
 import { isHandedOver, reopenArchive, type ZipStep } from '#files/archives/change-zip'
 import type { Attachment, FileNote } from '#files/attachment'
 import { trackBlob } from '#files/blobs'
-import { type EditOrder, editCells, fileEditModel51, type ShownLines } from '#files/changes/ask-model'
+import { type EditOrder, editCells, fileEditModel51, needsMore, type ShownLines } from '#files/changes/ask-model'
 import {
   type Candidate,
   type FileKind51,
@@ -126,10 +126,6 @@ async function saidIn(others: readonly Candidate[]): Promise<string> {
     })
     .join('\n\n')
 }
-
-/** What can't be done cell by cell. */
-const needsMore =
-  /chart|diagram|graph|gráfic|\bsort|sortier|\borden|\btri(?:e|er|ez)\b|(?:another|new|second) sheet|neues blatt|图表|排序/i
 
 declare module '#core/records' {
   interface Message {
@@ -317,7 +313,7 @@ async function changeTable(target: Candidate, order: EditOrder): Promise<Made> {
   checkLength(order, shown)
   const edited = await editCells(order, shown)
   const words = filesSays(order.chat)
-  if (!edited.ok) throw new Refusal(edited.isCutOff ? edited.error : words('edit.cellsAlone', { name }))
+  if (!edited.ok) throw new Refusal(edited.error)
   const { made, left } = await atDesk('changeTable', [original, edited.edits], stopOf(order))
   return remade(order, made, made && reportOfTable(shown, await list(made), { ...edited.edits, left }, words))
 }
