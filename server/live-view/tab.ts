@@ -110,6 +110,8 @@ export async function openTab(
   const isLeaving = () => ways.get(top().page)?.isLeaving() ?? false
   const changes = new Set<() => void>()
   let turn: Promise<unknown> = Promise.resolve()
+  /** When something was done in the page last. */
+  let touchedAt = 0
 
   const wants = () => {
     const listed = downloads.list()
@@ -442,9 +444,10 @@ export async function openTab(
     async rested(longest) {
       // The page that is about to be left has long come to rest.
       await arrived(longest)
-      await during(async (page) => rests.get(page)?.(longest), longest + 500)
+      await during(async (page) => untilHeld(Promise.resolve(rests.get(page)?.(longest, touchedAt))), longest + 500)
     },
     async touch(work) {
+      touchedAt = Date.now()
       const mine = turn.then(() => during(work))
       turn = mine.catch(() => undefined)
       await mine

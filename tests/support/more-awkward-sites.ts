@@ -211,7 +211,8 @@ export function addMoreAwkwardSites(world: Pick<OutsideWorld, 'page'>): void {
        addEventListener('pagehide', () => { for (const one of kept.splice(0)) navigator.sendBeacon('/rsvp', one) })
      </script>`,
   )
-  world.page('http://club.example/api/tournaments/search', '[]')
+  // Whoever doesn't wait for it presses again.
+  world.page('http://club.example/api/tournaments/search', { text: '[]', after: 800 })
   world.page('http://club.example/rsvp', taken)
 
   // Thanks for what it has sent to nobody.
