@@ -51,6 +51,8 @@ export interface Presses {
   causeOf(it: Sending): Cause | null
   /** That press has sent this, or fetched it. */
   hear(cause: Cause, it: Sending, weight: Verdict['weight']): void
+  /** Nothing has come of that press so far. */
+  isSilent(cause: Cause): boolean
   /** That press is named when the user is asked about this. `now` is the one by which it was weighed. */
   begunBy(now: Cause, it: Sending): Cause
   /** The user has said no to this. */
@@ -200,6 +202,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
       if (it.way === 'page' || weight !== 'noise') idle = idle.filter((one) => one.at !== at)
       if (it.method === 'GET' && weight !== 'deed') fetchedAt = at
     },
+    isSilent: ({ at }) => idle.some((one) => one.at === at),
     begunBy(now, it) {
       const silent = idle.filter((one) => !beginsNothing(one))
       /** The first that holds says who. Where that press isn't there, it was the latest. */

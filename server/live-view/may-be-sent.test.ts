@@ -667,12 +667,14 @@ test('a reply and its draft, which the page empties then, are one wish', async (
   expect([out.length, gate.held().length]).toEqual([3, 1])
 })
 
-test('an order that a page only fetches waits also some seconds after the press, and what it fetches later is its own affair', async () => {
-  for (const [after, held] of [
+test('an order that a page only fetches waits however late it leaves, and where something has come of the press, the rest is its own affair', async () => {
+  for (const [after, held, before] of [
     [5000, 1],
-    [20_000, 0],
+    [20_000, 1],
+    [20_000, 0, '/api/news'],
   ] as const) {
     begin('关灯', { filled: [] })
+    if (before) send(before, '', 'GET')
     now += after
     send('/deng/guan', '', 'GET')
     await new Promise((goOn) => setTimeout(goOn, 300))

@@ -124,7 +124,8 @@ export function openRequestGate({
     const hasLedOn = !cause.isKept && placeOf(addressNow()) !== placeOf(cause.page.url)
     // The page before may still be trying to send what was refused there.
     const isOld = onlyLeads(cause) && refusals.findAlike(content, kindOf(request)) !== undefined
-    const age = { isLate: !isRecent(cause.at), isLongAgo: !canBeTakenBack(cause.at) }
+    const isLongAgo = !canBeTakenBack(cause.at) && !presses.isSilent(cause)
+    const age = { isLate: !isRecent(cause.at), isLongAgo }
     const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
     const verdict = judgeIf(hasLedOn)
     // The same step once more, after another press: it wasn't one that leads on.

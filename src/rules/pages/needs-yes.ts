@@ -92,7 +92,7 @@ export interface Press {
   hasLedOn?: boolean
   /** Too long ago for the label to say what is sent now. */
   isLate?: boolean
-  /** What can be taken back for some seconds is done by now, and what the page fetches since is its own affair. */
+  /** Something has come of it, what can be taken back for some seconds is done by now, and what the page fetches since is its own affair. */
   isLongAgo?: boolean
 }
 
