@@ -231,13 +231,13 @@ test('in a long list, the row is found that holds most of what was said', async 
   const request = 'Petra Schmidt aus Ulm ist nach Bonn gezogen, bitte ändern'
   expect((await edit(request, [members], 'D1542 = Bonn')).content).toMatch(/D1542: Ulm\n\+ .*D1542: Bonn/)
   expect(asked.at(-1)![1]!.content).toContain('\n1542 | 1540 | Petra | Schmidt | Ulm\n')
+  expect((await edit('Frau Kunz ist umgezogen', [members], 'Frau Kunz steht nicht in der Liste.')).content).toMatch(
+    /^I couldn’t find/,
+  )
   // It may also look for what the user has not said.
   const replies = ['find| 2222', 'D2224 = Kiel']
   vi.mocked(adapters.relay).mockImplementation(async () => ({ text: replies.shift()! }))
   expect((await edit('The one with the red bike has moved to Kiel', [members])).content).toContain('D2224')
-  expect((await edit('Frau Kunz ist umgezogen', [members], 'Frau Kunz steht nicht in der Liste.')).content).toMatch(
-    /^I couldn’t find/,
-  )
 })
 
 test('slides come and go beside other changes', async () => {
