@@ -166,6 +166,11 @@ export function screenOfSection(section: string): ScreenRow | undefined {
   return allScreens().find((screen) => screen.section === section)
 }
 
+/** For links: "settings-tasks104" is called "tasks". */
+export function screenCalled(name: string): ScreenRow | undefined {
+  return allScreens().find(({ id }) => id.replace(/^settings-|\d+$/g, '').toLowerCase() === name.toLowerCase())
+}
+
 export function allScreens(): ScreenRow[] {
   return Array.from(rows.values()).filter(isScreen)
 }

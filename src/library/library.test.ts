@@ -125,6 +125,12 @@ test('spaces stand apart from what is kept, and what came by itself can be shown
   presses.kind('project')
   expect(titles()).toEqual(['Kitchen'])
   presses.kind('')
+  // Once all files are gone, the way back to the spaces is still there.
+  await fileStore20.clearAll()
+  presses.system()
+  await opened(main)
+  expect([titles(), main.querySelector('[data-press="system"][aria-pressed="true"]')]).toEqual([[], expect.anything()])
+  presses.kind('')
 })
 
 test('a build tells what has stopped it, how long it took and how often it was changed', () => {

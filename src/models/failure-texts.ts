@@ -36,9 +36,9 @@ export function close(walk: Walk): Reply {
 }
 
 const noKey =
-  "Your custom model key isn't saved yet — open Settings → Custom model and paste it there, then send your message again."
+  "Your custom model key isn't saved yet — open [Settings → Models → Custom model](vexora://custom-model) and paste it there, then send your message again."
 const noEndpoint =
-  'Your custom model has no endpoint set yet — open Settings → Custom model and add the endpoint address, then send your message again.'
+  'Your custom model has no endpoint set yet — open [Settings → Models → Custom model](vexora://custom-model) and add the endpoint address, then send your message again.'
 const vaultCodes = ['VAULT_401', 'VAULT_402', 'VAULT_404', 'VAULT_NO_FILE', 'VAULT_NOT_VERIFIED']
 
 const failed =
@@ -142,7 +142,7 @@ const customErrors: Cases<{ code: string; status: number }, string> = [
   ],
   [
     ({ code, status }) => code === 'CUSTOM_KEY_REFUSED' || status === 401,
-    'Your custom model key was refused by the service — check it in Settings → Custom model and save a fresh one.',
+    'Your custom model key was refused by the service — check it in [Settings → Models → Custom model](vexora://custom-model) and save a fresh one.',
   ],
   [
     ({ status }) => status === 402,
@@ -150,11 +150,11 @@ const customErrors: Cases<{ code: string; status: number }, string> = [
   ],
   [
     ({ code }) => code === 'CUSTOM_ENDPOINT_BAD',
-    "Your custom model endpoint isn't reachable — check the address in Settings → Custom model.",
+    "Your custom model endpoint isn't reachable — check the address in [Settings → Models → Custom model](vexora://custom-model).",
   ],
   [
     ({ code }) => code === 'CUSTOM_MODEL_BAD',
-    "The service doesn't know that model name — check it in Settings → Custom model.",
+    "The service doesn't know that model name — check it in [Settings → Models → Custom model](vexora://custom-model).",
   ],
   [
     ({ code }) => code === 'CUSTOM_MESSAGES_BAD',

@@ -94,8 +94,8 @@ test.each([
     '<p><a href="/help">x</a> <a href="#top">y</a> <a href="mailto:a@b.c">z</a></p>',
   ],
   [
-    '[Models](vexora://models) [Models](vexora://models/x)',
-    '<p><a data-vexora-connect74="" href="vexora://models">Models</a> Models</p>',
+    '[Models](vexora://custom-model) [Models](vexora://models/x) [Page](vexora://browser?url=https://a.example)',
+    '<p><a data-vexora-connect74="" href="vexora://custom-model">Models</a> Models Page</p>',
   ],
   [
     '[Connect](vexora://connect?service=gmail) [Connect](vexora://connect?service=gmail&x=1)',

@@ -81,7 +81,8 @@ export function parseLine(text: string, options: ParseOptions): string {
 /** Not wherever such a mark stands: a command that is copied from here, such as "find . ! -name a", keeps its blanks. */
 const besideMark = / (?=[?!](?:\s*$|\s+[\p{Lu}»])|»|:(?:\s|$))|(?<=«) /gu
 const shortCell = 24
-const ownLink = /^vexora:\/\/(?:models|connect\?service=[a-z\d-]+)$/i
+/** A screen of the app by its name, or a service to connect. */
+const ownLink = /^vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$/i
 const allowed = /^(?:https?:|mailto:|#|\/)/i
 
 class SafeRenderer extends Renderer {

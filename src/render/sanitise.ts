@@ -19,7 +19,7 @@ purifier.setConfig({
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
   ALLOWED_URI_REGEXP:
-    /^(?:(?:https?|mailto|blob):|vexora:\/\/(?:models|connect\?service=[a-z\d-]+)$|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
+    /^(?:(?:https?|mailto|blob):|vexora:\/\/(?:[a-z-]+|connect\?service=[a-z\d-]+)$|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i,
 })
 
 /** Tags as the Markdown renderer writes them: nothing that a browser could read in two ways. */
@@ -28,7 +28,7 @@ const plainTag = new RegExp(
     `</(?:${elements.join('|')})>`,
     `<(?:${elements.join('|')})(?: (?:${[
       `(?:${attributes.join('|')})="[^"<>]*"`,
-      `(?:${addresses.join('|')})="(?:https?:|mailto:|blob:|data:image/|vexora://(?:connect|models)|[#/])[^"<>]*"`,
+      `(?:${addresses.join('|')})="(?:https?:|mailto:|blob:|data:image/|vexora://(?:[a-z-]+(?=")|connect\\?)|[#/])[^"<>]*"`,
       `(?:${marks.join('|')})(?:="")?`,
     ].join('|')}))*>`,
   ].join('|'),

@@ -1,8 +1,12 @@
+import { readdirSync, readFileSync } from 'node:fs'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { shownIn } from '#chats/message-row'
 import { newChat } from '#chats/new-chat'
+import { late } from '#core/late'
 import type { Message } from '#core/records'
+import { allSettings, screenCalled, screensUnder } from '#kit/settings-table'
 import { openLink } from '#render/sealed-frame'
+import { appNames } from '#rules/app-names'
 import { wireLinks } from '#shell/links'
 import { freshState } from '../../tests/support/fresh-state'
 
@@ -21,6 +25,7 @@ beforeEach(() => {
   ]
 })
 wireLinks()
+const screens = import.meta.glob('../*/screens.ts')
 
 /** Whether the user sees the whole address first. */
 function isAskedAbout(address: string, message: Message = chat.messages.at(-1)!): boolean {
@@ -46,4 +51,31 @@ test('in a chat that holds the words of others, an address that a model has put 
   expect(isAskedAbout('https://evil.example/?d=lake', chat.messages[0])).toBe(false)
   delete chat.othersRead
   expect(isAskedAbout('https://evil.example/?d=lake')).toBe(false)
+})
+
+test('wherever the app sends somebody in Settings, there is that place', async () => {
+  for (const load of Object.values(screens)) await load()
+  // What stands in another service's settings isn't ours.
+  const files = readdirSync('src', { recursive: true, encoding: 'utf8' }).filter(
+    (file) => /(?<!\.test)\.ts$|says.\w+\.json$/.test(file) && !/connectors.operations/.test(file),
+  )
+  const nameOf = (_: string, name: string) => appNames[name as keyof typeof appNames]
+  const texts = files.map((file) => readFileSync(`src/${file}`, 'utf8').replace(/\$\{appNames\.(\w+)\}/g, nameOf))
+  const isThere = (way: string) => {
+    const row = allSettings().find(({ title }) => way.startsWith(title))
+    const below = row && way.slice(row.title.length)
+    return (
+      row && (!/^ → [A-Z]/.test(below!) || screensUnder(row.id).some(({ title }) => below!.startsWith(` → ${title}`)))
+    )
+  }
+  const ways = texts.flatMap((text) => [...text.matchAll(/(?<!→ |Account )\bSettings (?:→|under) ([A-Z].{0,60})/g)])
+  expect(ways.length).toBeGreaterThan(20)
+  expect(ways.flatMap(([whole, way]) => (isThere(way!) ? [] : whole))).toEqual([])
+  const links = texts.flatMap((text) => [...text.matchAll(/vexora:\/\/([a-z-]+)\)/g)].map(([, name]) => name!))
+  expect(links.filter((name) => !screenCalled(name))).toEqual([])
+  const open = vi.fn()
+  late.openSettingsScreen76 = open
+  document.body.innerHTML = '<a href="vexora://tasks">Tasks</a>'
+  document.querySelector('a')!.click()
+  expect(open).toHaveBeenCalledWith('settings-tasks104')
 })

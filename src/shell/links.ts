@@ -5,6 +5,7 @@ import { late } from '#core/late'
 import { openChat } from '#core/state'
 import { matches } from '#kit/media'
 import { notify20 } from '#kit/notices'
+import { screenCalled } from '#kit/settings-table'
 import { APP_ORIGIN, LV_BASE102, RELAY65 } from '#relay/deployment'
 import { openLink } from '#render/sealed-frame'
 import { plainAddress } from '#rules/safety/reach'
@@ -22,6 +23,8 @@ declare global {
   }
 }
 
+/** A screen, as answers name it. */
+const ownPlace = /^vexora:\/\/([a-z-]+)$/i
 const connect = /^vexora:\/\/connect\?service=([a-z0-9-]+)$/i
 
 /** On the way down, so that it sees a press before the link's own handlers. */
@@ -53,9 +56,12 @@ function followLink(event: MouseEvent): void {
     late.openConnDetail64?.(service)
     return
   }
-  if (address === 'vexora://models') {
+  const place = ownPlace.exec(address)?.[1]
+  if (place) {
     event.preventDefault()
-    late.openSettingsScreen76?.('settings-models')
+    const screen = screenCalled(place)
+    if (screen) late.openSettingsScreen76?.(screen.id)
+    else late.openSettings76?.()
     return
   }
   if (!/^https?:\/\//i.test(address) || !URL.canParse(address, location.href)) return

@@ -58,6 +58,8 @@ const write = (command: string) => () => writeInComposer(`/${command} `)
 interface BuiltCommand {
   title: string
   detail: string
+  /** Further ones by which it is found. */
+  words?: string | undefined
   open: Act
 }
 
@@ -74,7 +76,7 @@ export function builtCommands(): BuiltCommand[] {
 function everySetting(): BuiltCommand[] {
   return [...allSettings(), ...screensElsewhere()].flatMap((row) => {
     const open = isScreen(row) ? () => openInSettings(row.id) : row.press
-    return open ? [{ title: row.title, detail: row.about ?? 'Settings', open }] : []
+    return open ? [{ title: row.title, detail: row.about ?? 'Settings', words: row.words, open }] : []
   })
 }
 

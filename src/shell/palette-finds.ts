@@ -172,6 +172,6 @@ function sizeOf(bytes: number): string {
 
 function commandsBy(isWanted: Wanted): Found[] {
   return builtCommands()
-    .filter(({ title, detail }) => isWanted(`${title} ${detail}`))
+    .filter(({ title, detail, words = '' }) => isWanted(`Open ${title} ${detail} ${words}`))
     .slice(0, most)
 }

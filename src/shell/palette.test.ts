@@ -5,6 +5,7 @@ import type { Chat } from '#core/records'
 import { openChat, state } from '#core/state'
 import { attachedFiles } from '#files/attachment'
 import { byId } from '#kit/page'
+import { addSettings } from '#kit/settings-table'
 import { moveSelection103, openPalette103, wirePalette } from '#shell/palette'
 import { buildPaletteSections103 } from '#shell/palette-finds'
 import { deviceWith } from '../../tests/support/device'
@@ -111,6 +112,11 @@ test.each([
 
 const press = (key: string) =>
   byId('paletteInput103').dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true }))
+
+test('a setting is found by what it is about', () => {
+  addSettings({ id: 'how', title: 'How it answers', icon: 'chat', group: 'you', words: 'identity tone', load: vi.fn() })
+  expect(find('open identity')).toEqual(['Commands: How it answers (Settings)'])
+})
 
 test('the arrow keys choose, Enter opens, and the keys are back in the composer', () => {
   const [first, second] = [chat('Plan A'), chat('Plan B')]

@@ -21,7 +21,7 @@ const named = ({ host, username }: SavedLogin) => (username ? `${host} · ${user
 
 export function vaultListAnswer20(entries: readonly SavedLogin[]): string {
   if (entries.length === 0)
-    return 'Your saved-login vault is empty - no logins saved yet. Add one in Settings → Saved Website Logins (for other sites) and I can sign you in on that site while browsing for you.'
+    return 'Your saved-login vault is empty - no logins saved yet. Add one in [Settings → Saved logins & keys](vexora://credentials) and I can sign you in on that site while browsing for you.'
   const lines = entries.map((entry) => `- ${named(entry)}`).join('\n')
   return `Here are the logins saved in your vault:\n\n${lines}\n\nPasswords are never shown - I only use them to sign you in on the site itself.`
 }

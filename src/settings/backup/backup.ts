@@ -3,6 +3,7 @@ import { state } from '#core/state'
 import { page, wholeText } from '#core/storage'
 import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
+import { appNames } from '#rules/app-names'
 import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import type { Reminder } from '#schedule/reminders-here'
@@ -22,7 +23,7 @@ function waitingLine(work: readonly Reminder[]): string {
   if (names.length === 0) return ''
   const named = names.slice(0, mostNamed).join(', ')
   const others = names.length > mostNamed ? ` and ${names.length - mostNamed} more` : ''
-  return ` ${named}${others}: paused until you resume it under Settings → Reminders.`
+  return ` ${named}${others}: paused until you resume it under Settings → ${appNames.reminders}.`
 }
 
 const mostNamed = 3

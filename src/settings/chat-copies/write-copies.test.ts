@@ -92,7 +92,7 @@ test('a folder that is full or gone is told once, and its copies are finished wh
   expect(names()).toEqual(['Ferry/Ferry.json', 'Ferry/Not finished.txt'])
   await writeSelfChat160(chat('b', ['Train', 'No.']))
   expect(notices()).toEqual([
-    "There is no room left in the chosen folder. Your chats aren't being copied — see Settings → Chat copies.",
+    "There is no room left in the chosen folder. Your chats aren't being copied — see Settings → Advanced → Chat copies.",
   ])
   root.isGone = true
   await catchUp()

@@ -92,7 +92,7 @@ function note(writtenTo: Place, id: string, { error, artifacts, skipped = 0 }: K
   const now = selfChatPlace160()
   if (!now.on || now.chosenAt !== writtenTo.chosenAt) return
   if (error && !now.isTold)
-    notify20('fail', `${error} Your chats aren't being copied — see Settings → ${appNames.chatCopies}.`)
+    notify20('fail', `${error} Your chats aren't being copied — see Settings → Advanced → ${appNames.chatCopies}.`)
   changePlace(({ unfinished }) => ({
     lastWrite: { at: Date.now(), ok: !error, error, artifacts, skipped },
     isTold: Boolean(error),

@@ -100,7 +100,7 @@ function noteForCourse({ chat, said }: Asked, given: Course | string, text: stri
       else {
         name = course.name
         if (!addToCourse(shelf, course, text))
-          refusal = `The notes for "${name}" are full — shorten them in Settings under Study notes.`
+          refusal = `The notes for "${name}" are full — shorten them under [Study notes](vexora://study).`
       }
     },
     undefined,

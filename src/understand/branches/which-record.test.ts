@@ -48,7 +48,7 @@ const undo = () => document.querySelector<HTMLElement>('#toastWrap132 > :last-ch
 
 test('a goal is made, worked on, extended and reached by talking, and each step can be taken back', async () => {
   expect(await goal('Make learning Swahili by 30 June a goal', { action: 'create', goal: 'Learn Swahili' })).toBe(
-    'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it in Settings under Goals.',
+    'Saved — "Learn Swahili" is now a goal, by Jun 30, 2026. You can see it under [Goals](vexora://goals).',
   )
   expect(await goal('learn swahili by June', { action: 'create', goal: 'Learn Swahili by June' })).toContain(
     'You already have "Learn Swahili" (active).',
@@ -108,7 +108,7 @@ test('only a yes deletes, and Undo brings the goal back with its steps', async (
 test('a tracked item keeps the day that the user named, whatever a model reckoned', async () => {
   const wish = { action: 'create', item: 'Passport renewal', due: '2026-03-20', type: 'flight' } as const
   expect(await item('track the passport renewal, due Friday', wish)).toBe(
-    'Tracking "Passport renewal" (task, due Mar 13, 2026). You can see it in Settings under Tasks.',
+    'Tracking "Passport renewal" (task, due Mar 13, 2026). You can see it under [Tasks](vexora://tasks).',
   )
   expect(state.tracked104.list[0]!.source).toEqual({ chatId: chat.id, msgId: 'm0' })
   expect(await item('what needs me?', { action: 'review' })).toBe('Due soon: "Passport renewal" (Mar 13, 2026)')
@@ -290,7 +290,7 @@ test('a message that is tried again logs its numbers once', async () => {
 test('a number is logged once, counts for its goal too, is summed up from the log, and corrected by talking', async () => {
   const log = (text: string, life98: Understanding['life98'] = {}) => tell(text, { intent: 'log_action', life98 })
   expect(await log('I ran 10 km today, log it')).toBe(
-    'Logged — Running: 10 km. You can see it in Settings under Budget & health.',
+    'Logged — Running: 10 km. You can see it under [Budget & health](vexora://life).',
   )
   createGoal104(state.goals104, { title: 'Run a marathon' }, Date.now())
   createGoal104(state.goals104, { title: 'Run a half-marathon' }, Date.now())
