@@ -17,6 +17,8 @@ const patienceMs = { start: 60_000, picture: 40_000 }
 
 /** Below this it has seen letters where there are none, as in the leaves of a tree. */
 const leastConfidence = 55
+/** In characters: as much as a page says that is worth a second look. */
+const leastLines = 40
 
 interface Following {
   signal?: AbortSignal | undefined
@@ -89,8 +91,14 @@ async function start(signal?: AbortSignal): Promise<Worker> {
 
 async function read(reader: Worker, picture: string, signal?: AbortSignal): Promise<string> {
   // The library would take a long text apart letter by letter, and hold up the page.
-  const { data } = await within(patienceMs.picture, reader.recognize(blobOf(picture)), signal)
-  return data.confidence >= leastConfidence ? data.text.trim() : ''
+  for (const rotateRadians of [0, Math.PI]) {
+    const { data } = await within(patienceMs.picture, reader.recognize(blobOf(picture), { rotateRadians }), signal)
+    const text = data.text.trim()
+    if (data.confidence >= leastConfidence) return text
+    // Lines that make no sense may stand on their head. It finds out by itself only whether a page lies on its side.
+    if (text.length < leastLines) return ''
+  }
+  return ''
 }
 
 function within<Result>(ms: number, work: Promise<Result>, signal?: AbortSignal): Promise<Result> {
