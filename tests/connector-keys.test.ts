@@ -25,7 +25,7 @@ testOutside(
     await say('key not accepted, check it and try again.')
     await page.getByPlaceholder('Paste your new API key').fill(key)
     await press('Check new key')
-    await say('Connected · read access')
+    await say('Connected · asks before each change')
 
     await press('List Issues')
     await page.getByPlaceholder('Owner').filter({ visible: true }).fill('ann')

@@ -63,7 +63,7 @@ function signInForm(id: string): Markup {
 function keptKey(id: string): Markup {
   const record = connectorRecord(id)!
   const { removal, removalLine } = work
-  const reach = record.keyClass === 'write' ? ' — writes allowed' : ' — read only'
+  const reach = record.keyClass === 'write' ? ' — writes allowed' : ' — asks before each change'
   // What is wrong with it can be put right at once.
   const isOpen = work.isReplacing ?? /^not-/.test(record.keyProof ?? '')
   return html`<div class="setting-form" data-key="kept">

@@ -18,8 +18,8 @@ test('a key is typed, proven and removed, and stays nowhere in the app', async (
   await screen.open('github')
   screen.type('Paste your API key', ` ${key} `)
   screen.press('Add key')
-  await expect.poll(screen.text).toContain('Key ••••1234 — read only')
-  expect(screen.text()).toContain('Connected · read access')
+  await expect.poll(screen.text).toContain('Key ••••1234 — asks before each change')
+  expect(screen.text()).toContain('Connected · asks before each change')
   expect(screen.sent('key')).toEqual([{ service: 'github', key }])
   expect(JSON.stringify(state) + JSON.stringify({ ...localStorage }) + document.body.innerHTML).not.toContain(key)
 
@@ -100,7 +100,7 @@ test('a key that nobody can try replaces the old one only after a yes, and may w
   screen.press('Check new key')
   await expect.poll(screen.buttons).toContain('Confirm')
   screen.press('Confirm')
-  await expect.poll(screen.text).toContain('Key ••••9999 — read only — saved, not yet verified.')
+  await expect.poll(screen.text).toContain('Key ••••9999 — asks before each change — saved, not yet verified.')
   screen.press('Add')
   await expect.poll(screen.text).toContain('Key ••••9999 — writes allowed')
   expect(screen.sent('key')).toEqual([{ service: 'uber', key: 'new', extras: { customerId: 'c-1' } }])
@@ -110,7 +110,9 @@ test('what is still missing beside a key can be typed at once', async () => {
   const screen = detailScreen()
   changeConnector('uber', { ...kept, keyProof: 'not-configured', keyProofMissing: 'customerId' })
   await screen.open('uber')
-  expect(screen.text()).toContain('Key ••••1234 — read only — add the missing Customer ID to finish setup.')
+  expect(screen.text()).toContain(
+    'Key ••••1234 — asks before each change — add the missing Customer ID to finish setup.',
+  )
   expect(screen.buttons()).toContain('Check new key')
 })
 

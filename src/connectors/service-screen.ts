@@ -90,7 +90,9 @@ function accessLine(id: string, name: string): string {
   const { scopeLevel, keyClass } = connectorRecord(id) ?? {}
   const state = connState76(id)
   const mayWrite = scopeLevel === 'write' || keyClass === 'write'
-  if (state === 'connected') return `Connected · ${mayWrite ? 'read and write access' : 'read access'}`
+  // What a key may do is settled where it was made, and a chat asks before each change.
+  const access = mayWrite ? 'read and write access' : keyClass ? 'asks before each change' : 'read access'
+  if (state === 'connected') return `Connected · ${access}`
   if (state !== 'attention') return 'Not connected.'
   const reason = connectorView.attentionReasons.get(id)
   if (reason === 'not_connected') {

@@ -8,6 +8,7 @@ import { runHooks147 } from '#schedule/when-then-rules'
 import { freshState } from '../../tests/support/fresh-state'
 import { reachLocalRelay } from '../../tests/support/local-relay'
 import { openPage } from '../../tests/support/page'
+import { savedChat } from '../../tests/support/saved-state'
 
 beforeEach(() => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.parse('2026-06-10T12:30:00Z') })
@@ -32,6 +33,16 @@ const fill = (form: HTMLElement, fields: Record<string, string>) => {
     form.querySelector<HTMLInputElement>(`[name=${name}]`)!.value = value
   return form
 }
+
+test('“Run now” reminds, and does not carry out what the reminder says', async () => {
+  state.chats.a = savedChat('a', [])
+  const rule = { kind: 'daily', time: '08:00' }
+  const { localId } = await keepReminder({ text: 'Add milk to the shopping list', rule, chatId: 'a' })
+  await presses.runReminder(idOf(schedulerMirrorRead20().find((one) => one.localId === localId)!))
+  const { role, content } = state.chats.a.messages.at(-1)!
+  expect([role, content]).toEqual(['assistant', expect.stringContaining('Add milk to the shopping list')])
+  expect(schedulerMirrorRead20()[0]!.delivered).toBeFalsy()
+})
 
 test('what is planned is changed, paused and taken up on its screen', async () => {
   const rule = { kind: 'weekly', time: '08:00', days: [1, 5] }

@@ -1,11 +1,16 @@
 import { guard } from '#core/guard'
 import { late } from '#core/late'
+import type { Chat } from '#core/records'
+import { readyToSay } from '#core/says'
 import { openChat, state } from '#core/state'
 import { save } from '#core/storage'
 import { wholeChat } from '#core/whole-chats'
+import { tellingOf } from '#rules/language/languages'
 import { runOnRelay } from '#schedule/ask-relay'
-import { idOf, type Reminder, reminderNamed } from '#schedule/reminders-here'
+import { postDelivery149 } from '#schedule/post-into-chat'
+import { idOf, isWork, type Reminder, reminderNamed } from '#schedule/reminders-here'
 import { sayAsTask } from '#schedule/routine-turn'
+import { scheduleSays } from '#schedule/says'
 import { recordRun105 } from '#settings/status/records'
 
 interface RunNow {
@@ -27,12 +32,25 @@ export async function schedulerRunNow20(id: string): Promise<RunNow> {
   // A chat that nobody has opened may still have to be read.
   if (chatId) await wholeChat(chatId)
   const chat = chatId ? state.chats[chatId] : undefined
+  if (chat && !isWork(task)) return remindNow(task, text, chat)
   const start = () => Boolean(chat && sayAsTask(text, chat, idOf(task)))
   const isRunning = guard('Running a task now', start, false)
   const run = isRunning ? { outcome: 'ran', found: 'run on demand' } : { outcome: 'failed', found: 'could not start' }
   recordRun105(state.runs105, { taskId: idOf(task), ...run })
   save()
   return isRunning ? { ok: true, error: '' } : { ok: false, error: 'That task could not start just now.' }
+}
+
+/** What is to be told is no order: "Add milk to the list" reminds, and adds nothing. It comes at its time all the same. */
+async function remindNow(task: Reminder, text: string, chat: Chat): Promise<RunNow> {
+  const telling = tellingOf(text, chat.messages)
+  await readyToSay(telling)
+  const body = scheduleSays(telling)('isDue', { text, when: false })
+  if (!(await postDelivery149(chat, { title: 'Reminder', body })))
+    return { ok: false, error: 'That task could not start just now.' }
+  recordRun105(state.runs105, { taskId: idOf(task), outcome: 'delivered', found: 'run on demand' })
+  save(chat)
+  return { ok: true, error: '', found: `The reminder stands in “${chat.title || 'New chat'}”.` }
 }
 
 /** The server looks at the page, and what is new there is told as always. */

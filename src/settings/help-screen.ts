@@ -21,7 +21,7 @@ const guide: { title: string; text: string; isThere?(): boolean }[] = [
   },
   {
     title: 'Files and pictures',
-    text: 'Add them with the plus beside the message box: up to 8 MB for most files and pictures, up to 100 MB for video clips.',
+    text: 'Add them with the plus beside the message box: up to 25 MB for most files and pictures, up to 100 MB for video clips.',
     isThere: () => Boolean(late.handleFiles),
   },
   {
@@ -34,7 +34,7 @@ const guide: { title: string; text: string; isThere?(): boolean }[] = [
   },
   {
     title: appNames.services,
-    text: `Each service in Settings → ${appNames.services} opens its own sign-in page. Vexora never sees your password.`,
+    text: `Each service in Settings → ${appNames.services} says what it takes: a sign-in on its own page, where Vexora never sees your password, or a key that you make there.`,
     isThere: () => Boolean(late.openConnDetail64),
   },
 ]

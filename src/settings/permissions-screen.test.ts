@@ -4,6 +4,7 @@ import { state } from '#core/state'
 import { paint } from '#kit/markup'
 import type { ScreenView } from '#kit/settings-table'
 import { normPerms105, setPerm105 } from '#rules/records/item-rules'
+import { schedulerMirrorWrite20 } from '#schedule/reminders-here'
 import * as screen from '#settings/permissions-screen'
 import * as detail from '#tools/permission-detail'
 import { PERMS_KEY6, permsLoad6 } from '#tools/permission-store'
@@ -63,8 +64,11 @@ test('a service tells how often it was used, and its rule can be changed unless 
 test('defaults and rules of tasks are kept, and what is denied stops on the server too', async () => {
   const patch = vi.fn(async () => ({ ok: true as const }))
   late.schedulerPatch20 = patch
-  setPerm105(state.perms105, 'water plants', 'read', 'ask')
+  for (const id of ['water plants', 'gone']) setPerm105(state.perms105, id, 'read', 'ask')
+  schedulerMirrorWrite20([{ localId: 'water plants', text: 'Water the plants' }])
   shown(screen)
+  expect(document.querySelector('[data-key="gone"]')).toBeNull()
+  delete state.perms105.items.gone
   const field = document.querySelector<HTMLSelectElement>('[data-key="water plants"] [name="read"]')!
   expect(field.value).toBe('ask')
   await screen.changes.read('deny', field)

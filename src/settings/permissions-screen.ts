@@ -6,6 +6,7 @@ import { actionRow, pickRow, settingGroup, switchRow, textRow } from '#kit/setti
 import { appNames } from '#rules/app-names'
 import { idOf, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { handOverAgentData } from '#settings/status/export'
+import { ruledTasks } from '#settings/status/records'
 import { permissionRows, permitTask } from '#settings/status/task-permission'
 import { systemOwned105, titleOf } from '#settings/status/tasks'
 import { askAgain, decisionRows } from '#tools/permission-rows'
@@ -15,7 +16,7 @@ import { changePermissions, permsLoad6, type Strictness } from '#tools/permissio
 export function draw(): Markup {
   const { defaults, rules, used } = permsLoad6()
   const sharesLogins = [...Object.keys(rules), ...Object.keys(used)].some((key) => key.startsWith('vault'))
-  const items = Object.keys(state.perms105.items)
+  const items = ruledTasks()
   return html`
     ${settingGroup(
       'Manage permissions',

@@ -7,13 +7,12 @@ import { addSettings, allSettings, isScreen } from '#kit/settings-table'
 import { themeNames } from '#settings/appearance'
 import { hasCloudBrowser } from '#settings/cloud-browser'
 import { displayName } from '#settings/display-name'
-import { pendingApprovals105 } from '#settings/status/records'
+import { pendingApprovals105, ruledTasks } from '#settings/status/records'
 import { storedTheme76 } from '#settings/theme'
 import { isUpToUser, permsLoad6 } from '#tools/permission-store'
 
 /** How much the user has decided for good. */
-const countDecisions = () =>
-  Object.keys(permsLoad6().rules).filter(isUpToUser).length + Object.keys(state.perms105.items).length
+const countDecisions = () => Object.keys(permsLoad6().rules).filter(isUpToUser).length + ruledTasks().length
 
 addSettings(
   {

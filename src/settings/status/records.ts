@@ -2,9 +2,13 @@ import { newId } from '#core/ids'
 import { late } from '#core/late'
 import type { ListOf } from '#core/records'
 import { repaint } from '#core/shows'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { type Approval, normApproval105, normRun105, type TaskRun } from '#rules/records/status-records'
-import { idOf } from '#schedule/reminders-here'
+import { idOf, reminderNamed } from '#schedule/reminders-here'
+
+/** What has a rule of the user's own, for as long as it is there itself. */
+export const ruledTasks = (): string[] =>
+  Object.keys(state.perms105.items).filter((id) => id === 'system' || reminderNamed(id))
 
 /** Carries out what was decided, and says whether anybody still waited for it. */
 export type Resolver = (decision: 'allow' | 'deny') => boolean
