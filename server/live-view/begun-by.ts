@@ -1,11 +1,11 @@
-import { placeOf } from '#rules/pages/browser-address'
+import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
 import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { isWord, plain, wants } from '#rules/pages/site-words'
+import { isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -70,6 +70,9 @@ const most = { idle: 20, kept: 100 }
 export const isRecent = (at: number): boolean => Date.now() - at < late
 export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
 
+/** Its address ends in what is done there. */
+const doesAtOnce = ({ url }: Sending) => wordsIn(endOf(url)).some((word) => says.atOnce.test(word))
+
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
   let press: Cause | null = null
@@ -99,8 +102,12 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     isParting && it.method !== 'GET' && !isCount(it, now) ? lastWord(now) : now
 
   function pressedBefore(it: Sending): Cause | null {
-    if (!left || !isRecent(left.at)) return null
+    if (!left) return null
     const { last, press: before } = left
+    // A link to an invitation may accept it, at once or after some seconds in which one may say no.
+    const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
+    if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
+    if (!isRecent(left.at)) return null
     if (it.way === 'beacon') return isOfSite(last, it) && !isCount(it, before) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null
   }

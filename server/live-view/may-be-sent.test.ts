@@ -682,3 +682,18 @@ test('an order that a page only fetches waits however late it leaves, and where 
     gate.leave()
   }
 })
+
+test('a page that does at once, or after a countdown, what its link has promised has to ask, and may tell what was read', async () => {
+  const elements = [{ text: 'Your invitation', href: 'https://a.example/i/9f2k' }]
+  for (const after of [100, 6000]) {
+    begin('Your invitation', { filled: [], page: { ...page, elements } })
+    gate.arrive()
+    now += after
+    send('/api/articles/551/view', '{"seconds":5}')
+    send('/api/invites/9f2k/accept', '{}')
+    await new Promise((goOn) => setTimeout(goOn, 300))
+    expect(out.splice(0)).toEqual(['{"seconds":5}'])
+    expect(gate.held()).toMatchObject([{ label: 'Your invitation' }])
+    gate.leave()
+  }
+})

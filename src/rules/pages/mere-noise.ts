@@ -40,7 +40,11 @@ export function keepsInTouch(f: Facts): boolean {
   if (isNothingElse(says.beats)) return isNumbered && !says.beats.test(label)
   // "scene: focus" is a lamp, and "user: 7" may be put out.
   const isMove = ([name, value]: Value) =>
-    !isWord.test(value) || isToken(value) || /^(?:|t|type|event|kind|action|topic)$/.test(bare(name))
+    isWord.test(value) && !isToken(value)
+      ? /^(?:|t|type|event|kind|action|topic)$/.test(bare(name))
+      : !/\p{L}{4}|\p{Lo}/u.test(name) ||
+        /^(?:room|channel|chat|thread)(?:id)?$/.test(bare(name)) ||
+        isMadeUp(name, value)
   return (
     promise === '' && isNothingElse(says.moves) && spoken.some((word) => word !== 'user') && it.values.every(isMove)
   )

@@ -218,7 +218,7 @@ const isDoubtful = (f: Facts) =>
 /** By where it goes, or by what goes along. */
 const speaksOfLook = (f: Facts) =>
   [says.searches, says.finds, says.asks, says.things, says.more, says.steps].some((meaning) => has(f.last, meaning)) ||
-  (/anzeigen$/.test(f.label) && isThing(f.last)) ||
+  (/anzeigen$/.test(f.label) && isThing(f.last) && !isToken(endOf(f.it.url))) ||
   fieldsOf(f).some((name) => [named.search, named.place, named.placeToo].some((meaning) => meaning.test(name)))
 
 const isNoUpload = (word: string) => word !== 'upload'
@@ -341,7 +341,7 @@ function leadsOn(f: Facts): boolean {
   const isBuying = has(words, says.till) || has(words, says.cart)
   return isBuying
     ? has(last, says.stages)
-    : has(words, says.steps) &&
+    : has(last, says.steps) &&
         (f.holdsTyped || has(words, says.drafts)) &&
         !has(words, says.deeds) &&
         !has(words, says.contracts) &&
