@@ -4,7 +4,10 @@ import { markdownSigns } from '#rules/language/literal'
  * What was read from a file, as Markdown: the marks of its reading become headings, lists and tables again. Texts that
  * were Markdown stay so, and all others keep their lines.
  */
-export function asDocument(name: string, text: string): { text: string; isMarkdown: boolean; isRemade?: boolean } {
+export function asDocument(
+  name: string,
+  text: string,
+): { text: string; isMarkdown: boolean; isRemade?: boolean; isRead?: boolean } {
   if (/\.(?:md|markdown)$/i.test(name)) return { text, isMarkdown: true }
   if (!/\.(?:docx|pptx|xlsx|csv|pdf)$/i.test(name)) return { text, isMarkdown: false }
   const blocks: string[] = []
@@ -36,6 +39,7 @@ export function asDocument(name: string, text: string): { text: string; isMarkdo
   return {
     text: blocks.join('\n\n').replace(/^(- .*)\n\n(?=- )/gm, '$1\n'),
     isMarkdown: true,
+    isRead: !/\.csv$/i.test(name),
     isRemade: /\.(?:docx|pptx)$/i.test(name),
   }
 }

@@ -10,6 +10,8 @@ export interface Content {
   isMarkdown: boolean
   /** It was read from a file that has a look of its own. */
   isRemade?: boolean
+  /** It is what was read in a file that holds more than letters, so it may lack something. */
+  isRead?: boolean
   /** What the file hides stays out of it. */
   isPartHidden?: boolean
 }

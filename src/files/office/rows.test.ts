@@ -32,6 +32,18 @@ test('a new row is part of the sum below it, and is worked out as its neighbours
   expect((await readSheets(new File([after!], 'costs.xlsx'))).text).toContain('Total |  | 617.5')
 })
 
+test('Excel is told to work out pivot tables anew', async () => {
+  const path = 'xl/pivotCache/pivotCacheDefinition1.xml'
+  const parts = unzipSync(new Uint8Array(await costs().arrayBuffer()))
+  const cache = strToU8('<pivotCacheDefinition refreshOnLoad="0" recordCount="3"></pivotCacheDefinition>')
+  const file = new Blob([zipSync({ ...parts, [path]: cache }) as BlobPart])
+  const after = await changeTable(file, { cells: [{ sheet: '', cell: 'C2', value: '500' }] })
+  const now = unzipSync(new Uint8Array(await after!.arrayBuffer()))[path]
+  expect(new TextDecoder().decode(now)).toBe(
+    '<pivotCacheDefinition refreshOnLoad="1" recordCount="3"></pivotCacheDefinition>',
+  )
+})
+
 test('a row goes without a gap', async () => {
   const after = await changeTable(costs(), { strips: [row(2)] })
   expect(await listCells(after!)).toContain(`1 | Item | Paid on | Euro | Share

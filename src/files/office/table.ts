@@ -1,4 +1,5 @@
 import { cellRef116, parseCellRef116 } from '#documents/office/cell-names'
+import { replaceMembers } from '#files/archives/replace-members'
 import { changeWorkbook, open, sheetsOf } from '#files/office/change'
 import { changeColumns, withColumns } from '#files/office/columns'
 import { changeLooks } from '#files/office/looks'
@@ -33,7 +34,20 @@ export async function changeTable(
     if (columns.length > 0) now &&= await changeColumns(now, columns)
     if (rows.length > 0) now &&= await changeRows(now, withColumns(rows, columns))
   }
-  return now
+  return now && withFreshPivots(now)
+}
+
+/** A pivot table keeps what it last came to. Excel works it out anew when it opens the file, if it is told to. */
+async function withFreshPivots(file: Blob): Promise<Blob> {
+  const { office, text } = await open(file)
+  const paths = office.paths.filter((path) => /^xl\/pivotCache\/pivotCacheDefinition[^/]*\.xml$/.test(path))
+  if (paths.length === 0) return file
+  const fresh = (path: string) =>
+    text(path)
+      .replace(/(<pivotCacheDefinition\b[^<>]*?)\srefreshOnLoad="[^"]*"/, '$1')
+      .replace('<pivotCacheDefinition', '<pivotCacheDefinition refreshOnLoad="1"')
+  const made = await replaceMembers(file, new Map(paths.map((path) => [path, new TextEncoder().encode(fresh(path))])))
+  return made ?? file
 }
 
 /** What a cell is called once these have come and gone. */

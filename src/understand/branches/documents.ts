@@ -181,7 +181,10 @@ export async function buildTurnPlan100(
     const [only, ...others] = contents
     const text = contents.map(asMarkdown).join('\n\n')
     const isPartHidden = contents.some((one) => one.isPartHidden)
-    const content = others.length > 0 ? { text, isMarkdown: true, isRemade: true, isPartHidden } : only!
+    const content =
+      others.length > 0
+        ? { text, isMarkdown: true, isRemade: true, isRead: contents.some((one) => one.isRead), isPartHidden }
+        : only!
     return content.text.trim() ? planFor(content, named(files[0]!.name)) : null
   }
   // The app's own question for a text is none.
@@ -224,7 +227,7 @@ async function chosen(chat: Chat, texts: readonly TextThere[], filename: string)
 const longestKept = 100_000
 
 async function make(plan: Content & { filename: string }, kind: PaperKind, chat: Chat): Promise<MadePaper> {
-  const { text, isMarkdown, isRemade, isPartHidden, filename } = plan
+  const { text, isMarkdown, isRemade, isRead, isPartHidden, filename } = plan
   const words = filesSays(chat)
   const isLaidOut = isMarkdown || kind !== 'pdf'
   const made = isLaidOut
@@ -247,8 +250,11 @@ async function make(plan: Content & { filename: string }, kind: PaperKind, chat:
   const isUnread = check.percent === undefined
   if (!check.ok)
     return { content: isUnread ? words('noFile') : words('notMade', { kind: 'pdf', why: words('mismatch') }) }
+  const { percent = 0 } = check
+  const compared = isRead ? words('carried', { percent }) : words('verified', { percent })
+  const told = isUnread ? words('unread') : compared
   return {
-    content: `${here}\n\n${isUnread ? words('unread') : words('verified', { percent: check.percent! })}`,
+    content: `${here}\n\n${told}`,
     file,
     ...kept,
   }
