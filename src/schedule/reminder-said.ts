@@ -19,6 +19,7 @@ import {
   withoutSeconds,
 } from '#rules/asks/reminder-asks'
 import { recordOf } from '#rules/record'
+import { amountsIn } from '#rules/records/amounts'
 import { textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
@@ -170,6 +171,25 @@ function asWritten(time: SpokenTime, text: string, thing: string, clause: string
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
   return ordersAlarm(clause, thing) ? { ...time, said: { ...time.said, part: parts.morning } } : time
+}
+
+/**
+ * "Tomorrow 6:00", to which a model moves a reminder, with an hour that nobody takes for the evening. Where the message says "six"
+ * alone, the former hour tells which one is meant.
+ */
+export function movedAsWritten(written: string, clause: string): string {
+  const time = wholeTime(written)
+  const { clock } = time?.said ?? {}
+  if (!time || !clock || clock.isExact || !/\d:\d\d/.test(written)) return written
+  const heard = timesIn(clause).map(({ said }) => said)
+  const same = heard.find((said) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12)
+  const { part } = same ?? heard.find((said) => !said.clock) ?? {}
+  const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
+  if (isHeard && part === undefined && !same?.clock?.isExact) return written
+  const meant = same?.clock ?? { ...clock, isExact: part === undefined }
+  const said = { clock: meant, ...(part !== undefined && { part }) }
+  const { at } = ruleArgumentsOf({ ...time, said }, Date.now(), userZone()) ?? {}
+  return written.replace(/\d?\d:\d\d/, (hour) => textOf(at).slice(11) || hour)
 }
 
 /**

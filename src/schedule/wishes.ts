@@ -13,7 +13,7 @@ import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { howItComes } from '#schedule/how-it-comes'
 import { orderOf } from '#schedule/reminder-meant'
-import { afterLast, joinsTwo, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
+import { afterLast, joinsTwo, movedAsWritten, ofChore, ofEvent, reminderOf, routineOf } from '#schedule/reminder-said'
 import { type Reminder, reminderNamed, schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { isDoneOf, isQuestion, tellsDone } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
@@ -296,8 +296,10 @@ export const wishes: Wish[] = [
       (found.done !== undefined &&
         tellsDone(clause) &&
         isDoneOf(clause, reminderNamed(planned(found, chat)?.task)?.text ?? '')),
-    order: (found, clause, chat) => {
-      const { way = '', what = '', time = '' } = found
+    order: (given, clause, chat) => {
+      const { way = '', what = '' } = given
+      const time = movedAsWritten(given.time ?? '', clause)
+      const found = { ...given, ...(time && { time }) }
       const correction = way ? null : putRight(clause, chat)
       if (!way && asksOfSpan(clause))
         return { intent: 'schedule_action', reminderOrder: { wants: 'list', when: clause } }

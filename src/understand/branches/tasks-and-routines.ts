@@ -423,13 +423,13 @@ async function enable({ chat, said }: Asked, task: Task, enabled: boolean): Prom
   return say(chat, tell(enabled ? 'resumed' : 'halted'), task.copy ? { reminderId: task.copy.localId } : {})
 }
 
-/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. */
+/** "Make it every Friday" leaves the hour as it is, and "every two weeks" the day too. "Tomorrow at six" may have no day before it. */
 function asBefore(spoken: SpokenTime | null, former: number, zone: string): SpokenTime | null {
   const { every, clock, part, weekdays } = spoken?.said ?? {}
-  if (!spoken || !every) return spoken
+  if (!spoken || !(every || clock)) return spoken
   const { h, mi, ...day } = partsIn(former, zone)
   const close = clock ? hourCloseTo(clock, former, zone) : { h, mi, isExact: true }
-  // "Every Friday at six" is in the morning where it was at seven, but not where it was at eleven.
+  // "Friday at six" is in the morning where it was at seven, but not where it was at eleven.
   const hour = part === undefined && Math.abs(close.h - h) <= 2 && { clock: close }
   const sameDay = every === 'week' && !weekdays && { weekdays: [weekdayOf(day)] }
   return { ...spoken, said: { ...spoken.said, ...hour, ...sameDay } }
