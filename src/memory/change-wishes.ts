@@ -1,6 +1,7 @@
 import type { Goal } from '#core/records'
 import { state } from '#core/state'
 import { entryAtHand, entryCalled, hasJustLogged } from '#memory/entry-meant'
+import { findRecords } from '#memory/find-record'
 import { lifeLog98List } from '#memory/life-log'
 import { isSecretNote, liveNotes } from '#memory/notes'
 import { recordChange } from '#memory/record-changes'
@@ -146,8 +147,12 @@ export const changeWishes: Wish[] = [
       const grown = text ? noteToGrow(clause) : undefined
       if (grown) return grown.kind.order(grown.id, 'add', text)
       const place = text ? (lineAbout(found.what ?? '') ?? lineNear(clause)) : null
-      const unknown: Order = { intent: 'note_action', note105: { action: 'update', note: found.what, text } }
-      return place ? corrected(place, text!) : (correctionIn(clause) ?? unknown)
+      if (place) return corrected(place, text!)
+      const { what = '' } = found
+      // "No, four": a model that knows the order for notes takes it for the log as well.
+      const entry = text && findRecords(liveNotes(state.notes74), what).length === 0 ? entryCalled(what) : undefined
+      if (entry) return { intent: 'log_action', life98: { action: 'change', what: entry.id, text } }
+      return correctionIn(clause) ?? { intent: 'note_action', note105: { action: 'update', note: what, text } }
     },
   },
   {

@@ -81,7 +81,7 @@ function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolea
 }
 
 const corrects =
-  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|ups|i mean(?:t)?|correction|nein|nee|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
+  /^\s*(?:(?:ach|oh|ah)\s+)?(?:doch(?: nur)?(?=\s+\d)|no|sorry|actually|oops|ups|i mean(?:t)?|correction|nein|nee|ne(?=,|\s+\d)|quatsch|korrektur|ich meinte|ich meine|perdón|en realidad|quise decir|non|pardon|不对|不是|更正)[\s,，:.!—–-]+(?=\S)/iu
 
 /**
  * The entry that a number puts right which is to be logged: "No, I slept six hours" is no second night. What has a name that nobody

@@ -1,8 +1,20 @@
 import { localeOf } from '#core/when'
 import { dayFor } from '#memory/days'
 import type { LifeEntry } from '#memory/life-log'
-import { amountText, metricName, numberIn, speaksOf, sumsOf, unitOf } from '#memory/life-sums'
+import {
+  amountOf,
+  amountText,
+  metricName,
+  nameOf,
+  noteOf,
+  numberIn,
+  speaksOf,
+  sumsOf,
+  textsOf,
+  unitOf,
+} from '#memory/life-sums'
 import { memorySays } from '#memory/says'
+import { dimensionOf } from '#rules/records/amounts'
 import { measureOf, rounded } from '#rules/records/measures'
 import type { Period } from '#rules/time/periods'
 
@@ -13,6 +25,8 @@ export interface LifeQuestion {
   metric: string
   /** Further words that tell what is meant, as in "on food". */
   about: string
+  /** "How many hours" names nothing else: all that was counted in them. */
+  unit?: string
   period: Period | null
   /** Not the sum, but the largest or the middle of them. */
   how?: 'most' | 'average'
@@ -23,20 +37,25 @@ const mostLines = 7
 /** The answer, with the entries that it was counted from, in the language of what was `said`. */
 export function answerFrom(
   entries: readonly LifeEntry[],
-  { metric, about, period, how }: LifeQuestion,
+  { metric, about, unit = '', period, how }: LifeQuestion,
   said = '',
 ): string {
   const says = memorySays(said)
   const inTime = entries.filter(({ date }) => !period || (date >= period.from && date <= period.to))
   const when = period?.name ?? ''
-  const name = metricName(metric || about, said)
-  const all = inTime.filter((entry) => isMeant(entry, metric, about))
+  const name = metricName(metric || about || amountText(2, unit, said).replace(/^\S+\s/, ''), said)
+  const all = inTime.filter((entry) => isMeant(entry, metric, about, unit))
   const narrow = metric && about ? all.filter((entry) => speaksOf(entry.note, about)) : []
   const found = narrow.length > 0 ? narrow : all
   if (found.length === 0) return says('log.noneOf', { name, small: name.toLowerCase(), when })
   if (how) return says('log.sum', { name, when, what: how === 'most' ? mostOf(found, said) : averageOf(found, said) })
   const list = new Intl.ListFormat(localeOf(said))
-  const lines = sumsOf(found, said).map(({ name, texts, count, isState }) => {
+  const sums = sumsOf(found, said)
+  const total = metric || sums.length < 2 || sums.some(({ isState }) => isState) ? [] : textsOf(found, said)
+  // "Petersen: 5 hours" and "Jansen: 4 hours" are nine hours of work.
+  const isOneTotal = total.length === 1
+  const whole = isOneTotal ? [{ name, texts: total, count: found.length, isState: false }] : sums
+  const lines = whole.map(({ name, texts, count, isState }) => {
     const of = narrow.length > 0 ? ` (${about})` : ''
     const [{ date }] = found as [LifeEntry]
     const isOneDay = date === period?.from && date === period.to
@@ -51,8 +70,8 @@ export function answerFrom(
   })
   const each = found.length > 1 ? found.slice(-mostLines).toReversed() : []
   const rows = each.map((entry) => {
-    const amount = amountText(numberIn(entry), unitOf(entry), said)
-    return `- ${dayFor(said, entry.date)}: ${amount}${entry.note && ` — ${entry.note}`}`
+    const about = [isOneTotal && nameOf(entry, said), noteOf(entry)].filter(Boolean).join(', ')
+    return `- ${dayFor(said, entry.date)}: ${amountOf(entry, said)}${about && ` — ${about}`}`
   })
   const left = found.length - rows.length
   const more = rows.length > 0 && left > 0 ? [says('more', { kind: 'entry', left })] : []
@@ -79,7 +98,8 @@ function averageOf(found: readonly LifeEntry[], said: string): string {
   return memorySays(said)('log.average', { amount, entries: alike.length })
 }
 
-function isMeant(entry: LifeEntry, metric: string, about: string): boolean {
+function isMeant(entry: LifeEntry, metric: string, about: string, unit: string): boolean {
   if (metric) return entry.kind === 'budget' ? metric === 'budget' : entry.metric === metric
-  return entry.kind === 'health' && !measureOf(entry.metric) && speaksOf(entry.metric, about)
+  if (entry.kind === 'budget' || measureOf(entry.metric)) return false
+  return about ? speaksOf(entry.metric, about) : dimensionOf(unitOf(entry)) === dimensionOf(unit)
 }

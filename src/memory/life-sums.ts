@@ -39,8 +39,20 @@ export const numberIn = (entry: LifeEntry): number => (entry.kind === 'budget' ?
 
 /** "Running: 10 km", "Spending: 12.5 EUR". */
 export function entryText(entry: LifeEntry, said?: string): string {
-  return `${nameOf(entry, said)}: ${amountText(numberIn(entry), unitOf(entry), said)}`
+  return `${nameOf(entry, said)}: ${amountOf(entry, said)}`
 }
+
+/** "128/84 mmHg": the lower number of a blood pressure stands in its note. */
+export function amountOf(entry: LifeEntry, said?: string): string {
+  const amount = amountText(numberIn(entry), unitOf(entry), said)
+  return isWithLower(entry) ? amount.replace(String(numberIn(entry)), entry.note) : amount
+}
+
+/** What is still to be told beside its amount. */
+export const noteOf = (entry: LifeEntry): string => (isWithLower(entry) ? '' : entry.note)
+
+const isWithLower = (entry: LifeEntry): boolean =>
+  entry.kind === 'health' && entry.metric === 'pressure' && /^\d+\/\d+$/.test(entry.note)
 
 interface Sum {
   name: string
@@ -74,10 +86,11 @@ export function isState(entry: LifeEntry): boolean {
   return entry.kind === 'health' && (measureOf(entry.metric)?.isState ?? stateUnits.includes(unitOf(entry)))
 }
 
-function textsOf(group: readonly LifeEntry[], said: string): string[] {
+/** Each with its unit, as far as they can be added up. */
+export function textsOf(group: readonly LifeEntry[], said: string): string[] {
   const latest = group.at(-1)!
   if (isState(latest)) {
-    const what = amountText(numberIn(latest), unitOf(latest), said)
+    const what = amountOf(latest, said)
     return [memorySays(said)('log.on', { what, day: dayFor(said, latest.date) })]
   }
   const totals = new Map<string, number>()

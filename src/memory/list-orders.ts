@@ -139,7 +139,9 @@ const shoppingLists: Readonly<Record<string, string>> = {
 /** What is taken off a list, or read, stands on one that is there, by whatever name. Only a new thing may begin another. */
 function noteNamed(name: string, isThere: boolean): Note | undefined {
   const notes = liveNotes(state.notes74)
-  const lists = notes.filter(isList)
+  // What everything was taken off is still the list for the shop.
+  const isEmptied = ({ text, title }: Note) => text === '' && says(title, 'list', 'shopping')
+  const lists = notes.filter((one) => isList(one) || isEmptied(one))
   const title = titleOf(name)
   const isJustList = justList.test(title)
   const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()

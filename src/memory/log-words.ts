@@ -5,7 +5,7 @@ import { speaksOf } from '#memory/life-sums'
 import { withoutGreeting } from '#rules/asks/turn-text'
 import { tongueOf } from '#rules/language/languages'
 import { anyOf, listed } from '#rules/phrases'
-import { amountsIn, namesUnit } from '#rules/records/amounts'
+import { amountsIn, namesUnit, unitNamed } from '#rules/records/amounts'
 import { LIFE98_METRICS, metricNamed, moneyMeasures, type Reading, readingsIn, spending } from '#rules/records/measures'
 import { type Day, dayText, partsIn } from '#rules/time/calendar'
 import { dayNamedIn, periodIn, withoutDates, withoutPeriods } from '#rules/time/periods'
@@ -52,7 +52,13 @@ export interface LogOrder {
 
 export const today = (): Day => partsIn(Date.now(), userZone())
 
-const pressure = /(?<!\d)(\d{2,3})\s?\/\s?(\d{2,3})(?!\d)/
+const pressure = /(?<!\d)(\d{2,3})\s?(?:\/|over|zu|auf|sobre|por|sur|su|per|比)\s?(\d{2,3})(?!\d)/i
+
+/** "138 over 84" is one reading, which is kept by its upper number. */
+export function pressureIn(text: string): { value: number; note: string } | null {
+  const [, upper, lower] = pressure.exec(text) ?? []
+  return upper ? { value: Number(upper), note: `${upper}/${lower}` } : null
+}
 
 /** "3 sets of 10 push-ups" are 30 of them. */
 const sets =
@@ -85,7 +91,10 @@ export function logOrder(text: string, label = '', written = false): LogOrder | 
   const readings = readingsIn(dateless)
   const own = readings.filter(({ metric }) => metric)
   if (own.length > 0) {
-    const notes = both ? [both[0]] : own.length === 1 ? [restOf(dateless, own)] : notesOf(dateless, own)
+    const rest = own.length === 1 && !both ? [restOf(dateless, own)] : notesOf(dateless, own)
+    const notes = own.map(({ metric }, place) =>
+      both && metric === 'pressure' ? pressureIn(both[0])!.note : rest[place],
+    )
     const days = daysOf(body, own)
     return { isOrdered, entries: own.map((reading, place) => candidateOf(reading, notes[place] ?? '', days[place]!)) }
   }
@@ -289,7 +298,8 @@ export function questionAsWritten(written: string, message: string): LifeQuestio
   const about = aboutOf(written, named)
   const isPaidFor = !named && lifeLog98List().some((entry) => entry.kind === 'budget' && speaksOf(entry.note, about))
   const [period = null] = [written, message].flatMap((text) => periodIn(text, today(), tongueOf(message)) ?? [])
-  return { metric: isPaidFor ? 'budget' : named, about, period, ...howOf(written) }
+  const unit = !named && !isPaidFor && unitNamed(written)
+  return { metric: isPaidFor ? 'budget' : named, about, period, ...(unit && { unit }), ...howOf(written) }
 }
 
 const howOf = (text: string) => {

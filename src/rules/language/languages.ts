@@ -63,7 +63,7 @@ const understood = {
     enero febrero marzo abril mayo junio julio agosto septiembre octubre noviembre diciembre reserva resérvame`,
   fr: `le la les de des du que va vas vais me moi mon ma mes et à au en pour rappelle demain chaque tous est un une j je retiens oublie
     ouvre ferme montre connecte déconnecte publie cherche
-      c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ne ce cette
+      c est quel quelle quels quelles combien comment pourquoi où quand qui quoi ça sont avec pour dans sur pas ce cette
       ces fais fait font peux tu te toi il elle nous vous ton ta tes notre votre merci beaucoup bonjour oui aujourd hui ajoute
       supprime change écris traduis explique résume donne aide crée envoie mets trouve voudrais recette hier non bien colonne ligne somme coûte était étaient
     météo du courrier annule appelle lis répète réponds nouveau nouvel nouvelle ses lundi mardi mercredi jeudi vendredi samedi dimanche

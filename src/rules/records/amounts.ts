@@ -79,6 +79,12 @@ export function namesUnit(word: string): boolean {
   return [...unitNames, ...moneyNames].some(([name]) => name === word.toLowerCase())
 }
 
+/** The unit that a text speaks of without a number: "how many hours". */
+export function unitNamed(text: string): string {
+  const words = text.toLowerCase().match(/\p{L}+/gu) ?? []
+  return words.flatMap((word) => unitNames.find(([name]) => name === word)?.[1] ?? [])[0] ?? ''
+}
+
 export function isUnit(unit: string): boolean {
   return units.has(unit)
 }

@@ -5,8 +5,8 @@ import { entryCalled, entryCorrected } from '#memory/entry-meant'
 import { answerFrom } from '#memory/life-answers'
 import { candidateOf, correctLogged, deleteLogged, logEntries, usualCurrency } from '#memory/life-changes'
 import { type Candidate, type LifeEntry, lifeLog98List } from '#memory/life-log'
-import { entryText, isState, numberIn, unitOf } from '#memory/life-sums'
-import { logAsWritten, logOrder, logQuestion, questionAsWritten, today } from '#memory/log-words'
+import { entryText, isState, noteOf, numberIn, unitOf } from '#memory/life-sums'
+import { logAsWritten, logOrder, logQuestion, pressureIn, questionAsWritten, today } from '#memory/log-words'
 import { memorySays } from '#memory/says'
 import { tongueOf } from '#rules/language/languages'
 import { amountsIn } from '#rules/records/amounts'
@@ -59,7 +59,7 @@ function list({ chat, text, said }: Asked, latest: readonly LifeEntry[]): Promis
 }
 
 const lineOf = (entry: LifeEntry, said: string) =>
-  `${entryText(entry, said)}, ${dayFor(said, entry.date)}${entry.note && ` — ${entry.note}`}`
+  `${entryText(entry, said)}, ${dayFor(said, entry.date)}${noteOf(entry) && ` — ${noteOf(entry)}`}`
 
 async function log(asked: Asked, what: string, written = ''): Promise<Dispatch> {
   const { chat, text, said } = asked
@@ -105,14 +105,22 @@ async function correct({ chat, text, said: spoken }: Asked, entry: LifeEntry, wr
   const isSpent = entry.kind === 'budget'
   const numbersIn = (text: string) =>
     amountsIn(withoutDates(text), isSpent).filter(({ value }) => value !== numberIn(entry))
-  const said = numbersIn(text)
+  const both = entry.kind === 'health' && entry.metric === 'pressure' ? (pressureIn(text) ?? pressureIn(written)) : null
+  const noteWith = (upper: number) => (noteOf(entry) ? entry.note : entry.note.replace(/^\d+/, String(upper)))
+  const said = numbersIn(both ? String(both.value) : text)
   const [picked] = numbersIn(written)
   const isSaid = picked && said.some(({ value }) => value === picked.value)
   const [amount, ...others] = isSaid ? [picked] : said
   const day = dayNamedIn(text, today())
-  if (others.length > 0 || (!amount && !day)) return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
+  if (!both && (others.length > 0 || (!amount && !day)))
+    return say(chat, says('log.instead', { what: entryText(entry, spoken) }))
   const unit = amount?.unit || unitOf(entry)
-  const next = amount && (isSpent ? { amount: amount.value, currency: unit } : { value: amount.value, unit })
+  const next =
+    both ??
+    (amount &&
+      (isSpent
+        ? { amount: amount.value, currency: unit }
+        : { value: amount.value, unit, note: noteWith(amount.value) }))
   const error = correctLogged(entry, { ...given, ...next, ...(day && { date: dayText(day) }) }, spoken)
   if (error) return say(chat, `${says.retell('notLogged', error)} ${says('log.notChanged')}`)
   const now = lifeLog98List().find(({ id }) => id === entry.id)!

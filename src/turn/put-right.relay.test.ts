@@ -1,0 +1,79 @@
+import { beforeEach, expect, test } from 'vitest'
+import '#schedule/offers'
+import { openChat, state } from '#core/state'
+import { userZone } from '#core/zone'
+import { liveNotes } from '#memory/notes'
+import { partsIn } from '#rules/time/calendar'
+import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { wholeTurns } from '#turn/whole-turn.fixture'
+import { type Asked, isAnswering } from '../../tests/support/model-server'
+
+// What somebody says of the things of their day, and what a sensible model orders for it.
+
+const around = wholeTurns()
+let orders: [name: string, body: string][] = []
+
+beforeEach(async () => {
+  await around.connect({})
+  around.models.when(isAnswering, ({ messages, question }: Asked) => {
+    if (/Answer (?:with one word|yes or no)/.test(question)) return 'Yes.'
+    const [next] = orders
+    const told = messages.map(({ content }) => String(content)).join('\n')
+    if (next && !told.includes(`\`\`\`${next[0]}\n`)) return '```more\nanything\n```'
+    orders = orders.slice(1)
+    return next ? `\`\`\`${next[0]}\n${next[1]}\n\`\`\`` : 'All right.'
+  })
+})
+
+async function say(text: string, ...given: typeof orders): Promise<string> {
+  orders = given
+  return (await around.say(text, openChat()?.id)).content
+}
+
+const hours = () =>
+  schedulerMirrorRead20()
+    .filter(({ done }) => !done)
+    .map(({ nextTs = 0 }) => partsIn(nextTs!, userZone()).h)
+
+test.each([
+  ['Remind me tomorrow at 17:30 to pack', 'no, in the morning', 'pack | move | tomorrow 5:30', 5],
+  ['Erinnere mich morgen um 7 Uhr an das Holz', 'nee, um 6', 'das Holz | move | tomorrow 6:00', 6],
+  ['Remind me tomorrow at 17:30 to pack', 'actually make that 5', 'pack | move | tomorrow 5:00', 17],
+  ['Remind me tomorrow at 9 to pack', 'six in the evening suits me better', 'pack | move | tomorrow 6:00', 18],
+])('“%s”, then “%s”', async (first, then, order, hour) => {
+  await say(first)
+  await say(then, ['planned', order])
+  expect(hours()).toEqual([hour])
+})
+
+test('a blood pressure is one reading of two numbers, also where it is put right', async () => {
+  await say('note: the gate is blue')
+  const log = (text: string): [string, string] => ['log', text]
+  expect(await say('blood pressure 128 over 84', log('blood pressure 128 over 84'))).toContain(
+    'Blood pressure: 128/84 mmHg',
+  )
+  expect(
+    await say('oops, logged that wrong, it was 138 over 84', ['correct', 'blood pressure | 138 over 84']),
+  ).toContain('138/84')
+  expect(await say('how was my blood pressure today?', log('blood pressure today'))).toMatch(
+    /^Blood pressure today: 138\/84 mmHg/,
+  )
+  expect(await say('bp 125/80, pulse 64', log('blood pressure 125/80, pulse 64'))).toContain(
+    '125/80 mmHg; Heart rate: 64',
+  )
+})
+
+test('hours of work are put right by a short “ne”, and added up', async () => {
+  await say('Notiz: das Tor ist blau')
+  await say('heute 5 Stunden bei Petersen gearbeitet', ['log', '5 Stunden bei Petersen gearbeitet'])
+  await say('und 3 bei Jansen', ['log', '3 Stunden bei Jansen gearbeitet'])
+  expect(await say('ne, 4', ['correct', 'Jansen 3 Stunden | 4'])).toMatch(/^Geändert – Jansen.*4 Stunden/)
+  expect(await say('wie viele Stunden waren das heute?', ['log', 'Stunden heute'])).toMatch(/^Stunden heute: 9 Stunden/)
+})
+
+test('an emptied list is still the one for the shop', async () => {
+  await say('put eggs on the list', ['list', 'Shopping | add | eggs'])
+  await say('Jo got everything, clear it', ['list', 'Shopping | remove | everything'])
+  await say('put plasters and soap on the list please')
+  expect(liveNotes(state.notes74).map(({ text }) => text)).toEqual(['- plasters\n- soap'])
+})
