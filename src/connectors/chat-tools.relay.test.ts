@@ -45,6 +45,24 @@ test.each<[string, () => Promise<void>, Reply]>([
   expect(more).toEqual([])
 })
 
+test('a model at home may call just what it was shown', async () => {
+  await addKey('tailscale', 'tskey-api-one')
+  changeConnector('tailscale', { state: 'connected' })
+  around.world.says('api.tailscale.com', () => ({ devices: [{ id: '1', name: 'laptop.lake', hostname: 'laptop' }] }))
+  const told = ({ messages }: Asked['body']) =>
+    (messages as { content: string }[]).map(({ content }) => content).join('\n')
+  const shown = /```connector\n[^`]+```/
+  around.models.when(
+    ({ body }) => shown.test(told(body)) && !told(body).includes('TOOL OUTPUT'),
+    ({ body }) => shown.exec(told(body))![0],
+  )
+  around.models.reply('Your laptop.')
+  expect(await around.say('Which devices are in my Tailscale network?')).toMatchObject({
+    content: 'Your laptop.',
+    readFrom: ['tailscale'],
+  })
+})
+
 test('nobody hears of services before one is connected, nor where the question wants none', async () => {
   around.models.reply('Three.', 'Hello!', 'It is a star.')
   await around.say(question)

@@ -139,8 +139,9 @@ function callsIn(turn: AnsweringTurn): { text: string; calls: WrittenCall[] } {
   const native = called.map(({ function: { name, arguments: given } }) => ({ name, arguments: argumentsOf(given) }))
   let material: string | undefined
   const isQuoted = (written: string) => {
-    material ??= oneLine([inWords, wordsFor(turn), turn.text, turn.toolContext, turn.fileContext].join('\n'))
-    return material.includes(written)
+    material ??= oneLine([inWords, turn.text, turn.toolContext, turn.fileContext].join('\n'))
+    // An example of the app's own is a call as it stands, unless something has to be filled in.
+    return material.includes(written) || (written.includes('…') && oneLine(wordsFor(turn)).includes(written))
   }
   const written = readWrittenCalls(answer.content, (name) => Object.hasOwn(tools, name), isQuoted)
   if (native.length + written.calls.length > 0)
