@@ -122,3 +122,18 @@ test('there is one surface and one model session for the page', () => {
   sessionState20().set('connecting')
   expect(window.__vexoraSession20?.state).toBe('connecting')
 })
+
+test('a notice that comes from a drawer stands above the composer once that has closed', () => {
+  const composer = document.querySelector('.input-area')!
+  const drawer = document.createElement('div')
+  vi.spyOn(composer, 'getBoundingClientRect').mockReturnValue(new DOMRect(0, innerHeight - 100, innerWidth, 100))
+  const inFront = vi.fn(() => drawer as Element)
+  Object.assign(document, { elementFromPoint: inFront })
+  notify20('action', 'Say what it is about')
+  const place = () => document.getElementById('notices')!.style.getPropertyValue('--composer')
+  expect(place()).toBe('')
+  inFront.mockReturnValue(composer)
+  vi.advanceTimersByTime(400)
+  expect(place()).toBe('100px')
+  Object.assign(document, { elementFromPoint: undefined })
+})

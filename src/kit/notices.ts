@@ -106,7 +106,13 @@ function standAboveComposer(): void {
     if (length === undefined) style?.removeProperty(`--${name}`)
     else style?.setProperty(`--${name}`, `${Math.round(length)}px`)
   }
+  clearTimeout(nextLook)
+  // A drawer or a dialog that covers it is mostly gone before the notice is.
+  if (height > 0 && !isInView) nextLook = setTimeout(() => standing.some(isThere) && standAboveComposer(), exitTime)
 }
+
+let nextLook: ReturnType<typeof setTimeout> | undefined
+const isThere = ({ isConnected }: HTMLElement) => isConnected
 
 /** Which overlay is showing, the browser pane or the image viewer: the one that opens closes the other. */
 export function displaySurface20(): DisplayState {
