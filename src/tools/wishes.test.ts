@@ -2,6 +2,7 @@ import { expect, test } from 'vitest'
 import { newChat } from '#chats/new-chat'
 import type { Chat } from '#core/records'
 import type { LiveAsk } from '#rules/asks/live-asks'
+import { kindOfWeather } from '#tools/live/asked'
 import { lookUpsFor, requestsFor } from '#tools/look-up-requests'
 import { deedOf } from '#wishes/blocks'
 import { read } from '#wishes/read'
@@ -94,6 +95,9 @@ test.each([
   ['Welche Kryptowährungen sind im Trend?', 'crypto: '],
   ['Write a post about trending coins', ''],
   ['Hourly forecast for Graz', 'weather-hourly: Graz'],
+  ['Weather in Miami for the rest of the week', 'weather-forecast: Miami'],
+  ['¿Qué tiempo hará en Madrid los próximos días?', 'weather-forecast: Madrid'],
+  ['Weather today and tomorrow in Graz', 'weather-forecast: Graz'],
   ['Stündliches Wetter in Graz', 'weather-hourly: Graz'],
   ['Weather in Graz every morning', ''],
   ['wird es regnen', 'weather: '],
@@ -335,3 +339,11 @@ test('while it runs, the user reads what is being looked up', () => {
   expect(label('Bitcoin price')).toBe('Checking crypto prices…')
   expect(label('Show me pictures of lakes')).toBe('Preparing image search…')
 })
+
+test.each([
+  ['7 day forecast for Miami', 'weather-forecast'],
+  ['Wie wird das Wetter in Graz die nächsten fünf Tage?', 'weather-forecast'],
+  ['Will it rain in Miami in the next three hours?', 'weather-hourly'],
+  ['Forecast for today', 'weather'],
+  ['Is it a nice day in Graz?', 'weather'],
+])('“%s” wants %s', (text, kind) => expect(kindOfWeather(text)).toBe(kind))

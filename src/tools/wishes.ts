@@ -255,7 +255,7 @@ export const wishes: Wish[] = [
     name: 'weather',
     told: { place: 'place, or nothing', time: 'day' },
     isCommon: true,
-    signs: ['sky when', 'sky time', 'sky asks', 'wear when', 'wear time', 'wear own'],
+    signs: ['sky when', 'sky time', 'sky amount', 'sky asks', 'wear when', 'wear time', 'wear own'],
     sure: [
       '= sky when time hourly alert later near place ?',
       '= wear when time hourly near place ?',
