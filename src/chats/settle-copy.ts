@@ -127,7 +127,7 @@ const ofMessage: Brought<Message> = {
     ...(['__wait57', '__suppress20', '__reused34'] as const),
   ]),
   // The next word of the user would make them go on.
-  ...all('own', ['unsent', 'failedJob', 'stageAction32', 'untimed', 'untimedEach', 'untold']),
+  ...all('own', ['unsent', 'failedJob', 'stageAction32', 'untimed', 'untimedEach', 'untold', 'watchedNowhere']),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.
   variants58: (versions, isOwn) =>

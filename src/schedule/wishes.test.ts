@@ -397,3 +397,31 @@ test('what a model orders of something that is not there goes on, so that the an
   const untimed = ordered('routine', { what: 'headlines', time: '' })
   expect(untimed.schedule).toEqual({ kind: 'task', text: 'Headlines', args: {} })
 })
+
+test.each([
+  ...['Notify me if flight BA117 is delayed', 'Ping me when KQ100 has landed', 'Track flight LH400'],
+  ...['Benachrichtige mich, wenn Flug LH400 Verspätung hat', 'Avísame si el vuelo IB3166 se retrasa'],
+])('“%s” watches the flight and asks for no time', (text) => {
+  expect(read(text).sure.map(({ wish }) => wish.name)).toEqual(['watch'])
+})
+
+test.each([
+  ...['Is flight KQ100 delayed?', 'Write a mail that flight BA117 was delayed', 'Flight BA117 was delayed'],
+  ...['Let me know if the WH1000 gets cheaper'],
+  'Remind me tomorrow at 9 to ask whether flight BA117 is delayed',
+])('“%s” watches nothing by its words', (text) => {
+  expect(read(text).sure.map(({ wish }) => wish.name)).not.toContain('watch')
+})
+
+test('the address alone is the page to watch, where the app has just asked for it', () => {
+  const asks = {
+    role: 'assistant' as const,
+    content: 'Which page?',
+    ts: 1,
+    watchedNowhere: 'Watch the price of the bike',
+  }
+  const chat = newChat('Any', { messages: [asks] })
+  const orderOf = (text: string) => read(text, chat).sure.map((order) => deedOf(order, chat).understanding.watchOrder)
+  expect(orderOf('shop.example/bike')).toMatchObject([{ url: 'https://shop.example/bike', wish: { kind: 'price' } }])
+  expect(orderOf('What is shop.example about?')).toEqual([])
+})

@@ -5,10 +5,13 @@ import type { Chat } from '#core/records'
 import { userZone } from '#core/zone'
 import { findRecords } from '#memory/find-record'
 import { isAble } from '#models/abilities'
+import { addressesSaid } from '#rules/asks/address-said'
 import { namesSeconds, type SpokenReminder, shiftOf, timeIn, timesIn, wholeTime } from '#rules/asks/reminder-asks'
+import { watchIn } from '#rules/asks/watch-asks'
 import { begunLarge } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { isOnce, type RuleArguments } from '#rules/time/schedule'
+import { watchUrlFromText106 } from '#rules/time/watched-pages'
 import { putRight, spokenOf } from '#schedule/correct-last-reminder'
 import { comesOn, dayOfList, spanOfList } from '#schedule/day-of-list'
 import { howItComes } from '#schedule/how-it-comes'
@@ -35,6 +38,8 @@ declare module '#core/records' {
     /** How often it is to come, as the user has put it: "twice a day". */
     untimedEach?: string
     untold?: RuleArguments
+    /** An answer that asks for the page to watch, with the order that named none. */
+    watchedNowhere?: string
   }
 }
 
@@ -216,6 +221,32 @@ function create({ text, args }: SpokenReminder, kind: string, found: Found, clau
   return orderOf({ kind, text, args: { ...args, ...more } }, clause, time === undefined, chat)
 }
 
+/** The address alone, where the app has just asked for it. */
+function pageGiven(clause: string, chat?: Chat): Pick<Order, 'watchOrder'> | null {
+  const wanted = lastSaid(chat)?.watchedNowhere
+  const [address = '', ...others] = wanted === undefined ? [] : addressesSaid(clause)
+  const isAlone = words(clause.replace(address, ' ')).pieces.every((piece) =>
+    is(piece, 'little', 'please', 'end', 'yes'),
+  )
+  if (!wanted || !address || others.length > 0 || !isAlone) return null
+  return { watchOrder: { ...watchIn(wanted, Date.now(), userZone()), url: watchUrlFromText106(address) } }
+}
+
+/** "Notify me if flight KQ100 is delayed": nobody knows when that will be. */
+function isForNewsOfFlight(clause: string): boolean {
+  const { pieces, marks } = words(clause)
+  const at = pieces.findIndex((piece) => is(piece, 'remind'))
+  const wish = pieces[at]
+  const isFirst = wish !== undefined && pieces.slice(0, at).every((piece) => is(piece, 'please', 'end', 'could'))
+  const rest = pieces.slice(at + 1).filter((piece) => !is(piece, 'please'))
+  const isOne = !rest.slice(1, -1).some((piece) => is(piece, 'and', 'end', 'time'))
+  const isOnNews = onNews.test(clause.slice(wish?.start).replace(/[,\s]+/g, ' '))
+  return isFirst && isOne && isOnNews && marks.has('delayed') && flightWatched(clause) !== ''
+}
+
+const onNews =
+  /^(?:\S+ ){1,4}(?:if|when|once|as soon as|wenn|falls|sobald|si|cuando|en cuanto|quand|dès que|se|quando|appena|assim que) /i
+
 const isThere = () => isAble('reminders')
 
 export const wishes: Wish[] = [
@@ -391,19 +422,27 @@ export const wishes: Wish[] = [
     signs: [
       'watch',
       'watch site',
+      'watch mail',
       'remind price site',
+      'remind site',
+      'remind repo',
       'remind mail',
       'remind auto',
       'tell auto',
       'remind once',
       'tell once',
     ],
-    sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what'],
-    isNear: (_, message) => says(message, 'remind', 'tell', 'watch') && flightWatched(message) !== '',
-    isSure: ({ site }, clause) => site !== undefined || flightWatched(clause) !== '',
+    sure: ['watch what? site what?', 'remind what? price what? site what?', 'watch what', '*'],
+    isNear: (_, message) => says(message, 'remind', 'tell', 'watch', 'count') && flightWatched(message) !== '',
+    isSure: ({ site, watch }, clause, chat) =>
+      pageGiven(clause, chat) !== null ||
+      site !== undefined ||
+      (watch ? flightWatched(clause) !== '' : isForNewsOfFlight(clause)),
+    needsNoOrder: (_, clause, chat) => pageGiven(clause, chat) !== null,
     // Who writes a block has understood whose mail is meant, and the words may not tell it.
-    order: ({ site = '', what = '' }, clause) => ({
+    order: ({ site = '', what = '' }, clause, chat) => ({
       intent: 'schedule_action',
+      ...pageGiven(clause, chat),
       schedule105: { action: 'watch', watchTarget: [site, what].filter(Boolean).join(', ') || clause },
     }),
   },

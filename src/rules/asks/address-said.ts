@@ -10,6 +10,15 @@ export const addressSaid = (word: string): string => addressIn(alone(word.replac
 /** The same for those that begin with "http", in their order, each once. */
 export const urlsSaid = (text: string): string[] => [...new Set(extractUrls(text).map(alone))]
 
+/** Also "shop.example/bikes", as people write it. Where one begins with "http", it is meant. */
+export function addressesSaid(text: string): string[] {
+  const urls = urlsSaid(text)
+  const bare = text
+    .split(/\s+/)
+    .flatMap((word) => (/\.\p{L}/u.test(word) && !word.includes('@') && addressSaid(word)) || [])
+  return urls.length > 0 ? urls : [...new Set(bare)]
+}
+
 const alone = (word: string) => ended.exec(word)?.[1] ?? word
 
 const otherLetter = String.raw`(?!\p{Script=Latin})\p{L}`

@@ -1,4 +1,4 @@
-import { urlsSaid } from '#rules/asks/address-said'
+import { addressesSaid } from '#rules/asks/address-said'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { sumIn } from '#rules/money'
 import { amountOf } from '#rules/pages/product-pages'
@@ -46,7 +46,7 @@ function limitIn(text: string): number | null {
 
 /** Which page an order to watch means, and what is to be told of it. */
 export function watchIn(message: string, now: number, zone: string): WatchAsk {
-  const words = oneLine(urlsSaid(message).reduce((text, address) => text.replace(address, ' '), message))
+  const words = oneLine(addressesSaid(message).reduce((text, address) => text.replace(address, ' '), message))
   const [limit, other] = [below, above].map((pattern) => limitIn(pattern.exec(words)?.[1] ?? ''))
   const isStock = !prices.test(words) && (stocks.test(words) || /有货|缺货/.test(words))
   const isPrice = !isStock && (prices.test(words) || /价格|价钱/.test(words) || (limit ?? other ?? null) !== null)

@@ -27,7 +27,9 @@ test('a look at a product says its price and stock, and whether they have moved'
 
 test('an address is taken as it is written', () => {
   expect(watchUrlFromText106('Watch https://Shop.example/a?b=1, please.')).toBe('https://shop.example/a?b=1')
-  expect(watchUrlFromText106('Watch the shop')).toBe('')
+  expect(watchUrlFromText106('Tell me when www.shop.example/bikes changes.')).toBe('https://www.shop.example/bikes')
+  for (const text of ['Watch the shop', 'Watch the price and/or the stock', 'Watch app.js', 'Mail ann@shop.example'])
+    expect(watchUrlFromText106(text)).toBe('')
 })
 
 test('a shop’s own data tell the price, whatever a banner says', () => {

@@ -1,7 +1,8 @@
-import { urlsSaid } from '#rules/asks/address-said'
+import { addressesSaid } from '#rules/asks/address-said'
 import type { ProductOffer } from '#rules/pages/offer'
 import { type PageState, pageStateLabel } from '#rules/pages/page-state'
 import { amountOf, priceOn, stockOn } from '#rules/pages/product-pages'
+import { normalizeUrl } from '#rules/pages/urls'
 import { begunLarge, cut, oneLine } from '#rules/text'
 
 /** How often the server looks at what is watched, in minutes. The user may name another time for a page. */
@@ -25,8 +26,9 @@ export interface PageSeen {
 
 /** The first address that a text holds, in the form in which it's opened. */
 export function watchUrlFromText106(text: string): string {
-  const [address = ''] = urlsSaid(text)
-  return URL.canParse(address) ? new URL(address).href : ''
+  const [address = ''] = addressesSaid(text)
+  const url = address && normalizeUrl(address)
+  return URL.canParse(url) ? new URL(url).href : ''
 }
 
 const secondLevels = ['co', 'com', 'org', 'net', 'gov', 'ac', 'edu']

@@ -2,10 +2,10 @@ import { lv102 } from '#browser/live/record'
 import type { Chat } from '#core/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
+import { addressesSaid } from '#rules/asks/address-said'
 import { type WatchAsk, watchIn } from '#rules/asks/watch-asks'
 import { pageStateLabel } from '#rules/pages/page-state'
 import { amountOf } from '#rules/pages/product-pages'
-import { extractUrls } from '#rules/pages/urls'
 import { isRecord, recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
 import { ruleFromArgs, type ScheduleRule, slowed, validateQuietHours106 } from '#rules/time/schedule'
@@ -26,11 +26,12 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
   if (refused) return refused
   const { wish: given, args, ...named } = understanding.watchOrder ?? readAsk(asked)
   const url = named.url || (named.isHere ? pageSpokenOf(chat) : '')
-  if (!url) return say(chat, says('whichPage'))
+  const again = { watchedNowhere: asked.text }
+  if (!url) return say(chat, says('whichPage'), again)
   const rule = ruleOf(args)
   const page = storeName106(url)
   const seen = await lookAtPage(url, given)
-  if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }))
+  if (!seen?.ok) return say(chat, says('notWatched', { page, state: seen && pageStateLabel(seen.state) }), again)
   const found = given.kind === 'text' || seen[given.kind] !== ''
   if (!found && (given.below ?? given.above) !== undefined) return say(chat, says('noPrice', { page }))
   const wish: WatchWish = found ? given : { kind: 'text' }
@@ -75,7 +76,7 @@ function readAsk({ text, understanding }: Asked): WatchAsk {
 /** "This page" is the one beside the chat, or the last one that was named in it. */
 function pageSpokenOf(chat: Chat): string {
   if (lv102.url && lv102.chatId === chat.id && lv102.open) return watchUrlFromText106(lv102.url)
-  const named = chat.messages.findLast(({ role, content }) => role === 'user' && extractUrls(content).length > 0)
+  const named = chat.messages.findLast(({ role, content }) => role === 'user' && addressesSaid(content).length > 0)
   return watchUrlFromText106(named?.content ?? '')
 }
 

@@ -9,6 +9,8 @@ import type { Chat } from '#core/records'
 import { momentOf, whenOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { createOptions104 } from '#render/options'
+import { addressesSaid } from '#rules/asks/address-said'
+import { watchIn } from '#rules/asks/watch-asks'
 import { tongueOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { mailsIn, nameOf, peopleIn } from '#rules/records/mails'
@@ -138,7 +140,9 @@ export function serviceWatched({ text, said: telling, understanding }: Asked): W
       servicesMeant(part, [{ id: 'gmail', name: 'Gmail' }]).length > 0 ||
       (isThere && writer !== '' && says(part, 'auto', 'wrote', 'reply')),
   )
-  if (understanding.watchOrder?.isHere || !isMail || (!writer && !isThere)) return null
+  // "Mail me when the page changes" watches no mailbox.
+  const isOfPage = () => watchIn(text, Date.now(), userZone()).isHere || addressesSaid(`${text} ${target}`).length > 0
+  if (understanding.watchOrder || !isMail || (!writer && !isThere && isOfPage())) return null
   const label = writer
     ? tell('watch.mailOf', { who: writer })
     : about
