@@ -35,13 +35,19 @@ test('on a train: the app opens from its copy', async ({ page, expectError }) =>
   await banner.waitFor({ state: 'detached' })
 })
 
-test('on a line that hangs the app opens from its copy too', async ({ page, app }) => {
+test('on a line that hangs the app opens from its copy too', async ({ page, app, expectError }) => {
+  expectError(noConnection)
   await startWith(page, [savedChat('one', ['Hello', 'Hi'])])
   await page.goto('/')
   await page.waitForFunction(() => navigator.serviceWorker.controller)
   app.freeze()
   await page.reload()
   await answer(page, 'Hi')
+  const banner = page.locator('#savedCopyBanner76')
+  await banner.waitFor()
+  // The device was online all the time, so the browser tells nothing.
+  await app.restart()
+  await banner.waitFor({ state: 'detached' })
 })
 
 test('a part of the app comes at once, also while the copy still waits for the same one', async ({ page, app }) => {

@@ -6,6 +6,7 @@ import { page } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { attachedFiles } from '#files/attachment'
 import { hideBanner, showBanner } from '#kit/banners'
+import { getState } from '#relay/connection'
 import { openLinkedChat } from '#shell/chat-link'
 import { sending } from '#studio/at-work'
 import { canStop } from '#turn/stop'
@@ -19,10 +20,11 @@ export function watchForSavedCopy(): void {
   const id = 'savedCopyBanner76'
   const text = "Saved copy — you're offline, so this is the last saved version. It will update when you're back online."
   navigator.serviceWorker?.addEventListener('message', ({ data }) => {
-    if (data?.type === 'vexora-saved-copy') showBanner({ id, text, dismissible: true })
+    if (data?.type === 'vexora-saved-copy' && getState() !== 'connected') showBanner({ id, text, dismissible: true })
   })
   navigator.serviceWorker?.controller?.postMessage({ type: 'vexora-from-copy' })
-  addEventListener('online', () => hideBanner(id))
+  // Where only the server was away, the device has been online all the time.
+  for (const event of ['online', 'vexora:reconnected']) addEventListener(event, () => hideBanner(id))
 }
 
 /** The worker keeps the offline copy. When a new version takes over, the page follows once nothing is running. */
