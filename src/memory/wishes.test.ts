@@ -511,3 +511,16 @@ test.each([
   const found = read(text).sure.map((order) => deedOf(order).understanding)
   expect(found).toMatchObject([{ memory: { action: 'recall', what: expect.stringMatching(/Lis+[ab]/) } }])
 })
+
+test.each([
+  ['Search for the phone number I gave you', 'recall', ''],
+  ['Search for the things we talked about yesterday', 'recall', ''],
+  ['Suche nach dem Rezept, das ich dir gegeben habe', 'recall', ''],
+  ['Search for the recipe I saved last week', '', 'recall'],
+  ['Search everywhere for what I said of boats', '', 'recall'],
+  ['Search for everything about frogs', 'search', ''],
+  ['Search the web for the recipe I gave you', 'search', ''],
+])('“%s” is %s by its words, or else first offered as %s', (text, sure, offered) => {
+  const found = read(text, newChat('Any'))
+  expect([found.sure[0]?.wish.name ?? '', found.likely[0]?.name ?? '']).toEqual([sure, offered])
+})

@@ -21,6 +21,7 @@ import { begunLarge } from '#rules/text'
 import { namesMonth } from '#rules/time/periods'
 import { isDoneOf, isQuestion, saysOnly, tellsDone, wantsWords } from '#wishes/answers'
 import { isNotToBeForgotten } from '#wishes/chores'
+import { isOfOwnWords, isOfTalks } from '#wishes/own-words'
 import { keepsOnlyThis, meansTold, pointsBack } from '#wishes/pointing'
 import { isPrivate, mayNote } from '#wishes/private'
 import { is, type Piece, said, says } from '#wishes/said'
@@ -57,6 +58,8 @@ function isTitle(name: string): boolean {
 function soughtInChats(clause: string): string {
   const [first, ...others] = said(clause).pieces
   const next = others.find((piece) => !is(piece, 'little'))
+  // "Search for the phone number I gave you"
+  if (is(first, 'search') && isOfTalks(clause)) return clause.slice(first!.end).replace(/^[\s,:：，]+/, '')
   return is(first, 'search') && next && is(next, 'chats') ? clause.slice(next.end).replace(/^[\s,:：，]+/, '') : ''
 }
 
@@ -438,6 +441,7 @@ export const wishes: Wish[] = [
     name: 'recall',
     told: { what: 'what to find of what was said in earlier chats' },
     signs: ['before', 'chats', 'search talk'],
+    isNear: (_, message) => says(message, 'search') && isOfOwnWords(message),
     sure: ['me', 'search/show? chats what', '*'],
     isSure: ({ me, chats }, clause) =>
       (me ?? chats) !== undefined

@@ -15,6 +15,7 @@ import { madeWishes } from '#tools/made-wishes'
 import { hasService } from '#tools/outside/sources'
 import { researchTopic } from '#tools/research-topic'
 import { isQuestion, saysThanks } from '#wishes/answers'
+import { isOfOwnWords } from '#wishes/own-words'
 import { beginsPlace } from '#wishes/places'
 import { is, type Mark, type Piece, said, says } from '#wishes/said'
 import { askedFirst, namesOutside, ordersPlan, servicesMeant } from '#wishes/services'
@@ -187,6 +188,7 @@ function isForService(clause: string, services: readonly string[] = Object.keys(
 
 /** "Search my notes for pizza", "Search my page's messages" and "Look for the mails from Ben" look for nothing on the web. */
 const isOwn = (clause: string) =>
+  isOfOwnWords(clause) ||
   says(clause, 'chats', 'talk') ||
   (says(clause, 'own') && says(clause, 'notes', 'stored', 'mail', 'calendar')) ||
   ((says(clause, 'own', 'mail') || namesOutside(clause)) && isForService(clause))
