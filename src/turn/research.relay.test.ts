@@ -177,6 +177,11 @@ test('in a chat for research all is researched, but no thanks', async () => {
   const chat = openChat()!
   Object.assign(chat, { mode: 'research', title: 'Research' })
   const say = (text: string) => around.say(text, chat.id)
+  state.facts = ['My dog is called Rex']
+  models.when(isPlan, 'NONE')
+  models.reply('Rex.')
+  expect(await say('What is my dog called?')).toMatchObject({ content: 'Rex.' })
+  models.when(isPlan, plan)
   expect((await say('Heat pumps for old houses')).pagesRead).toBe(3)
   expect(chat.title).toBe('Research: Heat pumps for old houses')
   models.when(isPlan, 'NONE')

@@ -41,11 +41,11 @@ export async function research(turn: AnsweringTurn): Promise<Outcome> {
   if (turn.answered || !understanding?.research) return 'next'
   const until = Date.now() + PATIENCE.page.research
   const topic = researchTopic(text) ?? text.trim()
-  nameChat(chat, topic, text)
   const notes = message?.research
   const steps = notes?.steps ?? (await plan(turn, topic))
   // Thanks, or a wish for another form: the talk holds all that is needed.
   if (!steps) return 'next'
+  nameChat(chat, topic, text)
   if (generation.stopped) return 'next'
   const pages = [...(notes?.pages ?? [])]
   if (message) message.research = { steps, pages }
@@ -68,14 +68,16 @@ function nameChat(chat: Chat, topic: string, text: string): void {
 }
 
 /** Nothing where the talk already holds the answer. */
-async function plan({ chat, generation }: AnsweringTurn, topic: string): Promise<Step[] | null> {
+async function plan({ chat, generation, text: message }: AnsweringTurn, topic: string): Promise<Step[] | null> {
   showDoing(generation, 'Planning the research…')
   const start = Date.now()
   const isFirst = !chat.messages.some(({ role, pagesRead }) => role === 'assistant' && pagesRead)
+  // In a chat for research every message comes here. Whoever orders one in words gets it.
+  const isOrdered = isFirst && researchTopic(message) !== null
   const prompt = [
     '[PLAN OF A RESEARCH] Which questions have to be answered for a report on the topic below? Reply with 2 to 4 lines and nothing else. Each line holds one short question in the language of the topic, then " | ", then the words to search the web with for it.',
-    !isFirst &&
-      'When the message asks for nothing new to be looked up, such as thanks or another form of the last report, reply with NONE.',
+    !isOrdered &&
+      `When the message asks for nothing new to be looked up, such as ${isFirst ? 'a greeting or a question about the user’s own life (“What is my dog called?”)' : 'thanks or another form of the last report'}, reply with NONE.`,
     `Example: How loud are they? | heat pump noise level dB\nTopic: ${topic}`,
   ]
   const limit = deadline(planMs, generation.controller.signal)
@@ -83,7 +85,7 @@ async function plan({ chat, generation }: AnsweringTurn, topic: string): Promise
   const { text, failure } = await guard<Reply>('Planning a research', ask, { text: '', failure: { kind: 'fault' } })
   limit.met()
   const steps = failure || limit.timedOut() ? [] : readPlan(text)
-  if (!steps && !isFirst) return null
+  if (!steps && !isOrdered) return null
   if (generation.stopped) return []
   const planned = steps?.length ? steps : [{ asks: cut(begunLarge(topic), 160), query: cut(topic, 120) }]
   const what = planned.length > 1 ? `${planned.length} questions` : 'one question'
