@@ -38,3 +38,9 @@ test.each([
 ])('of %j is told "%s"', (found, line) => {
   expect(attachmentStatsLine65({ name: 'a', ...found })).toBe(line)
 })
+
+test('a file whose text lies in the store was read, and is a source', async () => {
+  const letter = { name: 'letter.txt', size: 36, attachmentId20: 'file_1', contentLength20: 36 }
+  const answer = await composeFileAnswer65('When?', [letter], 'In May.')
+  expect(answer).toMatch(/Ready[\s\S]*Source: letter\.txt$/)
+})

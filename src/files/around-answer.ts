@@ -13,9 +13,12 @@ export function shortSize({ size = 0 }: Attachment): string {
   return size >= kilobyte ? `${Math.round(size / kilobyte)} KB` : `${size} B`
 }
 
+/** Of a message that is answered again, the text lies in the store. */
+const isRead = (file: Attachment) => vxFileRead20(file) || Boolean(file.attachmentId20 && file.contentLength20)
+
 /** Nothing that could not be read is called ready, nor a source. */
 function stateOf(file: Attachment, says: FilesSays = filesSays('')): string {
-  if (!vxFileRead20(file)) return says('answer.states.unread')
+  if (!isRead(file)) return says('answer.states.unread')
   return says(file.readPartial20 ? 'answer.states.partial' : 'answer.states.ready')
 }
 
@@ -57,7 +60,7 @@ export async function composeFileAnswer65(
     /\b(?:total|sum)\b/i.test(answer) ? texts.filter((one, at) => !files[at]!.textBegins && isShort(one)) : [],
     told,
   ])
-  const sources = files.filter(vxFileRead20).map(({ name }) => literal(name))
+  const sources = files.filter(isRead).map(({ name }) => literal(name))
   return [
     head,
     files.map((file) => fileCard(file, says)).join('\n'),

@@ -22,7 +22,9 @@ export async function readPicture({ file, signal, tell }: ReadOrder): Promise<Fo
     }
   }
   const prepared = picture ?? (await drawOnPage(file))
-  if (!prepared) return { status: 'unreadable', readError20: 'heic-unreadable' }
+  // Every browser knows the others, so one of these is damaged.
+  const isForeign = photo.test(file.type) || photo.test(file.name) || /tiff?$/i.test(file.type || file.name)
+  if (!prepared) return { status: 'unreadable', readError20: isForeign ? 'heic-unreadable' : 'read-failed' }
   const { dataUrl, width, height, isScaled } = prepared
   tell('Looking for text…')
   const words = await ocrImage(dataUrl, signal)
