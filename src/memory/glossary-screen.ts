@@ -21,7 +21,7 @@ const field = (name: keyof Term, label: string, value = '') =>
 export function draw(): Markup {
   const terms = state.translationGlossary76
   return html`
-    <p class="setting-note">Words and phrases that always translate the same way. They are sent with every translation, and terms a translation review learns are added here too. At most ${most} terms.</p>
+    <p class="setting-note">Words and phrases that always translate the same way. They go along when a text that holds them is translated, and terms a translation review learns are added here too. At most ${most} terms.</p>
     <form class="setting-form" data-submit="addTerm">
       ${field('source', 'Original')} ${field('translated', 'Translation')}
       <div><button class="button primary" ${terms.length >= most && html`disabled`}>Add a term</button></div>

@@ -7,6 +7,7 @@ import {
   lastDeliveredCode143,
   studyNotesContext91,
   studyShelfListLine91,
+  termsToKeep,
 } from '#models/told-of-surroundings'
 import { emptyCourse } from '#rules/records/life-records'
 import type { Understanding } from '#wishes/intents'
@@ -122,4 +123,14 @@ describe('saved courses', () => {
     )
     expect(about('Empty') + about('Physics') + about('') + studyNotesContext91(null)).toBe('')
   })
+})
+
+test('a message that asks for a translation brings the terms that stand in it', () => {
+  state.translationGlossary76 = [
+    { source: 'Field Runner', translated: 'Feldläufer' },
+    { source: 'kettle', translated: 'Kessel' },
+  ]
+  expect(termsToKeep('Translate into German: the field runner is quick')).toMatch(/\n“Field Runner” = “Feldläufer”$/)
+  expect(termsToKeep('Übersetz das: Der Kessel pfeift')).toMatch(/\n“kettle” = “Kessel”$/)
+  expect(termsToKeep('Who invented the kettle?') + termsToKeep('Translate “good morning”')).toBe('')
 })

@@ -6,6 +6,7 @@ import { state } from '#core/state'
 import { courseInTalk, courseNamed } from '#memory/study'
 import { stretches } from '#rules/answers/fences'
 import { appNames } from '#rules/app-names'
+import { cleanTerms } from '#rules/language/glossary'
 import { cut, textOf } from '#rules/text'
 
 /** Connected accounts with what each one permits, and which keys the app has places for. Never a key itself. */
@@ -144,6 +145,22 @@ const isClosedBlock = ({ fenced, text }: { fenced: boolean; text: string }) =>
 
 function countLines(code: string): number {
   return code.replace(/[\r\n]+$/, '').split('\n').length
+}
+
+const ofTranslating =
+  /translat|übersetz|tradu[cizt]|tradur|翻译|how do you say|wie (?:sagt man|heißt)|cómo se dice|comment dit-on/i
+
+/** How the user wants the terms translated that stand in a message, where it asks for a translation. */
+export function termsToKeep(message: string): string {
+  if (!ofTranslating.test(message)) return ''
+  const heard = message.toLowerCase()
+  const terms = cleanTerms(state.translationGlossary76).filter(({ source, translated }) =>
+    [source, translated].some((term) => heard.includes(term.toLowerCase())),
+  )
+  const lines = terms.map(({ source, translated }) => `“${source}” = “${translated}”`)
+  return lines.length > 0
+    ? `\n\n[The user’s glossary: translate these terms so and not otherwise]\n${lines.join('\n')}`
+    : ''
 }
 
 /** The saved courses, so that a question can be matched with one. */

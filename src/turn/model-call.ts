@@ -2,7 +2,7 @@ import { watchForStandIn } from '#assistant/stand-in'
 import { guard } from '#core/guard'
 import type { Message } from '#core/records'
 import { chatWithFallbacksFor } from '#models/ask'
-import { studyNotesContext91 } from '#models/told-of-surroundings'
+import { studyNotesContext91, termsToKeep } from '#models/told-of-surroundings'
 import type { AnsweringTurn, Outcome } from '#talk/turn-record'
 import { afterChatTurn156 } from '#turn/expensive-models'
 import { nodeTurnOfferFor86 } from '#turn/node-offer'
@@ -21,7 +21,7 @@ export async function askModel(turn: AnsweringTurn): Promise<Outcome> {
     toolCtx: toolContext,
     onText: painterFor(turn),
     generation,
-    study: studyNotesContext91(understanding, [text, ...askedBefore(chat.messages, message)]),
+    study: studyNotesContext91(understanding, [text, ...askedBefore(chat.messages, message)]) + termsToKeep(text),
   })
   takeToolsBack(turn)
   answer.content = wordsOf(reply)
