@@ -17,7 +17,7 @@ const packed = (parts: Record<string, string | Uint8Array>) => {
 test('documents of another program are read with their places', async () => {
   expect((await readWord(made('offer.docx'))).text.split('\n')).toEqual([
     '[Section: Offer for the new roof]',
-    'The work at Müllerstraße 12 begins on 3 March and takes nine days.',
+    'The work at Müllerstraße 12 begins on 3 March and takes nine days.[1]',
     '[Subsection: What is done]',
     '• Take off the old tiles',
     '• Lay 4,200 new ones',
@@ -27,7 +27,7 @@ test('documents of another program are read with their places', async () => {
     'The guarantee lasts eleven years.',
     '签名：王小明，北京。',
     '[Footnotes]',
-    'Rain may move it.',
+    '[1] Rain may move it.',
   ])
   expect(await readSheets(made('costs.xlsx'))).toMatchObject({
     text: '## Sheet: Costs\nItem | Paid on | Euro | Share\nPaint | 2026-03-14 | 412.5 | 91.67%\nBrushes |  | 37.5 | 8.33%\nTotal |  | 450\n\n## Sheet: Räume\nKüche | 14.2',

@@ -13,13 +13,16 @@ export function readPrintedWord(file: File): Promise<OfficeResult> {
   return readOffice('docx', file, (office) => {
     const [styles, markOf] = [stylesOf(office), marksOf(office)]
     const marks: Marks = { styles: styles.lists, markOf }
-    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, marks)
+    const notesAt: NotesAt = new Map()
+    const textOf = (path: string) => docxXmlToText20(office.part(path), styles.levels, marks, notesAt)
     const edges = (name: string) => {
       const paths = office.paths.filter((path) => new RegExp(`^word/${name}\\d+\\.xml$`).test(path))
       return new Set(paths.map(textOf).filter(Boolean))
     }
+    // What stands below is numbered as the text names it.
+    const body = textOf('word/document.xml')
     const notes = ['word/footnotes.xml', 'word/endnotes.xml'].filter((path) => office.has(path)).map(textOf)
-    const texts = [...edges('header'), textOf('word/document.xml'), ...notes, ...edges('footer')]
+    const texts = [...edges('header'), body, ...notes, ...edges('footer')]
     return { text: texts.filter(Boolean).join('\n'), ...(marks.isPartHidden && { isPartHidden: true }) }
   })
 }
@@ -33,13 +36,17 @@ function extract(office: OfficePackage) {
   ].filter(([path]) => office.has(path!)) as [path: string, label: string][]
   if (parts.length === 0) throw new Unreadable('no-document')
   const levels = headingLevels(office)
+  const notesAt: NotesAt = new Map()
   const texts = parts.flatMap(([path, label]) => {
-    const text = docxXmlToText20(office.part(path), levels)
+    const text = docxXmlToText20(office.part(path), levels, undefined, notesAt)
     return text ? [label && `${label}\n`, text].join('') : []
   })
   const media65 = office.paths.filter((path) => /^word\/media\/[^/]+$/i.test(path))
   return { text: texts.join('\n'), media65, images65: picturesOf(office, media65) }
 }
+
+/** The numbers of footnotes, by what the file calls them. */
+type NotesAt = Map<string, number>
 
 type Levels = ReadonlyMap<string, number>
 
@@ -95,7 +102,12 @@ const emptyCells = (count: string | number = 0) =>
 const isOff = (value = '') => /^(?:0|false|off)$/.test(value)
 
 /** The text of one part: a line for each paragraph and each row of a table. */
-export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new Map(), marks?: Marks): string {
+export function docxXmlToText20(
+  part: Iterable<Uint8Array>,
+  levels: Levels = new Map(),
+  marks?: Marks,
+  notesAt?: NotesAt,
+): string {
   const lines: string[] = []
   let hidden = 0
   let [tables, paragraphs, runs] = [0, 0, 0]
@@ -104,6 +116,8 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
   let span = 1
   let [text, style, isListed, isText, isVanished] = ['', '', false, false, false]
   let place: Partial<Listed> = {}
+  /** Stands before a footnote. */
+  let noteMark = ''
   const markNow = () => {
     if (!marks) return isListed ? '• ' : ''
     const { list, level = 0 } = { ...marks.styles.get(style), ...place }
@@ -113,12 +127,15 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
   const endParagraph = () => {
     if (!text.trim()) return
     // Page breaks and the tab behind a footnote's number.
-    text = text.replace(/^[\t\n]+|[\t\n]+$/g, '')
+    text = noteMark + text.replace(/^[\t\n]+|[\t\n]+$/g, '')
+    noteMark = ''
     if (tables > 0) cell.push(oneLine(text))
     else {
       const level = levelOf(style) || levels.get(style) || 0
       const mark = markNow()
-      const title = marks ? mark + oneLine(text) : oneLine(text)
+      // A heading ends with its first bracket.
+      const bare = oneLine(text.replace(/\[\d+\]$/, ''))
+      const title = marks ? mark + bare : bare
       lines.push(level ? `[${level < 3 ? 'Section' : 'Subsection'}: ${title}]` : mark + text)
     }
   }
@@ -133,7 +150,13 @@ export function docxXmlToText20(part: Iterable<Uint8Array>, levels: Levels = new
         else [text, style, isListed, place] = ['', '', false, {}]
       } else if (name === 'w:pStyle') style ||= attributes['w:val'] ?? ''
       else if (name === 'w:numPr') isListed = true
-      else if (name === 'w:ilvl') place.level = Number(attributes['w:val'])
+      else if (notesAt && /^w:(?:foot|end)noteReference$/.test(name)) {
+        notesAt.set(name.slice(2, 6) + attributes['w:id'], notesAt.size + 1)
+        text += `[${notesAt.size}]`
+      } else if (name === 'w:footnote' || name === 'w:endnote') {
+        const number = notesAt?.get(name.slice(2, 6) + attributes['w:id'])
+        noteMark = number ? `[${number}] ` : ''
+      } else if (name === 'w:ilvl') place.level = Number(attributes['w:val'])
       else if (name === 'w:numId') place.list = attributes['w:val'] ?? ''
       else if (name === 'w:r') [runs, isVanished] = [runs + 1, false]
       else if (name === 'w:vanish') isVanished = marks !== undefined && runs > 0 && !isOff(attributes['w:val'])
