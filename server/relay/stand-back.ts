@@ -16,13 +16,14 @@ const usualQuiet = 4000
 
 export function openLine(quietMs: number = usualQuiet): Line {
   let waiting = 0
-  let lastLeft = 0
+  // A machine at home may set its clock back by days: nothing is to wait for that.
+  let lastLeft = Number.NEGATIVE_INFINITY
   const standing = new Set<AbortController>()
 
   async function quiet(signal: AbortSignal, restMs: number): Promise<void> {
     for (;;) {
       signal.throwIfAborted()
-      const rest = lastLeft + restMs - Date.now()
+      const rest = lastLeft + restMs - performance.now()
       if (waiting === 0 && rest <= 0) return
       await pause(waiting > 0 ? restMs : rest, undefined, { signal, ref: false })
     }
@@ -37,7 +38,7 @@ export function openLine(quietMs: number = usualQuiet): Line {
         if (!isIn) return
         isIn = false
         waiting -= 1
-        lastLeft = Date.now()
+        lastLeft = performance.now()
       }
       signal?.addEventListener('abort', leave, { once: true })
       return leave

@@ -76,7 +76,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'open',
-    told: { site: 'site to open, also to do something there' },
+    told: { site: 'site to open or do something at' },
     isCommon: true,
     signs: ['open site', 'site', 'browser'],
     sure: ['open site', '*'],

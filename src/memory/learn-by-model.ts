@@ -28,18 +28,19 @@ const pauseMs = 15_000
 /**
  * Asks a model what a message tells about the user, and keeps it. Nobody waits for it, so the page may be closed before
  * a slow model has answered: each message is owed until then, and comes up again after another one or at the next start.
+ * Whoever knows that it `tells` something says so.
  */
-export async function extractFacts(message: string, chat: Chat | null = openChat()): Promise<void> {
+export async function extractFacts(message: string, chat: Chat | null = openChat(), tells = false): Promise<void> {
   if (isTemporary(chat)) return
   const chatId = chat?.id ?? null
   const own = ownPartOf(message.trim(), chat)
-  if (!isWorthAsking(own, chatId)) return
+  if (!isWorthAsking(own, chatId, tells)) return
   queueExtract87(own, chatId)
   const outcome = await learnFrom(own, chatId)
-  if (outcome !== 'unanswered') settle(own)
-  if (outcome === 'learnt' && state.pendingFacts87.length > 0 && !draining87) {
-    setTimeout(() => void drainExtract87(), 50)
-  }
+  if (outcome === 'unanswered') return
+  settle(own)
+  // What was said meanwhile had to wait for this one.
+  if (state.pendingFacts87.length > 0 && !draining87) setTimeout(() => void drainExtract87(), 50)
 }
 
 export function queueExtract87(message: string, chatId: string | null = null): void {
@@ -83,7 +84,6 @@ type Outcome = 'learnt' | 'unanswered' | 'passed over'
 let extractBusy = false
 
 async function learnFrom(text: string, chatId: string | null): Promise<Outcome> {
-  if (!isWorthAsking(text, chatId)) return 'passed over'
   if (extractBusy) return 'unanswered'
   extractBusy = true
   const outcome = await guard('Learning from a message', () => askAndKeep(text, chatId), 'passed over')
@@ -211,7 +211,6 @@ async function ask(prompt: string, chatId: string | null): Promise<string> {
 function mayTell(message: string, before: string): boolean {
   const text = ownWords(message)
   const { marks, known } = said(text)
-  if (isPrivate(message)) return false
   const isOfUser = (['own', 'know', 'drop'] as const).some((mark) => marks.has(mark))
   const isOfKnown = shared(factTokens(text), factTokens(state.facts.join(' '))) > 0
   if (isOfUser || isOfKnown || withoutI.test(text)) return true
@@ -243,8 +242,9 @@ function isAnswer(text: string, chatId: string | null): boolean {
   return !hasSubject && text.length <= 60 && said(saidBefore(text, chatId)).marks.has('own')
 }
 
-function isWorthAsking(text: string, chatId: string | null): boolean {
-  if (!text || text.length > longestText || !mayTell(text, saidBefore(text, chatId))) return false
+function isWorthAsking(text: string, chatId: string | null, tells: boolean): boolean {
+  if (!text || text.length > longestText || isPrivate(text)) return false
+  if (!tells && !mayTell(text, saidBefore(text, chatId))) return false
   return !docPaste85(text) || isOwn.test(text.slice(0, 400))
 }
 

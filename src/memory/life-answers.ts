@@ -15,7 +15,7 @@ import {
 } from '#memory/life-sums'
 import { memorySays } from '#memory/says'
 import { dimensionOf } from '#rules/records/amounts'
-import { measureOf, rounded } from '#rules/records/measures'
+import { measureOf, metricNamed, rounded } from '#rules/records/measures'
 import type { Period } from '#rules/time/periods'
 
 /** What is asked of the life log, answered from what is stored. */
@@ -98,8 +98,12 @@ function averageOf(found: readonly LifeEntry[], said: string): string {
   return memorySays(said)('log.average', { amount, entries: alike.length })
 }
 
+/** "Swim lengths" are counted by themselves, and are swimming all the same. */
+export const isOfMetric = (name: string, metric: string): boolean =>
+  name === metric || (!measureOf(name) && metricNamed(name) === metric)
+
 function isMeant(entry: LifeEntry, metric: string, about: string, unit: string): boolean {
-  if (metric) return entry.kind === 'budget' ? metric === 'budget' : entry.metric === metric
+  if (metric) return entry.kind === 'budget' ? metric === 'budget' : isOfMetric(entry.metric, metric)
   if (entry.kind === 'budget' || measureOf(entry.metric)) return false
   return about ? speaksOf(entry.metric, about) : dimensionOf(unitOf(entry)) === dimensionOf(unit)
 }

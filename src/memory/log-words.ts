@@ -1,5 +1,5 @@
 import { userZone } from '#core/zone'
-import type { LifeQuestion } from '#memory/life-answers'
+import { isOfMetric, type LifeQuestion } from '#memory/life-answers'
 import { type Candidate, lifeLog98List } from '#memory/life-log'
 import { speaksOf } from '#memory/life-sums'
 import { withoutGreeting } from '#rules/asks/turn-text'
@@ -274,7 +274,7 @@ export function logQuestion(message: string): LifeQuestion | null {
   const entries = lifeLog98List()
   const kept = entries.filter((entry) => {
     if (entry.kind === 'budget') return metric === 'budget'
-    return metric ? entry.metric === metric : speaksOf(entry.metric, about)
+    return metric ? isOfMetric(entry.metric, metric) : speaksOf(entry.metric, about)
   })
   // "How many tests did I run?" is about no running, unless the log speaks of tests.
   const isOther =

@@ -163,6 +163,15 @@ function isWrittenElsewhere(keep: string, what: string): boolean {
   return isForPerson || (/^(?:al?|à|aux?|en|para|pour) /i.test(what) && sitesIn(what).length > 0)
 }
 
+/** "Apunta pilas en la lista de la farmacia, papá usa las 312" names a list, whatever else it tells. */
+const isForList = (what: string) => {
+  const { pieces } = said(what)
+  return pieces.some((piece, at) => {
+    const next = pieces.slice(at + 1).find((one) => !is(one, 'article', 'own') || is(one, 'list'))
+    return is(piece, 'onto') && is(next, 'list')
+  })
+}
+
 /** "Save this idea: a clock for cats" */
 const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] ?? '', 'idea')
 
@@ -238,9 +247,9 @@ export const wishes: Wish[] = [
   {
     name: 'list',
     told: {
-      list: 'name of the list',
-      way: 'add, remove, show or rename',
-      what: 'things, or its new name',
+      list: 'its name',
+      way: 'add, remove, show, rename',
+      what: 'things, or a new name',
     },
     isCommon: true,
     names: listsThere,
@@ -316,6 +325,7 @@ export const wishes: Wish[] = [
       !says(what, 'accounts') &&
       // "Save this answer as PDF"
       paperIn(clause) === null &&
+      !isForList(what) &&
       !isWrittenElsewhere(keep, what) &&
       !isIdea(clause) &&
       !/^note(?: that| of| que)?$/i.test(keep + (/[:：]/.test(clause) ? ':' : '')) &&
@@ -424,7 +434,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'forget',
-    told: { what: 'what to forget of the user' },
+    told: { what: 'what to forget' },
     isCommon: true,
     offer: 'Forget it',
     signs: ['drop'],

@@ -152,7 +152,8 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
   const listed = wholeTime(time) ?? wholeTime(time.replace(/\s*[,;]\s*/g, ' and '))
   const nearest = listed ? { time: listed, left: '' } : nearestTime(time)
   // Of a date that nobody could read the hour alone would be today.
-  if (!nearest || (/\d/.test(nearest.left) && !nearest.time.said.every)) return time ? { at: time } : null
+  const isDateLeft = nearest && (/\d/.test(nearest.left) || (isHour(nearest.time) && /\p{L}{4}/u.test(nearest.left)))
+  if (!nearest || (isDateLeft && !nearest.time.said.every)) return time ? { at: time } : null
   const args = reckon(nearest.time)
   const isPast = args?.at && !rulesFromArgs(args).every((rule) => nextFire(rule, now, userZone()))
   return (isPast && argumentsFor(nearest.time, thing, now, userZone())) || args

@@ -345,7 +345,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'reminder',
-    told: { time: 'when, as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
+    told: { time: 'as “tomorrow 18:00” or “every month on the 1st 9:00”', what: 'what' },
     more,
     isCommon: true,
     quotes: true,

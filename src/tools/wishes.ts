@@ -392,7 +392,7 @@ export const wishes: Wish[] = [
   },
   {
     name: 'search',
-    told: { what: 'what to look up on the web' },
+    told: { what: 'what to look up online' },
     isCommon: true,
     signs: ['fresh', 'search', 'price'],
     isNear: (chat, text) => lastLookUp(chat) !== undefined && isAsked(text) && text.length <= 80,

@@ -60,7 +60,8 @@ function followUp(turn: Turn, chat: Chat): void {
   if (isThrough && text && message && isOfUser(message) && !isTemporary(chat)) {
     const learn = async () => {
       // An order alone tells nothing that would be worth a call.
-      if (!done || (await import('#wishes/clauses')).toldBeside(text, done)) await late.extractFacts?.(text, chat)
+      const tells = done !== undefined && (await import('#wishes/clauses')).toldBeside(text, done) !== ''
+      if (!done || tells) await late.extractFacts?.(text, chat, tells)
     }
     void guard('Learning from a turn', learn, undefined)
   }

@@ -1,6 +1,9 @@
 import { expect, test } from 'vitest'
+import { deedsOf } from '#wishes/blocks'
 import { askedBeside, clauseOf, inTwo, refusesToRun, toldBeside } from '#wishes/clauses'
+import { read } from '#wishes/read'
 import { expectLittleWork } from '../../tests/support/hostile'
+import table from './told-beside.tsv?raw'
 
 test.each([
   [
@@ -292,3 +295,25 @@ test.each([
   ['erinner mich morgen um 8 an meine Tabletten', 'morgen 8 | meine Tabletten', ''],
   ['move my dentist to Friday, thx', 'dentist | Friday', ''],
 ])('“%s” tells, beside its order: “%s”', (text, done, told) => expect(toldBeside(text, [done]).trim()).toBe(told))
+
+const besides = table
+  .trim()
+  .split('\n')
+  .slice(1)
+  .map((line) => line.split('\t') as [beside: string, message: string, order: string])
+
+/** The order as a model gives it, and as words alone have read it: then it holds all that stands beside it. */
+const ordersOf = (message: string, order: string): string[][] => {
+  const { sure } = read(message)
+  return [[order], ...(sure.length > 0 ? [deedsOf(sure).map(({ block }) => block!)] : [])]
+}
+
+test('what is told beside an order is heard in any language, and an order alone costs nothing', () => {
+  const wrong = besides.flatMap(([beside, message, order]) =>
+    ordersOf(message, order).flatMap((done) => {
+      const told = toldBeside(message, done)
+      return (told !== '') === (beside === 'tells') ? [] : `${message} → ${told || 'nothing'}`
+    }),
+  )
+  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(3)
+})

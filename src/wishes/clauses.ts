@@ -126,20 +126,103 @@ export function restOf(message: string, done: readonly string[]): string {
 
 /**
  * What a message tells beside the orders that were carried out, by the words that these have taken: "I can't have dairy any
- * more", and nothing of "Oat milk on my list, please".
+ * more", "size 37 now", and nothing of "Oat milk on my list, please". It counts words and knows no verbs, so that it holds for any
+ * language.
  */
 export function toldBeside(message: string, done: readonly string[]): string {
   const { text, pieces } = said(message)
-  const taken = wordsOf(done.join(' '))
-  const starts = pieces.flatMap((piece, at) => {
+  const borders = pieces.flatMap((piece, at) => {
     if (is(piece, 'end')) return piece.end
     return is(piece, 'since') || (is(piece, 'and') && is(pieces[at + 1], 'own', 'person')) ? piece.start : []
   })
-  const parts = [0, ...starts].map((start, at) => text.slice(start, starts[at]))
-  const tells = (part: string) =>
-    says(part, 'tells') || is(firstOf(said(part).pieces, 'and', 'since', 'when', 'time'), 'own')
-  return parts.filter((part) => tells(part) && !isToldAsOrder(part) && !isHeld(part, taken)).join(' ')
+  const brackets = Array.from(text.matchAll(/[()（）\n]/g), ({ index }) => index)
+  const starts = [0, ...borders, ...brackets].sort((one, other) => one - other)
+  const taken = new Set(stemsOf(done.join(' ')))
+  const parts = starts.map((start, at) => {
+    const end = starts[at + 1] ?? text.length
+    const within = pieces.filter((piece) => piece.start >= start && piece.end <= end)
+    const words = within.filter((piece) => !is(piece, ...saysLittle))
+    const isHeld = (piece: Piece) => stemsOf(piece.text).some((stem) => taken.has(stem))
+    const part = text.slice(start, end)
+    if (start > 0 && isTail(part, done) && isSaidOfThing(part, within, words))
+      return { text: part, held: 0, left: weightOf(words), isOfOne: true }
+    const held = words.filter(isHeld)
+    const left = words.filter((piece) => !isHeld(piece))
+    return { text: part, held: weightOf(held), left: weightOf(left), isOfOne: within.some(isSubject) }
+  })
+  // In a language that isn't known here, this alone tells where the order stands.
+  const most = parts.reduce((one, other) => (other.held > one.held ? other : one))
+  const ordered = parts.filter(({ text, held }) => held > 0 && isToldAsOrder(text))
+  const tells = (part: (typeof parts)[number]) =>
+    !(ordered.length > 0 ? ordered : [most]).includes(part) &&
+    part.left > (part.isOfOne ? 0 : 1) &&
+    part.left > part.held &&
+    !isAsked(part.text) &&
+    !is(firstOf(said(part.text).pieces, 'and'), 'turn')
+  return parts
+    .filter(tells)
+    .map(({ text }) => text)
+    .join(' ')
 }
+/** "Es alérgico …" tells, though it begins like a question. */
+const isAsked = (text: string) => isQuestion(text) && (/[?？]\s*$/.test(text) || !is(firstWord(text), 'tells'))
+
+/** What may stand beside any order: "please", "tomorrow", "it's important", "before I forget". */
+const saysLittle: readonly Mark[] = [
+  'little',
+  'please',
+  'thanks',
+  'end',
+  'time',
+  'when',
+  'and',
+  'urges',
+  'list',
+  'praise',
+  'too',
+  'it',
+  'article',
+  'remind',
+  'yes',
+  'no',
+  'not',
+  'more',
+  'again',
+  'asks',
+  'put',
+  'count',
+  'keep',
+  'know',
+  'same',
+  'clock',
+  'done',
+]
+const isSubject = (piece: Piece) => is(piece, 'own', 'person', 'tells', 'amount') || isCode(piece)
+/** "E5", "AAA" */
+const isCode = ({ text }: Piece) => /^\p{Lu}*\d|^\p{Lu}{2,}$/u.test(text)
+
+/** Where words alone have set a reminder, it has taken all that follows: "… the groomer, Bruno is afraid of other dogs". */
+const isTail = (part: string, done: readonly string[]) => {
+  const bare = part.replace(/[\s,.!;]+$/, '').trim()
+  return (
+    bare !== '' && done.some((one) => !one.startsWith('```list') && one.includes(bare) && !one.includes(`\n${bare}`))
+  )
+}
+
+/** And not one more thing to be done, as in "call Ann, feed the cat". */
+function isSaidOfThing(part: string, within: readonly Piece[], words: readonly Piece[]): boolean {
+  const first = firstWord(part)
+  if (is(first, 'chore', ...verbs) || within.some((piece) => is(piece, 'and'))) return false
+  const isNumbered = within.some((piece) => is(piece, 'amount') || isCode(piece))
+  return weightOf(words) > (within.some((piece) => is(piece, 'tells', 'person')) ? 0 : isNumbered ? 1 : 2)
+}
+
+/** Of Chinese, what isn't known is one piece. */
+const weightOf = (pieces: readonly Piece[]) =>
+  pieces.reduce((sum, { text }) => sum + (/\p{Script=Han}{4}/u.test(text) ? 2 : 1), 0)
+
+const stemsOf = (text: string): string[] =>
+  (folded(text).match(/\p{Script=Han}|[\p{L}\p{N}]+/gu) ?? []).map((word) => word.slice(0, 5))
 
 /**
  * "Explain it without running it", "Hold on, what does it do?": no command runs then. "My tests don't run" complains, and "Wait, run

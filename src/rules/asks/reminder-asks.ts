@@ -1,6 +1,8 @@
 import { anyOf } from '#rules/phrases'
+import { remembered } from '#rules/remembered'
 import { begunLarge, oneLine, textOf } from '#rules/text'
 import { dayText, instantIn, partsIn, twoDigits } from '#rules/time/calendar'
+import { inEnglish } from '#rules/time/other-tongues'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import type { RuleArguments } from '#rules/time/schedule'
 import { piecesOf, type SpokenTime, timeFrom } from '#rules/time/spoken-time'
@@ -38,6 +40,18 @@ export const calledPlainly = (thing: string): string =>
 /** The whole message is a time, as an answer to "When?" or after "make it". */
 export function wholeTime(text: string): SpokenTime | null {
   const said = text.trim().replace(ending, '')
+  return timeOfAll(said) ?? inOtherTongue(said)
+}
+
+const inOtherTongue = remembered((said: string) => {
+  for (const told of inEnglish(said)) {
+    const time = timeOfAll(told)
+    if (time) return { ...time, end: said.length }
+  }
+  return null
+})
+
+function timeOfAll(said: string): SpokenTime | null {
   const pieces = piecesOf(said)
   const time = pieces.length > 0 ? timeFrom(pieces, 0, true) : null
   return time && time.end >= said.length ? time : null

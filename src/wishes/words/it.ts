@@ -209,6 +209,7 @@ export const it = {
   code: `funzione, funzioni, metodo, metodi, l'api, endpoint, callback, webhook, script, query, database, cache, server`,
   these: `questo, questa, questi, queste, quel, quello, quella, quei, quelle, tuo, tua, tuoi, tue`,
   writing: `risposta, risposte, testo, testi, ricetta, ricette, idea, idee, pensiero, consiglio, consigli, trucco, trucchi, passi, passaggi, istruzioni, guida, spiegazione, riassunto, schema, lista, elenco, piano, itinerario, menù, poesia, poesie, storia, storie, barzelletta, lettera, mail, email, messaggio, bozza, discorso, citazione, citazioni, traduzione, definizione, formula, codice, informazioni, dettagli, conversazione, chat, articolo, relazione, suggerimento, suggerimenti, confronto, tabella, modello, nomi, numero, indirizzo`,
+  urges: `prima, dimentico, dimenticare, dimentichi, importante, urgente, presto, fretta, serve, servono, manca, mancano, sempre, possibile, altrimenti`,
   since: `perché, siccome, visto che, poiché`,
   unrun: `non eseguire, non eseguirlo, non eseguirla, senza eseguire, senza eseguirlo, senza eseguirla, non lanciare`,
   holds: `aspetta, un attimo, non ancora`,

@@ -208,6 +208,7 @@ export const pt = {
   code: `função, funções, método, métodos, api, endpoint, callback, webhook, script, banco de dados, base de dados, cache, servidor`,
   these: `este, esta, estes, estas, esse, essa, esses, essas, teu, tua, teus, tuas, sua, seu`,
   writing: `resposta, respostas, texto, textos, receita, receitas, ideia, ideias, pensamento, conselho, conselhos, dica, dicas, truque, truques, passos, instruções, guia, explicação, resumo, esquema, lista, plano, roteiro, rotina, cardápio, menu, poema, poemas, história, histórias, piada, piadas, letra, carta, e-mail, email, mensagem, rascunho, discurso, citação, citações, tradução, definição, fórmula, código, informação, informações, detalhes, conversa, chat, artigo, relatório, sugestão, sugestões, comparação, tabela, modelo, nomes, número, endereço`,
+  urges: `antes, esquecer, esqueço, esqueça, esqueci, deixa, importante, urgente, rápido, pressa, preciso, falta, faltam, acabou, sempre, puder`,
   since: `porque, pois, já que`,
   unrun: `não execute, não executa, não executes, não rode, não roda, sem executar, sem rodar`,
   holds: `espera, um momento, ainda não`,

@@ -1,0 +1,103 @@
+import { remembered } from '#rules/remembered'
+
+/**
+ * Times in languages that the tables of `time-words.ts` don't hold: "elke zondag 19:00", "jutro 8:00", "om 20 minuter". The
+ * platform knows how they name days and spans, and only "every" has to be told.
+ */
+
+const each: Readonly<Record<string, string>> = {
+  nl: 'elke|iedere',
+  pl: 'co|każdy|każdą|każde|w każdy|w każdą',
+  sv: 'varje',
+  da: 'hver|hvert',
+  nb: 'hver|hvert',
+  fi: 'joka',
+  cs: 'každý|každou|každé',
+  sk: 'každý|každú|každé',
+  hu: 'minden',
+  ro: 'fiecare|în fiecare',
+  ca: 'cada|tots els',
+  tr: 'her',
+  ru: 'каждый|каждую|каждое',
+  uk: 'кожен|кожну|кожної',
+  el: 'κάθε',
+  id: 'setiap',
+  pt: 'toda|todo|todas as|todos os',
+}
+const little = 'op|om|w|we|o|på|kl|klockan|klokken|v|ve|o|la|saat|в|во|а|о|στις|pada|jam|as|às|a les'
+const days: Readonly<Record<string, string>> = {
+  nl: 'dag',
+  pl: 'dzień',
+  sv: 'dag',
+  da: 'dag',
+  nb: 'dag',
+  fi: 'päivä',
+  cs: 'den',
+  sk: 'deň',
+  hu: 'nap',
+  ro: 'zi',
+  ca: 'dia|dies',
+  tr: 'gün',
+  ru: 'день',
+  uk: 'день',
+  el: 'μέρα',
+  id: 'hari',
+}
+const daily =
+  'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά'
+const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
+const units = ['minute', 'hour', 'day', 'week'] as const
+
+interface Tongue {
+  /** Each form with what it is in English. */
+  forms: readonly (readonly [form: string, name: string])[]
+  relative: Intl.RelativeTimeFormat
+}
+
+const word = remembered((forms: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'giu'))
+
+function tongueOf(language: string): Tongue {
+  const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
+  const weekday = new Intl.DateTimeFormat(language, { weekday: 'long', timeZone: 'UTC' })
+  const near = (['today', 'tomorrow'] as const).map((name, ahead) => [relative.format(ahead, 'day'), name] as const)
+  // "Niedziela" is "w niedzielę", and "segunda-feira" just "segunda".
+  const named = english.map((name, day) => {
+    const [own = ''] = weekday
+      .format(Date.UTC(2023, 0, 1 + day))
+      .toLowerCase()
+      .split('-')
+    return [/[aаяий]$/u.test(own) ? `${own.slice(0, -1)}\\p{L}{1,2}` : own, name] as const
+  })
+  const day = days[language] ? [[days[language], 'day'] as const] : []
+  return { forms: [...near, ...named, [each[language]!, 'every'], ...day], relative }
+}
+
+let known: { tongues: readonly Tongue[]; all: RegExp } | undefined
+function tongues() {
+  if (known) return known
+  const all = Object.keys(each).map(tongueOf)
+  const forms = [daily, ...all.flatMap(({ forms }) => forms.map(([form]) => form))].join('|')
+  known = { tongues: all, all: new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'iu') }
+  return known
+}
+
+/** The same time in English, as each language that has words for it tells it. */
+export function* inEnglish(text: string): Generator<string> {
+  const plain = text.trim().toLowerCase()
+  if (plain.length > longest || !/\p{L}/u.test(plain)) return
+  const { tongues: all, all: forms } = tongues()
+  const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
+  for (const { relative } of count ? all : []) {
+    const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
+    if (unit) yield `in ${count} ${unit}s`
+  }
+  if (!forms.test(plain)) return
+  for (const { forms } of all) {
+    const told = forms.reduce(
+      (left, [form, name]) => left.replace(word(form), name),
+      plain.replace(word(daily), 'every day'),
+    )
+    if (told !== plain) yield told.replace(word(little), 'at').replace(/\bat (?!\d)/g, '')
+  }
+}
+const longest = 40
