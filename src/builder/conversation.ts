@@ -29,6 +29,8 @@ export interface Conversation extends HoldState {
   stagedSpec20?: BuildSpec | null
   /** The plan that was shown last; the stage tells whether it waits for a yes. */
   stagedPlan20?: StagedPlan | null
+  /** The user has said no to that plan, and may still want it after all. */
+  isDeclined?: boolean
   /** What was found in the browser for the next build. The user says what it is for. */
   seedSpec20?: BuildSpec | null
   /** Of the chat's current build. */

@@ -354,6 +354,8 @@ interface Delivered {
   completionPosted?: boolean
   /** What each file held before the latest change; null for one that was new. */
   undo20?: EditRecord & { removed?: string[] }
+  /** The latest change has changed nothing, and nobody has wanted to undo it yet. */
+  cameToNothing?: boolean
   hosted75?: HostedOutcome | null
   /** The user has taken its page offline, and no change is to bring it back. */
   keptOffline?: boolean

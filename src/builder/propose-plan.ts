@@ -54,6 +54,9 @@ export function tellPlan(
   plan: StagedPlan,
   { spec, missing, isOpen }: { spec: Pick<BuildSpec, 'requirements'>; missing?: readonly string[]; isOpen?: boolean },
 ): Promise<Settled> {
+  // No file of the project changes while its plan is discussed.
+  r6PlanEnter20(chat, 'plan')
+  transitionConversationState20(chat, { isDeclined: false })
   return tell(chat, `${text} ${builderSays(chat)('shall')}`, {
     planDropped54: planDropped54(plan),
     details: planDetails(plan, spec, builderSays(chat), missing),
@@ -67,11 +70,6 @@ export function staged(
   { files, project, specHash, specCanonical34, dropped32 }: DrawnPlan & { ok: true },
 ): StagedPlan {
   return { files, project, specHash, specCanonical34, specRevision20: wantLedger20(chat).revision20, dropped32 }
-}
-
-/** No file of the project changes while its plan is discussed. */
-export function enterPlanMode(chat: Chat): void {
-  r6PlanEnter20(chat, 'plan')
 }
 
 /** Shows what was understood together with the files to be written, and asks one question. Nothing is built yet. */
@@ -178,7 +176,6 @@ export async function confirmSpec(chat: Chat, stop?: AbortSignal): Promise<Settl
     specConfirmed20: true,
     stage: 'AWAITING_PLAN_APPROVAL',
   })
-  enterPlanMode(chat)
   return tellPlan(chat, builderSays(chat)('stage.planReady'), plan, { spec })
 }
 
@@ -191,7 +188,6 @@ export async function showPlan32(chat: Chat, wanted?: Wanted, stop?: AbortSignal
   const isStaged = stage === 'AWAITING_PLAN_APPROVAL' || stage === 'AWAITING_AUTHORISATION'
   if (isStaged && Array.isArray(plan?.files)) {
     if (stage === 'AWAITING_PLAN_APPROVAL' && isStale(chat, plan)) return afterSpecConfirmed20(chat, wanted, stop)
-    enterPlanMode(chat)
     return tellPlan(chat, words('stage.hereIsPlan'), plan, { spec: spec ?? { requirements: [] }, isOpen: true })
   }
   if (stage === 'AWAITING_DESCRIPTION' && specConfirmed20) return afterSpecConfirmed20(chat, wanted, stop)

@@ -1,3 +1,4 @@
+import { r6DoorbellDrain20 } from '#agents/runtime-services'
 import { buildLog } from '#builder/activity'
 import { transitionConversationState20 } from '#builder/conversation'
 import { buildDestinationCall116 } from '#builder/delivery/destinations'
@@ -29,6 +30,8 @@ export async function handleJobCommand20(command: JobCommand, chat: Chat): Promi
   const answer = await carryOut(command, chat, job)
   save(chat)
   if (answer) await postAssistant20(chat, answer)
+  // What was said meanwhile has waited for its end.
+  if (command.kind === 'abandon') setTimeout(r6DoorbellDrain20, 0, chat.id)
 }
 
 async function carryOut(command: JobCommand, chat: Chat, job: BuildJob): Promise<string> {

@@ -13,6 +13,7 @@ import { type BuildJob, emptyJob } from '#builder/job-record'
 import { failGroups20, jobEvent20, setJobStatus20 } from '#builder/job-status'
 import { isBuilding, takeBuild } from '#builder/lock'
 import { canJobContinue20 } from '#builder/may-go-on'
+import { r6PlanLeave20 } from '#builder/plan-mode'
 import { drainBuildQueue144, leaveJobList, registerWorkerBuildJob144 } from '#builder/queue'
 import { fingerprint120 } from '#builder/repair-pool'
 import { builderSays } from '#builder/says'
@@ -80,6 +81,7 @@ export async function buildRunPass(chatId: string, tries: number = letsGo.tries)
     if (tries > 1) setTimeout(() => void buildRunPass(chatId, tries - 1), letsGo.pause)
     return
   }
+  r6PlanLeave20(chat)
   const run = begin(chat, job)
   const scope = arm(run)
   const listing = registerWorkerBuildJob144(chat, job)

@@ -53,6 +53,11 @@ test('“undo” after a conversion brings back the project that was converted',
   await finish(chat.buildJob, { 'bot.js': '1' })
   seedConvertBuild(chat, chat.buildJob, 'python')
   await finish(chat.buildJob, { 'bot.py': '1' })
+  // What came to nothing is no step back.
+  Object.assign(chat.buildJob, { undoBefore20: { 'bot.py': '1' }, completionPosted: false })
+  await postBuildCompletion(chat, chat.buildJob)
+  await undoLastEdit20(chat)
+  expect(chat.messages.at(-1)!.content).toMatch(/^The last change did nothing/)
   await undoLastEdit20(chat)
   expect(chat.buildJob).toMatchObject({ jobId20: 'js', files: { 'bot.js': '1' }, status: 'done' })
   expect(state.jobShelf20.map(({ files }) => files)).toEqual([['bot.js'], ['bot.py']])

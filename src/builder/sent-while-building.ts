@@ -110,6 +110,9 @@ function writtenOf({ r6Todos20: files = [], status }: BuildJob): { done: number;
 const named = (files: readonly string[]) =>
   files.length > 3 ? `${files.slice(0, 3).join(', ')} + ${files.length - 3}` : files.join(', ')
 
+/** Whether something that was said meanwhile has yet to be answered. */
+export const hasWaiting = (chatId: string): boolean => (r6Flow20.get(chatId)?.inbox.pending().queued ?? 0) > 0
+
 export type Drained =
   | { drained: true; kind: Scope }
   | {
@@ -157,11 +160,13 @@ function whyNot(chatId: string, { buildBusy }: ChatFlow): Extract<Drained, { dra
   const chat = state.chats[chatId]
   if (!chat) return 'no-chat'
   const { buildJob: job } = chat
-  const { status = '', stop } = job ?? {}
+  const { status = '', stop, authorised20, hiddenFromChat20 } = job ?? {}
   if (isTemporary(chat)) return 'temporary'
   if (buildBusy || (job && waitsToBegin(job)) || ['building', 'planning', 'verifying'].includes(status))
     return 'build-running'
-  if (status === 'paused' || stop) return 'build-stopped'
+  // One that was dropped never goes on, and what was promised an answer gets it now.
+  const isDropped = authorised20 === false || hiddenFromChat20
+  if ((status === 'paused' || stop) && !isDropped) return 'build-stopped'
   // One that was cut off is taken up first, and its end lets in the next.
   if (isAnswering(chatId) || chat.pendingGen57) return 'turn-running'
   return state.currentChatId === chatId ? null : 'other-chat'

@@ -5,12 +5,10 @@ import type { BuildJob, PlannedEntry } from '#builder/job-record'
 import { anyBuildRunning144, isBuilding } from '#builder/lock'
 import { singleFileAskOf } from '#builder/named-files-asked'
 import { buildPlan20, type DrawnPlan } from '#builder/plan'
-import { r6PlanLeave20 } from '#builder/plan-mode'
 import { wishIn } from '#builder/plan-words'
 import {
   afterSpecConfirmed20,
   confirmSpec,
-  enterPlanMode,
   showPlan32,
   stageBuildProposal20,
   staged,
@@ -141,7 +139,6 @@ async function begin(chat: Chat): Promise<Settled> {
   }
   takePlan(job, spec, plan)
   transitionConversationState20(chat, { seedSpec20: null })
-  r6PlanLeave20(chat)
   save(chat)
   void guard('Running a build', async () => late.buildRunPass?.(chat.id), undefined)
   return { handled: true }
@@ -174,7 +171,6 @@ async function reconcile(chat: Chat, shown: StagedPlan, stop?: AbortSignal): Pro
   transitionConversationState20(chat, { stagedSpec20: freshSpec, stagedPlan20: plan, pendingReconciliation35: null })
   save(chat)
   if (preserved) return null
-  enterPlanMode(chat)
   const line = `${builderSays(chat)('stage.redrawn')} ${builderSays(chat)('understood', { wish: wishIn(freshSpec, { name: plan.project }) })}`
   return tellPlan(chat, line, plan, { spec: freshSpec })
 }

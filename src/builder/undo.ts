@@ -1,5 +1,5 @@
 import { r6UndoFiles20 } from '#builder/change-files'
-import { changesOf } from '#builder/delivery/facts'
+import { changesOf, hasChanged } from '#builder/delivery/facts'
 import { deliverBuild } from '#builder/delivery/finish'
 import { teardownHosted116 } from '#builder/delivery/hosted-page'
 import type { BuildJob, ByPath } from '#builder/job-record'
@@ -61,9 +61,17 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
     const before = job.files ?? {}
     // A change that was stopped or failed is the latest one, and what was finished before it stays.
     const isUnfinished = job.preIterate99 !== undefined
+    const earlier = isUnfinished ? null : earlierChange(chat, message)
+    const { cameToNothing } = job
+    delete job.cameToNothing
+    if (cameToNothing && !isUnfinished && !earlier) {
+      const begun = chat.messages.findIndex(({ buildJobId20: id }) => id === job.jobId20)
+      const next = changesOfApp(chat).at(-1)?.request ?? (job.convertedFrom ? requestOf(chat, begun) : '')
+      await postAssistant20(chat, builderSays(chat)('nothingChanged', { what: literal(shorten(next, 80)) }))
+      return
+    }
     // A step that follows the conversion is taken back first.
     if (!isUnfinished && !job.undo20?.former && (await undoConversion(chat, job))) return
-    const earlier = isUnfinished ? null : earlierChange(chat, message)
     if (earlier) Object.assign(job, changedTo(job, { ...earlier.files }))
     const files = isUnfinished ? { ...job.preIterate99 } : earlier ? job.files! : takeStepBack(job)
     for (const name of ['preIterate99', 'iterateBackup', 'undoBefore20'] as const) delete job[name]
@@ -94,14 +102,29 @@ async function undoBuild(chat: Chat, job: BuildJob, message: string): Promise<vo
   }
 }
 
-/** The change that a message names, with the files from before. Null for the last one, which has a way back of its own. */
-function earlierChange({ messages }: Chat, message: string): { files: ByPath<string>; request: string } | null {
-  const builds = messages.flatMap(({ buildUndo131 }, at) => {
+const requestOf = ({ messages }: Chat, at: number) =>
+  messages.slice(0, at).findLast(({ role }) => role === 'user')?.content ?? ''
+
+interface Change {
+  /** From before it. */
+  files: ByPath<string>
+  request: string
+}
+
+/** What was changed since the app was built, without what came to nothing. */
+function changesOfApp(chat: Chat): Change[] {
+  const builds = chat.messages.flatMap(({ buildUndo131, delivered }, at) => {
     const { files } = buildUndo131?.start ?? {}
-    return files ? { files, request: messages.slice(0, at).findLast(({ role }) => role === 'user')?.content ?? '' } : []
+    if (!files || (delivered && !hasChanged(changesOf(files, delivered.files)))) return []
+    return { files, request: requestOf(chat, at) }
   })
   // Before the first one there was no app.
-  const changes = builds.slice(builds.findLastIndex(({ files }) => Object.keys(files).length === 0) + 1)
+  return builds.slice(builds.findLastIndex(({ files }) => Object.keys(files).length === 0) + 1)
+}
+
+/** The change that a message names, with the files from before. Null for the last one, which has a way back of its own. */
+function earlierChange(chat: Chat, message: string): Change | null {
+  const changes = changesOfApp(chat)
   const at = changeToUndo(
     message,
     changes.map(({ request }) => request),

@@ -177,6 +177,7 @@ const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
       'convertLang',
       'convertSpec',
       'convertedFrom',
+      'cameToNothing',
       'zipSpec',
       'zipSeed',
     ] as const),

@@ -236,7 +236,7 @@ export const branches: Branch[] = [
   {
     name: 'a description',
     when: build('describe_write'),
-    act: async (asked) => (await buildIntake()).takeDescription(asked),
+    act: async (asked) => (await buildApproval()).describe(asked),
   },
   {
     name: 'a build that is not wanted any more',

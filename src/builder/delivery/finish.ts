@@ -25,7 +25,7 @@ import { state } from '#core/state'
 import { save } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { trackBlob } from '#files/blobs'
-import { type EditRecord, jobUndoRecord, undoStep } from '#rules/builds/build'
+import { jobUndoRecord, undoStep } from '#rules/builds/build'
 import { type ShelfRecord, shelfPush } from '#rules/builds/build-shelf'
 import { nameInTitle } from '#rules/builds/names'
 import { announceResult150 } from '#schedule/announce'
@@ -59,19 +59,15 @@ export async function postBuildCompletion31Inner(chat: Chat, job: BuildJob): Pro
   const changes = request && before ? changesOf(before, job.files ?? {}) : null
   guard('Folding the card of a build', () => late.cardSetOpen20?.(chat, false), undefined)
   const message = await deliverBuild(chat, job, { request, changes }, () => {
-    job.undo20 = undoOf(job)
+    const isUnchanged = !hasChanged(changesOf(job.undoBefore20 ?? {}, job.files ?? {}))
+    // A change that came to nothing is none to take back.
+    if (!isUnchanged) job.undo20 = undoStep(jobUndoRecord(job.undoBefore20, job.files), job.undo20)
+    job.cameToNothing = isUnchanged
     for (const name of ['undoBefore20', 'preIterate99', 'iterateBackup'] as const) delete job[name]
     Object.assign(job, { iterateRequest: '', works: [], modelCalls: 0 } satisfies BuildJob)
     jobEvent20(job, 'finish', 'Finished')
   })
   if (message) spread(chat, job, message)
-}
-
-/** A change that came to nothing is none to take back. */
-function undoOf({ undoBefore20, files, undo20 }: BuildJob): EditRecord {
-  return undo20 && !hasChanged(changesOf(undoBefore20 ?? {}, files ?? {}))
-    ? undo20
-    : undoStep(jobUndoRecord(undoBefore20, files), undo20)
 }
 
 interface Delivered {

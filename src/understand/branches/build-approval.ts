@@ -10,6 +10,7 @@ import type { Asked } from '#talk/given-to-branches'
 import { nothingDone, say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
 import { takeDescription, whilePlanning } from '#understand/branches/build-intake'
+import { isOfFinished } from '#understand/branches/waiting-plan'
 
 export function showPlan(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => showPlan32(asked.chat, asked.understanding, stop))
@@ -20,11 +21,16 @@ export async function takeYes(asked: Asked): Promise<Dispatch> {
   return whilePlanning(asked, (stop) => advanceBuildApproval20(asked.chat, asked.understanding, stop))
 }
 
+/** A description may be one of what is there already. */
+export const describe = (asked: Asked): Promise<Dispatch> =>
+  isOfFinished(asked) ? updateBuild(asked) : takeDescription(asked)
+
 /** Changes the finished build, where the words are no mere question or thanks. */
 export async function updateBuild(asked: Asked): Promise<Dispatch> {
   const { chat, text, files, understanding } = asked
   // "Change the app so that …" may speak of one that is only planned.
-  if (chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL') return takeDescription(asked)
+  const isWaiting = chat.conv20?.stage === 'AWAITING_PLAN_APPROVAL'
+  if (isWaiting && !isOfFinished(asked)) return takeDescription(asked)
   // "Add rice to the cups thing from yesterday" means one from another chat, and a name goes before what is at hand.
   if (updateShaped708(text, files)) {
     const { openFor } = await import('#library/carry-out')
@@ -45,7 +51,8 @@ export async function updateBuild(asked: Asked): Promise<Dispatch> {
   }
   // A small model often understands that a change is wanted, and doesn't manage to repeat which.
   const wanted = requirements.length > 0 ? requirements : [statedNow(chat, 'feature', text.trim())]
-  for (const requirement of wanted) ledgerAdd20(chat, requirement)
+  // It is no part of another app that is only planned.
+  if (!isWaiting) for (const requirement of wanted) ledgerAdd20(chat, requirement)
   transitionConversationState20(chat, {
     pendingUpdate20: { text: text.trim(), requirements: wanted },
     holdBuilds: false,

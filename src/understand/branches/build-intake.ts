@@ -1,7 +1,8 @@
 import { ensureConversationState20, type Stage, transitionConversationState20 } from '#builder/conversation'
 import { setBuildHold20 } from '#builder/hold-builds'
 import { isAtWork } from '#builder/lock'
-import { afterSpecConfirmed20, stageBuildProposal20 } from '#builder/propose-plan'
+import { r6PlanLeave20 } from '#builder/plan-mode'
+import { afterSpecConfirmed20, showPlan32, stageBuildProposal20 } from '#builder/propose-plan'
 import {
   type BuildSpec,
   isPurpose,
@@ -14,6 +15,7 @@ import {
   wantLedger20,
 } from '#builder/requirements'
 import { builderSays } from '#builder/says'
+import { hasWaiting } from '#builder/sent-while-building'
 import { offerStage } from '#builder/stage-action'
 import { recordDescriptionChange35 } from '#builder/start-build'
 import { markUnauthorisedJob20 } from '#builder/users-yes'
@@ -32,6 +34,7 @@ import { setFeedLive83 } from '#talk/progress'
 import { say } from '#talk/say'
 import { lastUserMessage20 } from '#talk/send-label'
 import type { Dispatch } from '#talk/turn-record'
+import { isOfFinished } from '#understand/branches/waiting-plan'
 import { saysNo } from '#wishes/answers'
 
 /** The turn gets an ordinary answer. */
@@ -49,7 +52,8 @@ export function noteRequirements(asked: Asked): void {
     understanding.requirements = []
   }
   const { intent, requirements } = understanding
-  if (isAboutFile(asked)) return
+  const isChange = intent === 'describe_write' || intent === 'update_app' || intent === 'edit_project'
+  if (isAboutFile(asked) || (isChange && isOfFinished(asked))) return
   for (const requirement of requirements) {
     requirement.intent20 ??= intent
     ledgerAdd20(chat, requirement)
@@ -79,7 +83,10 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   if (asked.hasAttachments) return inWords
   const ledger = wantLedger20(chat)
   const { describedBefore: before = ledger.revision20 } = asked
-  for (const requirement of understanding.requirements) ledgerAdd20(chat, requirement)
+  // A small model often understands that something is wanted, and doesn't manage to repeat what.
+  const isUntold = understanding.requirements.length === 0 && saysWhat(asked.text)
+  const wanted = isUntold ? [statedNow(chat, 'feature', asked.text.trim())] : understanding.requirements
+  for (const requirement of wanted) ledgerAdd20(chat, requirement)
   const { stage, stagedSpec20 } = ensureConversationState20(chat)
   const isShown = stagedSpec20 && shown.includes(stage)
   // "With dark mode" adds to what is wanted, and doesn't say what that is.
@@ -88,8 +95,7 @@ export async function takeDescription(asked: Asked): Promise<Dispatch> {
   }
   if (isShown) {
     save(chat)
-    if (ledger.revision20 === before)
-      return say(chat, `${builderSays(chat)('added')} ${builderSays(chat)('shall')}`, offerStage(chat))
+    if (ledger.revision20 === before) return whilePlanning(asked, (stop) => showPlan32(chat, understanding, stop))
     return whilePlanning(asked, (stop) => afterSpecConfirmed20(chat, understanding, stop, builderSays(chat)('added')))
   }
   // Whoever describes for minutes and then says "build it" still finds their description here.
@@ -103,8 +109,11 @@ export async function cancelBuild({ chat, text }: Asked): Promise<Dispatch> {
   const wasRunning = isAtWork(chat)
   const { stage } = ensureConversationState20(chat)
   const hasWaited = leaveQueue(chat)
+  // Without a plan to discuss, what is there may be changed.
+  r6PlanLeave20(chat)
   // A "no" to a plan leaves it where it is: the user may want it otherwise, or after all.
   if (!wasRunning && stage === 'AWAITING_PLAN_APPROVAL' && saysNo(text)) {
+    transitionConversationState20(chat, { isDeclined: true })
     return say(chat, builderSays(chat)('stage.declined'), offerStage(chat))
   }
   if (wasRunning) {
@@ -128,7 +137,7 @@ export async function stopProject({ chat }: Asked): Promise<Dispatch> {
   const words = builderSays(chat)
   if (!isAtWork(chat)) return say(chat, hasWaited ? words('stage.leftQueue') : words('stage.nothingRuns'))
   guard('Stopping a build', () => late.buildStop?.(chat.id), undefined)
-  return say(chat, words('stage.jobStopped'))
+  return say(chat, words('stage.jobStopped') + (hasWaiting(chat.id) ? ` ${words('stage.stillWaits')}` : ''))
 }
 
 /** Never builds anything by itself: it shows a plan, which needs a yes. */

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest'
 import '#agents/offers'
 import '#settings/offers'
 import '#builder/offers'
+import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { drainBuildQueue144 } from '#builder/queue'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
 import { answerInWords } from '#chats/ask-once'
@@ -103,6 +104,36 @@ test('a finished build is changed as its user has said it, also where a model re
   expect((await say('Make the title in app.js blue')).content).toBe('Nobody could plan it.')
   expect(wanted).toHaveBeenCalledExactlyOnceWith(['Make the title in app.js blue'])
   late.iterateBuild38 = iterateBuild38
+})
+
+test('a finished app can be changed while the plan of another one waits, and after that was dropped', async () => {
+  await say('build a to-do list')
+  await say('yes')
+  const { buildJob: list, id } = openChat()!
+  Object.assign(list!, { status: 'done', projectName: 'To-do list', files: project.files, completionPosted: true })
+  const change = vi.spyOn(late, 'iterateBuild38').mockResolvedValue(true)
+  const changed = () => change.mock.calls.splice(0).map(([, job, text]) => [job.projectName, text])
+  await say('Build me a calculator')
+  const plan = () => openChat()!.conv20?.stagedSpec20?.specText
+  expect(() => assertBuildWriteAllowed20(openChat()!, list!, 'app.js')).toThrow('Plan mode')
+  reads({ orders: [{ wish: 'change', change: 'blue' }] })
+  await say('Make the to-do list blue')
+  await say('Make the title in app.js blue')
+  expect([changed(), plan()]).toEqual([
+    [
+      ['To-do list', 'Make the to-do list blue'],
+      ['To-do list', 'Make the title in app.js blue'],
+    ],
+    'A calculator',
+  ])
+  expect((await say('Make the calculator blue')).content).toContain('that is in it now')
+  await say('No, thanks')
+  expect((await say('Make it red')).content).toContain('that is in it now')
+  await say('No')
+  expect(changed()).toEqual([])
+  expect(openChat()!.id).toBe(id)
+  openChat()!.conv20!.holdBuilds = false
+  expect(() => assertBuildWriteAllowed20(openChat()!, list!, 'app.js')).not.toThrow()
 })
 
 test('a wish that comes before the yes is planned at once', async () => {

@@ -5,7 +5,7 @@ import '#builder/offers'
 import { isBuilding } from '#builder/lock'
 import { buildRunPass } from '#builder/run-build'
 import { late } from '#core/late'
-import { openChat } from '#core/state'
+import { openChat, state } from '#core/state'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { buildsProject, callOf, cutOff, inProse, wordsOf } from '../../../tests/support/builder-model'
 import { signal } from '../../../tests/support/model-server'
@@ -107,4 +107,26 @@ test('"stop" ends a build at once, without asking the model that is busy with it
   goOn()
   await vi.waitFor(() => expect(isBuilding(openChat()!)).toBe(false))
   expect(openChat()!.buildJob!.status).toBe('paused')
+})
+
+test('what was said before another plan is for the app that was being built, and a question outlasts a dropped build', async () => {
+  const { id, goOn } = await building()
+  around.models.when(({ question }) => question.includes('dark mode'), { text: '```change\ndark mode\n```' })
+  const change = vi.spyOn(late, 'iterateBuild38').mockResolvedValue(true)
+  await around.say('Add a dark mode', id)
+  expect((await around.say('Build me a calculator', id)).content).toContain('Shall I build it?')
+  goOn()
+  await vi.waitFor(() => expect(change.mock.calls.map(([, , text]) => text)).toEqual(['Add a dark mode']))
+  change.mockRestore()
+
+  state.currentChatId = null
+  around.models.reset()
+  const next = await building()
+  around.models.reply('Because of the air.')
+  await around.say('Why is the sky blue?', next.id)
+  expect((await around.say('Stop, please', next.id)).content).toContain('What you asked meanwhile waits')
+  next.goOn()
+  await vi.waitFor(() => expect(isBuilding(openChat()!)).toBe(false))
+  await around.say('forget it', next.id)
+  await vi.waitFor(() => expect(openChat()!.messages.at(-1)!.content).toBe('Because of the air.'))
 })
