@@ -1,6 +1,7 @@
 import { placeOfName } from '#files/asked-names'
 import { photosNamed } from '#rules/asks/photos-named'
 import { isAkin } from '#rules/language/titles'
+import { listed } from '#rules/phrases'
 import { folded, isFiller, isWordOf, says } from '#wishes/said'
 
 /**
@@ -58,6 +59,10 @@ export function filesInOrder<T extends Nameable>(files: readonly T[], text: stri
 
 const article =
   /(?:^|[^\p{L}])(?:the|my|your|this|that|d(?:as|ie|er|en|em|es)|meine?[nmrs]?|diese[nmrs]?|zu[mr]|vo[mn]|i[mn]s?|el|l[aeo]s?|l'|del?|des|du|mi|mon|ma|il|lo|[nd]?ell[ao']|o|os|as|[dn][oa]|meu|minha)\s*$/iu
+/** "Write a letter about it" wants a new one. In Portuguese, "a" is "the". */
+const someNew = /(?:^|[^\p{L}])(?:an|another|ein(?:e[mnrs]?)?|une?|una|uno|um|uma)\s*$/iu
+const someNewInEnglish = /(?:^|[^p{L}])a\s*$/iu
+const english = /(?<!\p{L})(?:the|and|to|of|it|make|write|these|this|please)(?!\p{L})/iu
 const without =
   /(?:^|[^\p{L}])(?:without|except(?: for)?|(?:all|everything|them) but|not|ohne|außer|ausser|nicht|excepto|menos|sin|sauf|sans|tranne|senza|exceto|sem)(?:\s+(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a))?\s*$/iu
 const within =
@@ -113,6 +118,12 @@ const sameThings = [
   'report bericht informe rapport relazione relatorio',
   'scan scanned gescannt escaneado scansione digitalizado',
 ].map((words) => words.split(' '))
+
+/** "The invoice" is one of them, and "the invoices" are all. */
+const singulars = new Set([
+  ...sameThings.flat(),
+  ...listed('photo, picture, image, foto, bild, imagen, immagine, imagem, folder'),
+])
 
 const isPicture = ({ name, type = '' }: Nameable) =>
   type.startsWith('image/') || /\.(?:jpe?g|png|hei[cf]|webp)$/i.test(name)
@@ -174,6 +185,7 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
     const isNumber = /^\d/.test(word)
     const before = rest.slice(0, start)
     const isNamed = article.test(before)
+    if (someNew.test(before) || (someNewInEnglish.test(before) && english.test(text))) continue
     const isExact = called.some(({ words }) => words.includes(word))
     if (idle(word) && !(isNamed && isExact)) continue
     const isNext = last && /^[\s\p{L}'’_-]{0,12}$/u.test(rest.slice(last.end, start))
@@ -182,7 +194,7 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
     const meant = filesCalled(word, called, isNamed)
     if (meant.length === 0) continue
     const both = isNext ? last!.files.filter((file) => meant.includes(file)) : []
-    const isPlural = !isExact && called.some(({ words }) => words.some((one) => isPluralOf(word, one)))
+    const isPlural = !isExact && !singulars.has(word) && /(?:s|n|e|r|i|x)$/.test(word)
     if (both.length > 0) Object.assign(last!, { files: both, end, isPlural: last!.isPlural || isPlural })
     else {
       last = { start, end, files: meant, isPlural }
@@ -191,11 +203,6 @@ function mentionsIn<T extends Nameable>(files: readonly T[], text: string): Ment
   }
   return found.sort((one, other) => one.start - other.start)
 }
-
-const isPluralOf = (word: string, one: string) =>
-  [word, one].every(({ length }) => length > 2) &&
-  word.startsWith(one) &&
-  /^(?:e?s|e?n|e|i|x)$/.test(word.slice(one.length))
 
 function filesCalled<T extends Nameable>(
   word: string,
