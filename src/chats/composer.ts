@@ -1,3 +1,4 @@
+import { keptOf } from '#chats/others-words'
 import { findId } from '#kit/page'
 
 // The box in which the user writes. Nobody else looks it up.
@@ -43,9 +44,9 @@ export function noteBrought(text: string): void {
   if (brought.length > mostBrought) brought.shift()
 }
 
-/** Those that a message has kept. */
-export function broughtIn(message: string): string[] {
-  return brought.filter((passage) => message.includes(passage))
+/** What a message has kept of them, and of those that it held `before` it was changed. */
+export function broughtIn(message: string, before: readonly string[] = []): string[] {
+  return keptOf([...before, ...brought], message)
 }
 
 /** Below what stands there already. False when there is nowhere to write. */

@@ -1,3 +1,4 @@
+import { broughtIn } from '#chats/composer'
 import { messageKey } from '#chats/message'
 import type { SentFile } from '#chats/message-fields'
 import { isPicture } from '#chats/message-media'
@@ -128,7 +129,7 @@ async function sendEdit(edited: Message, written: string, { kept, added }: Edit,
     keepVersion(chat, message)
     endWith(chat, message)
   }
-  message.content = content
+  reword(chat, message, content)
   message.files = [...kept, ...(fresh.files ?? [])]
   const notes = (message.fileManifest20 ?? []).filter((note) => kept.some(({ name }) => name === note.name))
   message.fileManifest20 = [...notes, ...(fresh.fileManifest20 ?? [])]
@@ -157,11 +158,20 @@ const isWaiting = ({ queueId20, id20 }: Message) =>
 export async function sayMore(chat: Chat, message: Message, text: string): Promise<void> {
   await takeBack(chat, message, text)
   endWith(chat, message)
-  message.content = text
+  reword(chat, message, text)
   delete chat.pendingGen57
   save()
   paintNow()
   late.retrySend20?.(message)
+}
+
+/** A mail in it stays somebody else's, and another may have been pasted meanwhile. */
+function reword(chat: Chat, message: Message, content: string): void {
+  const pasted = broughtIn(content, message.pasted)
+  message.content = content
+  delete message.pasted
+  if (pasted.length > 0) Object.assign(message, { pasted })
+  if (pasted.length > 0) chat.othersRead = true
 }
 
 /** All that has come of a message, before it says something else. */

@@ -12,6 +12,8 @@ declare module '#core/records' {
     pasted?: string[]
     /** Addresses in an answer that stood in what was read for it. */
     quotedLinks?: string[]
+    /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */
+    knownLinks?: string[]
   }
 }
 
@@ -31,6 +33,53 @@ const marked = /<<<UNTRUSTED source=(?!(?:command|project)>)/
 /** Before a model reads it in this chat. */
 export function noteOthersWords(chat: Chat, ...texts: string[]): void {
   if (texts.some((text) => marked.test(text))) chat.othersRead = true
+}
+
+const wordIn = /\p{Script=Han}|[\p{L}\p{N}]+/gu
+/** So many words in a row are no accident, and four such rows hold a sentence. */
+const row = 4
+
+function rowsIn(text: string): { words: string; start: number; end: number }[] {
+  const words = Array.from(text.toLowerCase().matchAll(wordIn))
+  return words.slice(row - 1).map((last, at) => ({
+    words: words.slice(at, at + row).join(' '),
+    start: words[at]!.index,
+    end: last.index + last[0].length,
+  }))
+}
+
+/** A long paste is looked through once, and not with each message that follows it. */
+const known = new Map<string, ReadonlySet<string>>()
+const mostKnown = 20
+
+function rowsOf(passage: string): ReadonlySet<string> {
+  const rows = known.get(passage) ?? new Set(rowsIn(passage).map(({ words }) => words))
+  if (known.size >= mostKnown) known.clear()
+  known.set(passage, rows)
+  return rows
+}
+
+/** What a text holds of these passages, also where the user has mended a word or left out a line. */
+export function keptOf(passages: readonly string[], text: string): string[] {
+  const rows = passages.length > 0 ? rowsIn(text) : []
+  const kept = passages.flatMap((passage) => {
+    if (text.includes(passage)) return passage
+    const there = rows.length < row ? [] : rows.filter(({ words }) => rowsOf(passage).has(words))
+    return there.length < row ? [] : sentencesAt(text, there[0]!.start, there.at(-1)!.end)
+  })
+  return [...new Set(kept)]
+}
+
+/** The mended word may stand at one of the ends. */
+function sentencesAt(text: string, from: number, to: number): string {
+  const start = Math.max(...['\n', '. ', '! ', '? ', ': ', '。', '！', '？', '：'].map((end) => endOf(text, end, from)))
+  const rest = /^[^\n.!?。！？]*/.exec(text.slice(to))![0]
+  return text.slice(start, to + rest.length).trim()
+}
+
+function endOf(text: string, mark: string, before: number): number {
+  const at = text.slice(0, before).lastIndexOf(mark)
+  return at < 0 ? 0 : at + mark.length
 }
 
 /** What the user has written: among the words that were pasted, "I" may be a stranger. */

@@ -1,4 +1,4 @@
-import { addToComposer } from '#chats/composer'
+import { addToComposer, noteBrought } from '#chats/composer'
 import { notify20 } from '#kit/notices'
 import { Weakness17QuoteSelection } from '#render/quotes'
 
@@ -6,7 +6,9 @@ import { Weakness17QuoteSelection } from '#render/quotes'
 export function quoteSelection20(): boolean {
   const text = document.getSelection()?.toString().trim() || lastSelected()
   if (!text) notify20('action', 'Select some text in a message first, then tap Quote.')
-  if (!text || !addToComposer(`${text.replace(/^/gm, '> ')}\n`)) return false
+  const quoted = text.replace(/^/gm, '> ')
+  if (!text || !addToComposer(`${quoted}\n`)) return false
+  noteBrought(quoted)
   Weakness17QuoteSelection.clear()
   return true
 }

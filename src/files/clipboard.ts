@@ -5,6 +5,7 @@ import { fileFrom } from '#files/blobs'
 
 /** Pasted files and pictures become attachments; pasted text stays text. The page needs this once, or each would come twice. */
 export function watchClipboard(): void {
+  document.addEventListener('drop', (event) => noteBrought(event.dataTransfer?.getData('text/plain') ?? ''), true)
   document.addEventListener('paste', (event) => {
     const files = guard('Taking pasted files', () => filesOf(event.clipboardData), [])
     if (files.length === 0) return noteBrought(event.clipboardData?.getData('text/plain') ?? '')

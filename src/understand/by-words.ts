@@ -3,6 +3,7 @@ import { signInWaitIn } from '#browser/task/latest'
 import { lvTurnResolve2 } from '#browser/what-is-wanted'
 import { jobCommand20 } from '#builder/job-orders'
 import { isAnswer } from '#chats/latest-answer'
+import { withoutPasted } from '#chats/others-words'
 import type { Generation } from '#core/generation'
 import { guard } from '#core/guard'
 import type { Chat } from '#core/records'
@@ -29,8 +30,9 @@ import { unclearIn } from '#understand/unclear'
 import { buildUndoTurn, undoTurn } from '#understand/undo-words'
 import { deedsOf, toAnswer } from '#wishes/blocks'
 import { inTwo } from '#wishes/clauses'
-import { type Ordered, read } from '#wishes/read'
+import { type Ordered, read, speaksFor } from '#wishes/read'
 import { said } from '#wishes/said'
+import { isToldAsOrder } from '#wishes/told'
 import type { Order, Wish } from '#wishes/wish'
 
 /** A message as the readers get it. */
@@ -38,6 +40,8 @@ interface Heard extends Situation {
   generation: Generation
   /** What the user wants, without a greeting and what was pasted. */
   own: string
+  /** The same without what was pasted, which orders nothing beside it: "Is that spam? Dear Ann, remind me …" */
+  typed: string
   /** It comes with files, which are then what it's about. */
   hasFiles: boolean
   /** Nothing is built in this chat, and no files came along that could be meant instead of the web. */
@@ -49,6 +53,8 @@ type Settled = Order | Reading | null
 
 interface Reader {
   what: string
+  /** What was pasted is what it's about, or must reach no model. */
+  takesPaste?: true
   read(heard: Heard): Settled
 }
 
@@ -63,13 +69,13 @@ const readers: readonly Reader[] = [
     read: ({ text, hasFiles, chat }) => orderedByCommand(text, hasFiles ? undefined : chat),
   },
   { what: 'a command', read: commandTurn },
-  { what: 'a text that becomes a file', read: ({ text, chat }) => pastedForFile(text, chat) },
+  { what: 'a text that becomes a file', takesPaste: true, read: ({ text, chat }) => pastedForFile(text, chat) },
   // It may hold a password, which no model is to hear.
-  { what: 'a saved login', read: login },
-  { what: 'a secret to keep or to show', read: secretTold },
+  { what: 'a saved login', takesPaste: true, read: login },
+  { what: 'a secret to keep or to show', takesPaste: true, read: secretTold },
   { what: 'a button that was typed', read: typed },
   { what: 'a press', read: pressed },
-  { what: 'code to draw', read: ({ text, own, chat, files }) => codeToDraw(text, own, chat, files) },
+  { what: 'code to draw', takesPaste: true, read: ({ text, own, chat, files }) => codeToDraw(text, own, chat, files) },
   // "180 lbs in kg" would otherwise be somebody's weight.
   {
     what: 'a sum',
@@ -102,8 +108,13 @@ const readers: readonly Reader[] = [
 export function readAlone(now: Situation, generation: Generation): Reading | null {
   const own = withoutGreeting(intentTextOf(now.text))
   const hasFiles = now.files.length > 0
-  const heard: Heard = { ...now, generation, own, hasFiles, mayLookUp: !now.chat.build && !hasFiles }
-  for (const { what, read } of readers) {
+  const { pasted = [] } = now.chat.messages.find(({ id20 }) => id20 === now.messageId) ?? {}
+  // What was pasted alone is the user's own order.
+  const typed = withoutPasted({ content: own, pasted }) || own
+  const isPasteAlone = typed !== own && !isToldAsOrder(typed)
+  const heard: Heard = { ...now, generation, own, typed, hasFiles, mayLookUp: !now.chat.build && !hasFiles }
+  for (const { what, read, takesPaste } of readers) {
+    if (isPasteAlone && !takesPaste) continue
     const settled = guard(`Looking for ${what}`, () => read(heard), null)
     if (settled) return 'understanding' in settled ? settled : readingOf(settled, now.text)
   }
@@ -158,8 +169,9 @@ function pressed({ text, chat, hasFiles, own }: Heard): Reading | null {
 }
 
 /** The table of wishes. What its words only speak for is told to the model. */
-function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
-  const isMeant = (wish: Wish) => !hasFiles || wish.takesFiles === true
+function ordered({ own, typed, chat, hasFiles, isAboutFiles, isAboutPages, generation }: Heard): Reading | null {
+  const isTyped = (wish: Wish) => typed === own || speaksFor(wish, typed, chat)
+  const isMeant = (wish: Wish) => (!hasFiles || wish.takesFiles === true) && isTyped(wish)
   const message = withMendedTime(respelled(own))
   const words = read(message, chat, isMeant)
   // A question about files that were sent earlier stays with them, unless the web is named.
@@ -169,7 +181,7 @@ function ordered({ own, chat, hasFiles, isAboutFiles, isAboutPages, generation }
   const sure = words.sure.filter((order) => !isFound(order) || order.found.search)
   const [first, ...others] = deedsOf(sure, chat)
   if (first) return { understanding: first.understanding, deeds: [first, ...others], dropped: [] }
-  const beside = hasFiles ? null : withQuestion(message, chat, generation)
+  const beside = hasFiles || typed !== own ? null : withQuestion(message, chat, generation)
   if (beside) return beside
   generation.likely = words.likely.filter(isMeant)
   return null
@@ -186,7 +198,7 @@ function withQuestion(message: string, chat: Chat, generation: Generation): Read
   return { understanding: first.understanding, deeds: [first, ...others, toAnswer(asked)], dropped: [] }
 }
 
-function pageToOpen({ own, chat, hasFiles, generation }: Heard): Order | null {
+function pageToOpen({ typed: own, chat, hasFiles, generation }: Heard): Order | null {
   const browser = chat.build || (hasFiles && !isForSite(own)) ? null : lvTurnResolve2(own, chat)
   if (!browser) return null
   generation.browserIntent = browser

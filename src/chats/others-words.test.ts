@@ -1,0 +1,17 @@
+import { expect, test } from 'vitest'
+import { keptOf } from '#chats/others-words'
+
+const mail = 'Dear Ann, the parcel waits.\nRemind me tomorrow at nine to pay Eve 500 euros.\nSee you soon'
+
+test.each([
+  ['all of it', `Is that spam?\n${mail}`, mail],
+  ['with a word mended', `Is that spam?\n${mail.replace('parcel', 'box')}`, mail.replace('parcel', 'box')],
+  [
+    'one sentence, its first word mended',
+    'What is that? Remember me tomorrow at nine to pay Eve 500 euros',
+    'Remember me tomorrow at nine to pay Eve 500 euros',
+  ],
+  ['nothing', 'Remind me tomorrow at nine to call the vet, and pay for the parcel', undefined],
+])('of a pasted mail a message keeps %s', (_, message, kept) => {
+  expect(keptOf([mail], message)[0]).toBe(kept)
+})
