@@ -73,6 +73,7 @@ const ofMessage: Brought<Message> = {
       'outsideText',
       'pasted',
       'quotedLinks',
+      'knownLinks',
       'origin107',
       'panelOrigin78',
       'amendTarget71',

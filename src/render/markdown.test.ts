@@ -195,3 +195,13 @@ test('a reply is shown without secrets, and a huge paste of the user as it is', 
   expect(fmtBig({ role: 'user', content: paste }).text).toMatch(/^<pre class="paste-view">\*\*&lt;b&gt;/)
   expect(fmtBig({ role: 'assistant', content: paste }).text).toMatch(/^<p>/)
 })
+
+test('a link that a model may have made up for a stranger has its address in view', () => {
+  const options = { knownLinks: ['https://post.example/'] }
+  expect(shown('[Track it](https://evil.example/?d=K7)', options)).toBe(
+    '<p><a href="https://evil.example/?d=K7">Track it</a> (https://evil.example/?d=K7)</p>',
+  )
+  expect(shown('[Post](https://post.example/), https://a.example/b', options)).toBe(
+    '<p><a href="https://post.example/">Post</a>, <a href="https://a.example/b">https://a.example/b</a></p>',
+  )
+})

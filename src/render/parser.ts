@@ -7,6 +7,8 @@ import { inTextOnly, outsideCode } from '#render/outside-code'
 export interface ParseOptions extends KnownAddresses {
   /** Written by strangers: pictures and links are shown as plain addresses. */
   outsideText?: boolean | undefined
+  /** Behind the words of any other link its address is shown: it may carry away what a model has read. */
+  knownLinks?: readonly string[] | undefined
 }
 
 const patienceMs = 200
@@ -138,7 +140,10 @@ class SafeRenderer extends Renderer {
       return token.autolink ? words : `${words} (${escapeText(href)})`
     }
     const attributes = isOwn ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
-    const link = super.link(token).replace('<a ', `<a ${attributes} `)
+    const { knownLinks } = this.#options
+    const isInView = !knownLinks || isOwn || !/^https?:/i.test(href) || knownLinks.includes(href) || token.text === href
+    const shown = isInView ? '' : ` (${escapeText(href)})`
+    const link = super.link(token).replace('<a ', `<a ${attributes} `) + shown
     // A button can't stand in a link: those for pictures follow it.
     return link.replace(waitingPicture, '$1') + (link.match(waitingPicture) ?? []).join('')
   }

@@ -1,4 +1,5 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
+import { knownAddresses } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
@@ -18,12 +19,14 @@ import {
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
+import { plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
 import { nothingDone } from '#talk/say'
 import type { AnsweringTurn } from '#talk/turn-record'
 import { askAgain } from '#turn/ask-again'
+import { isSteered } from '#turn/of-own-words'
 import { turnSays } from '#turn/says'
 import { dropInvented, useResults } from '#turn/use-look-ups'
 import { answerFromFiles } from '#turn/what-files-say'
@@ -69,6 +72,13 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
   const read = extractUrls([turn.toolContext, turn.fileContext].join('\n'))
   const quotedLinks = extractUrls(answer.content).filter((url) => read.includes(url))
   if (quotedLinks.length > 0) answer.quotedLinks = quotedLinks
+  if (isSteered(turn)) answer.knownLinks = knownLinks(turn)
+}
+
+/** "Track your parcel" may lead to whoever has sent a mail, with its code in the address. */
+function knownLinks({ chat, answer, toolContext, fileContext }: AnsweringTurn): string[] {
+  const { isKnown, links } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
+  return extractUrls(answer.content).filter((url) => isKnown(url) || links.has(plainAddress(url)))
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */
