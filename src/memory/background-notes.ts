@@ -1,4 +1,4 @@
-import { withoutPasted } from '#chats/others-words'
+import { holdsOthersWords, withoutPasted } from '#chats/others-words'
 import { readDevice, writeDevice } from '#core/device-store'
 import type { Chat, Message } from '#core/records'
 import { state } from '#core/state'
@@ -19,13 +19,13 @@ const shortest = 8
 
 /**
  * Takes up what messages ask to be remembered that nobody has learnt from yet: they were written on another device.
- * A chat from elsewhere is passed over, since its "I" is somebody else.
+ * A chat that came in, as with a backup, is passed over: its "I" may be somebody else.
  */
 export function runBackgroundNotes103(): void {
   const done = readDone()
   const known = new Set(done.map(withoutPlace))
   const chats = savedChats()
-    .filter(({ imported129 }) => !imported129)
+    .filter((chat) => !holdsOthersWords(chat))
     .sort((one, other) => (other.updated || 0) - (one.updated || 0))
   let stored = 0
   for (const chat of chats.slice(0, latestChats)) {
