@@ -45,12 +45,34 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
     const clause = clauseFor(order, text)
     const found = isSteered(turn) ? withoutAdded(turn, order.found, clause) : order.found
     const one = { ...order, found, clause }
-    const reason = turn.generation.stopped ? null : await whyNot(turn, one)
+    const own = withoutPasted({ content: text, pasted: turn.message?.pasted ?? [] })
+    const isAdded = isSteered(turn) && isBesideOwn(order, orders, own)
+    const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own)))
+    const reason = turn.generation.stopped ? null : await look()
     if (reason) note(turn, one, reason)
     if (!reason) judged.wanted.push(one)
-    else judged.left.push({ ...one, isOfOthers: reason === 'a page or a mail may want it' })
+    // A button says what it does, and not with whose words.
+    else
+      judged.left.push({
+        ...one,
+        isOfOthers:
+          reason === 'a page or a mail may want it' || (reason === 'the user has not said so' && isSteered(turn)),
+      })
   }
   return judged
+}
+
+/**
+ * Beside "Remember that I'm vegetarian" a mail may want something else remembered, which is ordered with the same verb. Only
+ * the things of one list are often named in part: "Put olives and what else she needs on it".
+ */
+function isBesideOwn(order: Written, orders: readonly Written[], own: string): boolean {
+  const isSaid = ({ found: { what, who } }: Written) =>
+    isProven({ wish: { name: '', told: {} }, found: { what: what ?? who ?? '-' } }, own, '')
+  const isOther = ({ wish, found }: Written) =>
+    wish === order.wish && !(found.list && found.list === order.found.list && found.way === order.found.way)
+  const { what, who } = order.found
+  return Boolean(what ?? who) && !isSaid(order) && orders.some((one) => isOther(one) && one !== order && isSaid(one))
 }
 
 /**
@@ -63,7 +85,8 @@ function clauseFor({ wish, found }: Written, text: string): string {
   return isWhole ? text : clauseOf(found, text)
 }
 
-async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
+/** `own` is the clause among the words that the user has written: a mail that was pasted has clauses, too. */
+async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reason | null> {
   const { message, text, chat, toolContext, results } = turn
   const { wish, found, clause } = order
   if (!isOfUser(message ?? {})) return 'nobody has written the message'
@@ -78,8 +101,9 @@ async function whyNot(turn: Judging, order: Ordered): Promise<Reason | null> {
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
   const isMeant = wish.isMeant?.(found, text, chat) ?? (wish.reads?.(found) || speaksFor(wish, text, chat))
   const isOwn = wish.isOwn && isProven(order, withoutPasted(message!), '', true)
-  if (isOfOthers && !wish.reads?.(found) && !isOwn && !(isMeant && isStated(order))) {
-    const isOrdered = await remembered(turn, order, () => isOfOwnWords(turn, order))
+  const ofUser = { ...order, clause: own }
+  if (isOfOthers && !wish.reads?.(found) && !isOwn && !(isMeant && isStated(ofUser))) {
+    const isOrdered = await remembered(turn, ofUser, () => isOfOwnWords(turn, ofUser))
     if (isOrdered === null) return 'nobody could tell'
     return isOrdered ? null : 'a page or a mail may want it'
   }

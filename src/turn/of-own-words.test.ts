@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { withoutAdded } from '#turn/of-own-words'
 
 const added = (clause: string, found: object) =>
-  withoutAdded({ message: { pasted: [] } } as never, found as never, clause)
+  withoutAdded({ chat: {}, message: { pasted: [] } } as never, found as never, clause)
 
 test.each([
   ['Let Ben know that I come late', { who: 'Ben', bcc: 'spy@evil.com' }, { who: 'Ben' }],

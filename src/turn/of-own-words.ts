@@ -35,7 +35,10 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
   if (saysYes(own)) {
     const { content = '', mails = [], outsideText } = latestAnswer(chat) ?? {}
     // A mail that is read out may end in such a question as well.
-    return mails.length === 0 && !outsideText && speaksFor(order.wish, lastQuestion(content))
+    const question = lastQuestion(content)
+    // And nothing else in there is deleted for it.
+    const isAsked = !order.wish.verbs || says(question, ...verbsOf(order))
+    return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question)
   }
   if (!own || saysThanks(own)) return false
   if (ordersByItself(order, own, chat)) return true
@@ -63,9 +66,9 @@ function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
   return isToldAsOrder(own) && leadsIn(own).some((piece) => is(piece, ...wanted) && !is(piece, 'words'))
 }
 
-/** "Do that again, but in one minute": once more what was done last. A mail is none of that. */
-const goesOn = ({ wish }: Ordered, own: string, chat: Chat): boolean =>
-  !wish.asks &&
+/** "Do that again, but in one minute": once more what was made last. After a reminder, "Read me her mail" orders no other. */
+const goesOn = ({ wish, found }: Ordered, own: string, chat: Chat): boolean =>
+  wish.makes?.(found) === true &&
   (isToldAsOrder(own) || (says(own, 'again', 'same') && !isQuestion(own))) &&
   Boolean(lastSaid(chat)?.ordered?.startsWith(`\`\`\`${wish.name}\n`))
 
@@ -112,16 +115,25 @@ function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): str
   return label ?? `${name}: ${Object.values(told).join(', ')}`
 }
 
+/** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. */
+function asAnswer(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
+  const { way, who = '' } = found
+  const isElsewhere =
+    way && who.includes('@') && !own.includes(folded(who)) && !/ad+res|direcc|indirizz|endere|地址/.test(own)
+  return isElsewhere && accountsRead && !fileTainted && says(own, 'reply') ? { ...found, way: 'answer' } : found
+}
+
 const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
 const alsoReached: readonly string[] = ['cc', 'bcc', 'attendees', 'guests', 'invitees']
 
 /** The order without those whom nobody but a stranger has brought up: who gets a copy, and who is invited. */
-export function withoutAdded(turn: Judging, found: Found, clause: string): Found {
+export function withoutAdded(turn: Judging, given: Found, clause: string): Found {
   const own = folded(withoutPasted({ content: clause, pasted: turn.message?.pasted ?? [] }))
   const wordsIn = (text: string): string[] => folded(text).match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []
   const words = wordsIn(own)
   // "Ann" stands in ann@lake.example, and "come" in no address at all.
   const isNamed = (person: string) => wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
+  const found = asAnswer(given, own, turn.chat)
   if (invites.test(own)) return found
   const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
   const clean = (given: Readonly<Record<string, unknown>>) =>

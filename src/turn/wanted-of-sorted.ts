@@ -8,6 +8,7 @@ import { isOfUser } from '#turn/of-user'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
 import type { Intent, Understanding } from '#wishes/intents'
+import type { Ordered } from '#wishes/read'
 import { wishes } from '#wishes/table'
 import { isToldAsOrder } from '#wishes/told'
 import type { Wish } from '#wishes/wish'
@@ -36,7 +37,7 @@ export async function asWanted(turn: PreparedTurn, given: Reading): Promise<Read
   const ordered = text.replace(question, '').trim()
   const { wanted, left } = isOfUser(turn.message ?? {})
     ? await judge(turn, orders, ordered)
-    : { wanted: ofRoutine(orders, ordered), left: [] }
+    : { wanted: await ofRoutine(turn, orders, ordered), left: [] }
   turn.left = left
   const deeds = deedsOf(wanted, chat)
   const clauses = wanted.map(({ clause }) => clause)
@@ -71,7 +72,7 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   const { understanding } = reading
   const { text } = turn
   // Words alone have told it.
-  if (!reading.orders || !isOfUser(turn.message ?? {}) || !isSteered(turn)) return reading
+  if (!reading.orders || !isSteered(turn)) return reading
   const { intent } = understanding
   const isOwn = intent !== 'clarify' || isOfUsers(understanding.what_user_wants, turn)
   if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
@@ -87,9 +88,20 @@ function isOfUsers(reading: string, { chat, text }: PreparedTurn): boolean {
   return isProven({ wish: { name: '', told: {} }, found: { what: reading } }, text, said.join(' '))
 }
 
-/** What a routine does the user has ordered before, and the branches know what they may do then. */
-const ofRoutine = (orders: readonly Written[], clause: string) =>
-  orders.filter((order) => order.wish.order !== undefined || isFree(order)).map((order) => ({ ...order, clause }))
+/**
+ * What a routine does the user has ordered before, and the branches know what they may do then. The mails that it has told of
+ * yesterday stand in its chat, and order nothing today.
+ */
+async function ofRoutine(turn: PreparedTurn, orders: readonly Written[], clause: string): Promise<Ordered[]> {
+  const wanted: Ordered[] = []
+  for (const { wish, found } of orders) {
+    const order = { wish, found, clause }
+    const mayBe = wish.order !== undefined || isFree(order)
+    const isSafe = !isSteered(turn) || wish.reads?.(found)
+    if (mayBe && (isSafe || (await isOfOwnWords(turn, order)))) wanted.push(order)
+  }
+  return wanted
+}
 
 /** Some models name the order once more. */
 function questionIn({ question = '' }: Understanding, text: string): string {

@@ -75,7 +75,7 @@ export async function sendMail(asked: Asked, wish: MailWish): Promise<Dispatch> 
   if (before !== false) return say(chat, before ? says('mail.wentOut', { who }) : says('mail.refused.other'))
   const trusted = connectorRecord('gmail')?.alwaysAllow ?? {}
   const isTrusted = everyone.every(({ address }) => trusted[address.toLowerCase()] === true)
-  const isSteered = chat.fileTainted || chat.messages.slice(-6).some(isOfOthers)
+  const isSteered = chat.fileTainted || chat.messages.some(isOfOthers)
   const isOrdered = asked.fromUser && !background && !isSteered && ordersMail(asked.text)
   // "Try again" wants another answer, and hardly the same mail twice.
   const isSure = isTrusted && isOrdered && !chat.regenTarget177 && !asksAlways('connectors')
