@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { offerDeed } from '#kit/undo'
+import { noteUndo, offerDeed, undosOf } from '#kit/undo'
 import { openPage } from '../../tests/support/page'
 
 beforeEach(() => {
@@ -62,4 +62,12 @@ test('whoever presses it without having been anywhere is not taken to where they
   next.focus()
   next.click()
   expect(document.activeElement).toBe(document.body)
+})
+
+test('what was done before the clock was set back is not taken back with what came after', () => {
+  vi.setSystemTime(2_000_000)
+  noteUndo('The run', vi.fn())
+  vi.setSystemTime(1_000_000)
+  noteUndo('The lamp', vi.fn())
+  expect(undosOf(1_000_000, Number.POSITIVE_INFINITY).map(({ words }) => words)).toEqual(['The lamp'])
 })

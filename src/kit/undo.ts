@@ -47,7 +47,8 @@ export function noteUndo(words: string, goBack: () => unknown): void {
 
 function remember(about: Omit<Undoable, 'at'>): Undoable {
   const own = { ...about, at: Date.now() }
-  open = [...open, own].slice(-mostOpen)
+  // Once the clock was set back, what was done before would seem to belong to the messages that follow.
+  open = [...open.filter(({ at }) => at <= own.at), own].slice(-mostOpen)
   return own
 }
 
