@@ -264,7 +264,9 @@ test('whoever is always allowed gets mail without a question, and nobody else', 
     outsideText: true,
   }
   for (const [name, value] of Object.entries(ofOthers)) {
-    chat.messages = [{ role: 'assistant', content: 'Lakes', ts: 1, [name]: value }]
+    // However long ago: whoever words the mail may still read it.
+    const since = Array.from({ length: 8 }, () => ({ role: 'assistant' as const, content: 'Sixty metres.', ts: 2 }))
+    chat.messages = [{ role: 'assistant', content: 'Lakes', ts: 1, [name]: value }, ...since]
     expect(await say('Mail Ben hello', wish, 'cancel')).toBe('Not sent.')
   }
   chat.messages = []
