@@ -63,6 +63,15 @@ test.each<[string, BuildSpec, Parameters<typeof planned>[1][], string]>([
     ],
     'index.js package.json config.json',
   ],
+  [
+    'a file that the user has begun with another letter',
+    spec('A bot', 'Settings in Config.json'),
+    [
+      ['main.py', 'c1'],
+      ['config.json', 'c2'],
+    ],
+    'main.py config.json',
+  ],
   ['a file without a name', spec('A weekly budget report'), [['.pdf', 'c1']], 'weekly-budget-report.pdf'],
 ])('%s', async (_, wanted, files, plan) => {
   expect(await planned(wanted, ...files)).toBe(plan)

@@ -47,6 +47,18 @@ test('a goal whose time is up is asked about once for each of its dates', async 
   expect(said()).toHaveLength(2)
 })
 
+test('“Yes, done” below the question about a promise is said of that promise', async () => {
+  const promise = { localId: 'l1', kind: 'commitment', text: 'Call mum', nextTs: start - DAY_MS }
+  late.schedulerMirrorRead20 = () => [promise]
+  await runProactivePassOnce104()
+  const draft = shownDrafts(state.feed104).find(({ title }) => title.includes('Call mum'))
+  expect(await deliverQueueItem104(draft!, 'options')).toBe('')
+  expect(chat.messages.at(-1)).toMatchObject({
+    reminderId: 'l1',
+    options104: { options: [{ text: 'Yes, done' }, {}, {}] },
+  })
+})
+
 test('notes come once a day to those who have asked for some, and nothing once the Feed is off', async () => {
   goal('Learn Swahili')
   await runProactivePassOnce104()

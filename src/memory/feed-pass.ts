@@ -108,6 +108,9 @@ export async function deliverQueueItem104(draft: FeedDraft, format: DeliveryForm
   const message = await late.postDelivery149?.(chat, { title, body: text, format })
   if (!message) return 'That note could not be sent just now.'
   message.ofFeed = true
+  // "Yes, done" is then said of that promise.
+  const promise = context().mirror.find(({ localId, workerId }) => [localId, workerId].includes(draft.subjectKey))
+  if (promise?.localId) message.reminderId = promise.localId
   acceptQueue104(feed, draft, format)
   save()
   return ''

@@ -25,8 +25,9 @@ export function shortenTitle(text: string, most: number): string {
   return `${start || cut(text, most - 1)}…`
 }
 
-/** With a capital at its start, as a sentence or a title has one. */
+/** With a capital at its start, as a sentence or a title has one. "style.css" is a name, and stays another than "Style.css". */
 export function begunLarge(text: string): string {
+  if (/^[\w/-]+\.[a-z]{2,5}(?![\w.])/.test(text)) return text
   return text.charAt(0).toUpperCase() + text.slice(1)
 }
 

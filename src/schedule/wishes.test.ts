@@ -242,6 +242,8 @@ test('“again” is no name of a thing, whatever was said since', () => {
 test.each([
   ['done', 'done | Tea'],
   ['erledigt!', 'done | Tea'],
+  // As the button has it.
+  ['Yes, done', 'done | Tea'],
   ['Fait, merci', 'done | Tea'],
   ['done with the garden', ''],
   ['Is it done?', ''],

@@ -296,7 +296,7 @@ export const wishes: Wish[] = [
       ],
       ...['take it? again?', 'move what planned onto? what', 'move planned what', 'move? move it? what', 'what later'],
       ...[
-        'done what?',
+        'yes? done what?',
         'what done',
         'skip it',
         'skip what',

@@ -124,7 +124,7 @@ export const tellsDone = (text: string): boolean => says(text, 'done') && !isNeg
 /** Whether all that a text says beside "done" is this name: "I finished the dentist's book" is no visit to him. */
 export function isDoneOf(text: string, title: string): boolean {
   const isIdle = (piece: Piece) =>
-    is(piece, 'little', 'done', 'ticks', 'goal', 'task', 'planned', 'please', 'end', 'and')
+    is(piece, 'little', 'yes', 'done', 'ticks', 'goal', 'task', 'planned', 'please', 'end', 'and')
   const words = said(text).pieces.filter((piece) => !isIdle(piece))
   const there = said(title).pieces.map((piece) => piece.text.toLowerCase())
   return words.every((word) => there.includes(word.text.toLowerCase()))
