@@ -143,7 +143,9 @@ function whatIsKnown(): string[] {
 function recentLines(): string[] {
   const chat = openChat()
   if (!chat || isTemporary(chat)) return []
-  return chat.messages
+  // What has no answer yet is the order for these notes, and tells nothing to write of.
+  const told = chat.messages.at(-1)?.role === 'user' ? chat.messages.slice(0, -1) : chat.messages
+  return told
     .slice(-most.lines)
     .filter(({ role, hidden71, content }) => role !== 'system' && !hidden71 && content?.trim())
     .map(({ role, content }) => `${role === 'user' ? 'Them' : 'Vexora'}: ${cut(content.trim(), most.line)}`)

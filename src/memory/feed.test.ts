@@ -138,6 +138,11 @@ test('notes are written from what the user has told, and nothing of a temporary 
   Object.assign(state, { chats: { [chat.id]: chat }, currentChatId: chat.id })
   await regenerateFeed104()
   expect([asked, lackOfNotes()]).toEqual([[], 'material'])
+  // The order for notes alone is nothing to write of either.
+  chat.ephemeral = false
+  await regenerateFeed104()
+  expect([asked, lackOfNotes()]).toEqual([[], 'material'])
+  chat.ephemeral = true
   createGoal104(state.goals104, { title: 'Learn Swahili' }, now)
   await regenerateFeed104()
   expect(asked[0]).toContain('Goal: Learn Swahili')

@@ -354,6 +354,16 @@ test('of two that could be meant the user names the one', async () => {
   expect(times()).toEqual(['Buy milk: 11 8:00', 'Buy eggs: 12 10:00'])
 })
 
+test('a routine with other words is still something that is done', async () => {
+  const schedule = { kind: 'task', text: 'Tell me the weather in Rome', args: { time: '07:00' } } as const
+  await say('Tell me the weather in Rome every day at 7', { intent: 'schedule_reminder', schedule })
+  const task = schedulerMirrorRead20()[0]!.localId
+  const reminderOrder = { wants: 'reword', task, text: 'Tell me the weather in Paris' } as const
+  expect(await say('for Paris instead', { intent: 'schedule_action', reminderOrder })).toContain(
+    'I will do this: Tell me the weather in Paris.',
+  )
+})
+
 test('another day leaves a series a series, and a journey is never told too late', async () => {
   await say('Remind me every Monday at 9 to water the plants')
   expect(await say('Move the plants reminder to Friday at 10')).toContain('every Friday at 10:00 instead')

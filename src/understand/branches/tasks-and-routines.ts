@@ -269,7 +269,8 @@ const reword: Act = async ({ chat, said }, task, { text = '' }) => {
     if (same) await changeTask(same, title, same.copy?.rule ?? null)
   }
   offerUndo(tell('notice.changed', { title }), undo, { back: tell('again', { title }), said })
-  return say(chat, tell('reminded', { when: timesOf(task, said), text: ended(text) }), { reminderId: copy.localId })
+  const line = tell(task.kind === 'task' ? 'planned' : 'reminded', { when: timesOf(task, said), text: ended(text) })
+  return say(chat, line, { reminderId: copy.localId })
 }
 
 const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOffBy: shift = shiftOf(when) }) => {
