@@ -71,6 +71,12 @@ const isOfForm = (piece: Piece, at: number, pieces: readonly Piece[]) =>
   // "The shopping list" is the user's own.
   /^list[ae]?s?$/i.test(piece.text)
 
+/** "Make the invoice a Word file": what was said last may be no invoice, which a model can tell. */
+export const namesContent = (message: string): boolean =>
+  /(?<!\p{L})(?:invoice|contract|rechnung|vertrag|factura|contrato|facture|contrat|fattura|contratto|fatura)(?!\p{L})/iu.test(
+    message,
+  )
+
 const isOfWriter = (piece: Piece) => is(piece, ...ofWriter) && !is(piece, 'make', 'tell', 'sets')
 
 /** "Translate this into a Word file", "a PDF about this" */

@@ -1,6 +1,6 @@
 import { answeredNow } from '#chats/message'
 import type { Chat } from '#core/records'
-import { isOfThis, kindOf, paperIn } from '#documents/ordered-document'
+import { isOfThis, kindOf, namesContent, paperIn } from '#documents/ordered-document'
 import { says } from '#wishes/said'
 import type { Wish } from '#wishes/wish'
 
@@ -24,7 +24,7 @@ export const wishes: Wish[] = [
       intent: 'office_file',
       office: kind ? kindOf(kind) : (paperIn(clause) ?? 'word'),
       what_user_wants: what || clause,
-      ...(!kind && { isAsItStands: true }),
+      ...(!kind && !namesContent(clause) && { isAsItStands: true }),
     }),
   },
 ]

@@ -71,6 +71,15 @@ test('hours of work are put right by a short “ne”, and added up', async () =
   expect(await say('wie viele Stunden waren das heute?', ['log', 'Stunden heute'])).toMatch(/^Stunden heute: 9 Stunden/)
 })
 
+test('an invoice that is to become a file is not whatever was said last', async () => {
+  const advice = 'Warme Handschuhe und Bewegung helfen am besten. Trink etwas Warmes und halte die Füße trocken.'
+  around.models.when(({ question }) => question.endsWith('kalte Hände?'), advice)
+  await say('Was hilft gegen kalte Hände?')
+  around.models.when(({ question }) => question.includes('just as it stands'), 'No.')
+  await say('Mach aus der Rechnung eine Word-Datei')
+  expect(around.models.asked.some(({ question }) => question.includes('just as it stands'))).toBe(true)
+})
+
 test('an emptied list is still the one for the shop', async () => {
   await say('put eggs on the list', ['list', 'Shopping | add | eggs'])
   await say('Jo got everything, clear it', ['list', 'Shopping | remove | everything'])

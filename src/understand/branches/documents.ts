@@ -7,7 +7,7 @@ import { notMade } from '#documents/faults'
 import { makePaper, nameFor, paperKinds } from '#documents/make-document'
 import { makePdf } from '#documents/make-pdf'
 import type { PaperKind } from '#documents/office/of-answer'
-import { beginsWithThis, isOfThis, nameGiven, paperIn, writesAnew } from '#documents/ordered-document'
+import { beginsWithThis, isOfThis, nameGiven, namesContent, paperIn, writesAnew } from '#documents/ordered-document'
 import { verifyPdf100 } from '#documents/pdf/check'
 import { parseNamedFile } from '#files/asked-names'
 import type { Attachment } from '#files/attachment'
@@ -128,7 +128,7 @@ const patience = 30_000
 
 /** Whether the file is to hold what is there, word for word. Where neither words nor the order tell, a model does. */
 async function isAsItStands({ text, chat, files, generation, understanding }: Wanted): Promise<boolean> {
-  if (isOfThis(text) || textGiven(chat, text) !== null) return true
+  if ((isOfThis(text) && !namesContent(text)) || textGiven(chat, text) !== null) return true
   if (writesAnew(text)) return false
   const { isAsItStands: isSaid, what_user_wants: what = '' } = understanding ?? {}
   if (isSaid !== undefined || pointsBack(what)) return isSaid ?? true
