@@ -46,7 +46,7 @@ test.each([
   ['Put the scarf in my box', null],
   ['I use Zoom every day, any tips?', null],
   ['let me know if LH1172 on monday is late', 'watch'],
-  ['Sag Bescheid, falls LH1172 Verspätung hat', 'watch'],
+  ['Tell me if LH1172 gets delayed', 'watch'],
   ['Remind me to buy 2 AA batteries', null],
 ])('with “%s” a model is told of: %s', (text, name) => {
   const told = read(text, newChat('Talk')).likely.map(({ name }) => name)

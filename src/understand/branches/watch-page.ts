@@ -1,4 +1,5 @@
 import { lv102 } from '#browser/live/record'
+import { withoutPasted } from '#chats/others-words'
 import type { Chat } from '#core/records'
 import { whenOf } from '#core/when'
 import { userZone } from '#core/zone'
@@ -65,7 +66,10 @@ export async function watchPage(asked: Asked): Promise<Dispatch> {
 }
 
 /** As far as a model has made it out. */
-function readAsk({ text, understanding }: Asked): WatchAsk {
+function readAsk({ text: whole, chat, understanding }: Asked): WatchAsk {
+  // A mail that stands in the message may name a page that the user has never heard of.
+  const pasted = chat.messages.findLast(({ role }) => role === 'user')?.pasted
+  const text = withoutPasted({ content: whole, pasted })
   const { schedule, schedule105 } = understanding
   const page = schedule?.args && isRecord(schedule.args) ? textOf(schedule.args.pageUrl) : ''
   const target = `${page} ${schedule105?.watchTarget ?? ''} ${text}`
@@ -76,8 +80,8 @@ function readAsk({ text, understanding }: Asked): WatchAsk {
 /** "This page" is the one beside the chat, or the last one that was named in it. */
 function pageSpokenOf(chat: Chat): string {
   if (lv102.url && lv102.chatId === chat.id && lv102.open) return watchUrlFromText106(lv102.url)
-  const named = chat.messages.findLast(({ role, content }) => role === 'user' && addressesSaid(content).length > 0)
-  return watchUrlFromText106(named?.content ?? '')
+  const own = chat.messages.flatMap((message) => (message.role === 'user' ? withoutPasted(message) : []))
+  return watchUrlFromText106(own.findLast((text) => addressesSaid(text).length > 0) ?? '')
 }
 
 /** The answer tells how often that is. */
