@@ -248,7 +248,8 @@ export function openQuestions(given: Surroundings): WaitingQuestions {
  */
 function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
   const isOwn = from === '' || isSameSite(to, from)
-  const isPaidElsewhere = paid.from !== '' && !isSameSite(paid.to, paid.from)
+  // The frame may stand at "pay.shop.example", too.
+  const isPaidElsewhere = paid.from !== '' && paid.to !== to
   return isOwn && isPaidElsewhere && paid.label === label && lines.every((line) => paid.lines.includes(line))
 }
 /** What was written is posted, and its draft is no longer needed. */
