@@ -40,7 +40,8 @@ export function isOpenQuestion(f: Facts): boolean {
     (f.promise === 'look' && f.holdsTyped && !wants.toGetOne.test(label))
   const isBinding =
     binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
-  const isSaid = isBinding || (!isFetched && orders(label)) || (sumIn(press.label) !== '' && !isCard(press.label))
+  const isOrder = (isBinding || (!isFetched && orders(label))) && !toRead.test(label)
+  const isSaid = isOrder || (sumIn(press.label) !== '' && !isCard(press.label))
   if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
   // "step/3" is one of a form.
   const isStep = has(f.last, says.steps) && wants.toGoOn.test(label) && !has(words, says.contracts)
@@ -59,6 +60,10 @@ export function isOpenQuestion(f: Facts): boolean {
   // What a script fetches hardly ever does anything.
   return !isAmongDeeds(f) || ((isFetched || isGuide(f) || dayIn(label) !== null) && !isLastChoice(label))
 }
+
+/** What reads like an order is the name of something to read there: "Claim status", "Rent and deposit". */
+const toRead =
+  /^(?:bid|call|checkout|claim|hire|join|lock|rent|swap|transfer|vote) (?:history|status|rules|rates|results|conditions|policy|deadline|fees)$|^rent (?:and|&) (?:deposit|bills|costs|fees|charges)$/
 
 /**
  * The page speaks of ordering, booking or money there, or was led there by that: a mere name may do it. A day is looked at before
