@@ -63,8 +63,8 @@ export interface Presses {
 
 /** In milliseconds. After so long the label of a control says nothing about what is sent. */
 const late = 3000
-/** What a press sends at once has left by then, and what can be taken back no longer can. */
-const patience = { atOnce: 400, toTakeBack: 10_000 }
+/** What a press sends at once has left by then, what can be taken back no longer can, and no page counts down for longer. */
+const patience = { atOnce: 400, toTakeBack: 10_000, toCountDown: 60_000 }
 const most = { idle: 20, kept: 100 }
 
 export const isRecent = (at: number): boolean => Date.now() - at < late
@@ -72,6 +72,17 @@ export const canBeTakenBack = (at: number): boolean => Date.now() - at < patienc
 
 /** Its address ends in what is done there. */
 const doesAtOnce = ({ url }: Sending) => wordsIn(endOf(url)).some((word) => says.atOnce.test(word))
+
+/**
+ * A page behind “Book now” or “Double room · 120 €” may book by itself after some seconds, in whatever language its address is.
+ * Until then it fetches what it shows.
+ */
+const mayCountDown = ({ label }: Cause, arrivedAt: number, { method, way }: Sending) =>
+  speaksOfDeed(label) &&
+  !isRecent(arrivedAt) &&
+  Date.now() - arrivedAt < patience.toCountDown &&
+  way !== 'beacon' &&
+  (method !== 'GET' || way === 'page')
 
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
@@ -107,6 +118,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     // A link to an invitation may accept it, at once or after some seconds in which one may say no.
     const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
     if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
+    if (mayCountDown(before, left.at, it) && isOfSite(before, it)) return { ...before, isByPage: true }
     if (!isRecent(left.at)) return null
     if (it.way === 'beacon') return isOfSite(last, it) && !isCount(it, before) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null

@@ -606,13 +606,13 @@ test('what a press has let out as mere noise is no “nothing”, unless the pag
 const tickets = { url: 'https://a.example/seats', text: 'Seats F7 and F8\n19.80 €\nYour name\nPay' }
 
 /** In a frame of its provider, and then what the shop itself sends. */
-async function payAndSend(say: 'yes' | 'no', to: string, text: string) {
+async function payAndSend(say: 'yes' | 'no', to: string, text: string, till = 'till.example') {
   begin('Pay', { filled: [], page: tickets })
   const tell = (url: string) => {
     const drop = () => undefined
     gate.weigh(unpack('request', 'POST', url, 'id=5'), { letOut: async () => out.push(url) > 0, drop })
   }
-  tell('https://till.example/pay')
+  tell(`https://${till}/pay`)
   await gate.answer(gate.held()[0]!.id, say)
   now += 8000
   if (text) gate.begin(press('Pay', { filled: [], page: { ...tickets, text } }))
@@ -620,12 +620,13 @@ async function payAndSend(say: 'yes' | 'no', to: string, text: string) {
   return [out.length, gate.held().length]
 }
 
-test.each<[what: string, to: string, text: string, asked: number]>([
+test.each<[what: string, to: string, text: string, asked: number, till?: string]>([
   ['the order of the shop that follows', 'https://a.example/orders', '', 0],
+  ['that of a shop with a till of its own', 'https://a.example/orders', '', 0, 'pay.a.example'],
   ['nor what then goes to a third site', 'https://cover.example/orders', '', 1],
   ['nor another press', 'https://a.example/orders', tickets.text, 1],
-])('one yes lets out the payment and %s', async (_, to, text, asked) => {
-  expect(await payAndSend('yes', to, text)).toEqual([2 - asked, asked])
+])('one yes lets out the payment and %s', async (_, to, text, asked, till) => {
+  expect(await payAndSend('yes', to, text, till)).toEqual([2 - asked, asked])
 })
 
 test('whoever pays in a frame with a gate of its own has said yes for the page around it', () => {
@@ -696,4 +697,40 @@ test('a page that does at once, or after a countdown, what its link has promised
     expect(gate.held()).toMatchObject([{ label: 'Your invitation' }])
     gate.leave()
   }
+})
+
+const behind = (label: string) => ({
+  filled: [],
+  page: { ...page, elements: [{ text: label, href: 'https://a.example/next' }] },
+})
+
+test.each([
+  ['Double room · 120 €', 5000, 1],
+  ['Jetzt buchen', 30_000, 1],
+  // It fetches what it shows.
+  ['Jetzt buchen', 500, 0],
+  ['Opening hours', 5000, 0],
+])('what the page behind “%s” sends by itself after %i ms is read before it leaves', async (label, after, held) => {
+  begin(label, behind(label))
+  gate.arrive()
+  send('/api/neu', '{"seit":7}')
+  now += after
+  send('/api/neu', '{"seit":8}')
+  send('/api/r/88', '{"c":1}')
+  await new Promise((goOn) => setTimeout(goOn, 300))
+  expect(gate.held()).toHaveLength(held)
+  if (held) expect(gate.held()).toMatchObject([{ label, isToShow: true, clue: expect.stringContaining('/api/r/88') }])
+  expect(out).toHaveLength(3 - held)
+})
+
+test('who has said yes to a link isn’t asked again by the page that it has led to', async () => {
+  begin('Jetzt buchen', behind('Jetzt buchen'))
+  send('/kurs/5/buchen?id=5', '', 'GET')
+  await new Promise((goOn) => setTimeout(goOn, 300))
+  await gate.answer(gate.held()[0]!.id, 'yes')
+  gate.arrive()
+  now += 5000
+  send('/api/r/88', '{"c":1}')
+  await new Promise((goOn) => setTimeout(goOn, 300))
+  expect([out.length, gate.held()]).toEqual([2, []])
 })

@@ -127,7 +127,9 @@ export function openRequestGate({
     const isLongAgo = !canBeTakenBack(cause.at) && !presses.isSilent(cause)
     const age = { isLate: !isRecent(cause.at), isLongAgo }
     const judgeIf = (hasLedOn: boolean) => judge(request, { ...cause, ...age, hasLedOn: hasLedOn && !isOld }, habits)
-    const verdict = judgeIf(hasLedOn)
+    const judged = judgeIf(hasLedOn)
+    const isToRead = cause.isByPage && judged.weight === 'deed'
+    const verdict: Verdict = isToRead ? { ...judged, isOpen: true, isToShow: true } : judged
     // The same step once more, after another press: it wasn't one that leads on.
     const isRepeated = verdict.weight === 'step' && (departures.before(content)?.pressedAt ?? cause.at) !== cause.at
     const isKnownLook = verdict.weight === 'deed' && looks.hold(request, cause, verdict.isOpen === true)
