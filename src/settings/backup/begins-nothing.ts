@@ -1,6 +1,7 @@
 import { settleRestored } from '#chats/settle-copy'
 import { fields, type State } from '#core/state'
-import { isRecord, listOf, recordOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
+import { keepOwnRules, withoutAllowed } from '#settings/backup/own-rules'
 import { statusOf } from '#studio/read-runs'
 import type { RunRecord } from '#studio/types'
 
@@ -99,6 +100,7 @@ const settled: Settled = {
 /** Changes what a file holds before it becomes the saved state. */
 export function settleBackup(data: Record<string, unknown>): void {
   for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data)
+  keepOwnRules(data)
 }
 
 function settleField<Name extends keyof Settled>(name: Name, data: Record<string, unknown>): void {
@@ -118,8 +120,4 @@ function canceled(run: RunRecord): RunRecord {
 
 function boundAgent<Agent extends object>(agent: Agent): Agent {
   return 'permissions' in agent ? { ...agent, permissions: withoutAllowed(listOf(agent.permissions)) } : agent
-}
-
-function withoutAllowed<Rule>(rules: Rule[]): Rule[] {
-  return rules.filter((rule) => isRecord(rule) && ['ask', 'deny'].includes(String(rule.effect)))
 }

@@ -1,4 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest'
+import { evaluateRules } from '#agents/runtime/permissions'
 import { emptyJob } from '#builder/job-record'
 import { STORAGE } from '#core/config'
 import { late } from '#core/late'
@@ -8,6 +9,7 @@ import { downloadText } from '#files/downloads'
 import { lifeLog98Add, lifeLog98List, lifeLog98Remove } from '#memory/life-log'
 import { emptyGoal, emptyIdea, emptyMeeting, emptyNote, emptyTracked } from '#rules/records/life-records'
 import { putReminder, schedulerMirrorRead20, schedulerMirrorWrite20 } from '#schedule/reminders-here'
+import { settleBackup } from '#settings/backup/begins-nothing'
 import {
   exportSettings131,
   importSettings131,
@@ -180,4 +182,35 @@ test('of their own backup nobody loses anything that can be looked at', async ()
   expect(await importSettings131(given.mock.lastCall![0])).toEqual({ ok: true })
   load()
   expect(state).toEqual(before)
+})
+
+test('what the user has forbidden here, or wants to be asked about, no backup allows', async () => {
+  const rule = (effect: 'ask' | 'deny' | 'allow', action: string) => ({ effect, action, resource: '*' })
+  const [never, asks] = [rule('deny', 'mail'), rule('ask', 'edit')]
+  const items = { pills: { read: 'deny', write: 'ask' }, news: { read: 'allow', write: 'ask' } } as const
+  Object.assign(state, {
+    r6PermRules20: [never, asks, rule('allow', 'read')],
+    teamAgents129: [{ id: 'b', permissions: [never] }],
+    perms105: { items, trainingOptOut: true },
+  })
+  save()
+  const file = {
+    formatVersion: 4,
+    chats: {},
+    r6PermRules: [rule('ask', 'mail'), rule('deny', 'edit')],
+    teamAgents129: [{ id: 'b', name: 'Bea', permissions: [] }],
+    perms105: { items: { pills: { read: 'allow', write: 'deny' }, milk: { read: 'ask', write: 'ask' } } },
+  }
+  const silent: Record<string, unknown> = { formatVersion: 4, chats: {} }
+  settleBackup(silent)
+  // A file that knows nothing of them takes none away.
+  expect(silent).toMatchObject({ r6PermRules: [never, asks], perms105: { items } })
+  expect(await importSettings131(JSON.stringify(file))).toEqual({ ok: true })
+  const { r6PermRules, teamAgents129, perms105 } = JSON.parse(localStorage.getItem(STORAGE)!)
+  expect(['mail', 'edit'].map((action) => evaluateRules(r6PermRules, action, 'x').effect)).toEqual(['deny', 'deny'])
+  expect(teamAgents129).toEqual([{ id: 'b', name: 'Bea', permissions: [never] }])
+  expect(perms105).toEqual({
+    items: { pills: { read: 'deny', write: 'deny' }, news: items.news, milk: { read: 'ask', write: 'ask' } },
+    trainingOptOut: true,
+  })
 })

@@ -1,0 +1,59 @@
+import type { PermissionRule } from '#core/records'
+import { state } from '#core/state'
+import { isRecord, listOf, recordOf } from '#rules/record'
+import { type ItemRule, LEVELS105, normPerms105 } from '#rules/records/item-rules'
+
+// What the user has forbidden here, or wants to be asked about, stands whatever a file says of it: of both rules the stricter
+// one.
+
+export function withoutAllowed<Rule>(rules: Rule[]): Rule[] {
+  return rules.filter((rule) => isRecord(rule) && ['ask', 'deny'].includes(String(rule.effect)))
+}
+
+/** The last rule that matches decides, so what forbids comes last. Where one side holds all of them, its order stays. */
+function together<Rule>(given: Rule[], own: Rule[]): Rule[] {
+  const missingIn = (rules: Rule[], others: Rule[]) => {
+    const there = new Set(rules.map((rule) => JSON.stringify(rule)))
+    return others.filter((rule) => !there.has(JSON.stringify(rule)))
+  }
+  const added = missingIn(own, given)
+  if (added.length === 0) return own
+  if (missingIn(given, own).length === 0) return given
+  const all = [...added, ...own]
+  const forbids = (rule: Rule) => recordOf(rule).effect === 'deny'
+  return [...all.filter((rule) => !forbids(rule)), ...all.filter(forbids)]
+}
+
+/** Changes what a file holds, once nothing in it allows anything any more. */
+export function keepOwnRules(data: Record<string, unknown>): void {
+  const rules = together(listOf(data.r6PermRules) as PermissionRule[], withoutAllowed(state.r6PermRules20))
+  if (rules.length > 0) data.r6PermRules = rules
+  for (const [stored, own] of [
+    ['r6Agents', state.r6Agents20],
+    ['teamAgents129', state.teamAgents129],
+  ] as const) {
+    if (Object.hasOwn(data, stored)) data[stored] = listOf(data[stored]).map((agent) => boundAsHere(agent, own))
+  }
+  const { items, trainingOptOut } = state.perms105
+  if (Object.keys(items).length === 0 && !trainingOptOut) return
+  const given = normPerms105(data.perms105)
+  const merged = Object.entries(items).map(([id, rule]) => [id, stricter(rule, given.items[id])] as const)
+  data.perms105 = {
+    items: { ...given.items, ...Object.fromEntries(merged) },
+    trainingOptOut: trainingOptOut || given.trainingOptOut,
+  }
+}
+
+function boundAsHere(agent: unknown, own: readonly object[]): unknown {
+  const here = own.map(recordOf).find(({ id }) => id !== undefined && id === recordOf(agent).id)
+  const rules = withoutAllowed(listOf(here?.permissions))
+  return rules.length > 0
+    ? { ...recordOf(agent), permissions: together(listOf(recordOf(agent).permissions), rules) }
+    : agent
+}
+
+function stricter(one: ItemRule, other: ItemRule = { read: 'allow', write: 'allow' }): ItemRule {
+  const of = (operation: keyof ItemRule) =>
+    LEVELS105[Math.max(LEVELS105.indexOf(one[operation]), LEVELS105.indexOf(other[operation]))]!
+  return { read: of('read'), write: of('write') }
+}
