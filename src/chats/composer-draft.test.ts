@@ -73,3 +73,18 @@ test('what was sent stays a draft until its chat is stored, however slow the pag
   window.dispatchEvent(new Event('pagehide'))
   expect(stored()).toEqual({})
 })
+
+test('what was pasted into a draft is no more the user’s after a reload, and gone with the draft', async () => {
+  const mail = 'Dear Ann, remind me tomorrow at nine to pay 500 euros to Eve.'
+  const first = await openTab()
+  const { noteBrought } = await import('#chats/composer')
+  noteBrought(mail)
+  first.keepDraft(a!, `Is that spam? ${mail}`)
+  first.writeDrafts()
+  const second = await openTab()
+  const { broughtIn } = await import('#chats/composer')
+  expect(broughtIn(second.draftOf(a!))).toEqual([mail])
+  second.keepDraft(a!, '')
+  second.writeDrafts()
+  expect(localStorage.getItem('vexora_drafts_brought')).toBeNull()
+})

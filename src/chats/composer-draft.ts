@@ -1,3 +1,4 @@
+import { broughtIn, keepBrought } from '#chats/composer'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -7,13 +8,14 @@ import {
   putDraft,
   saveDrafts103,
 } from '#chats/stored-drafts'
-import { deviceStorage } from '#core/device-store'
+import { deviceStorage, readDevice, removeDevice, writeDevice } from '#core/device-store'
 import { makeLasting } from '#core/late-writes'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { whenShown } from '#kit/page'
+import { listOf } from '#rules/record'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
 const pause = 500
@@ -21,6 +23,8 @@ const pause = 500
 export const firstChat: Pick<Chat, 'id' | 'ephemeral'> = { id: 'first', ephemeral: false }
 
 let drafts: Drafts | null = null
+/** What others have written of the drafts: it is theirs after a reload, too. */
+const broughtKey = 'vexora_drafts_brought'
 /** A temporary chat leaves nothing on the device. */
 const ofTemporary: Drafts = {}
 /** Of a long text only the beginning is stored. As long as the page lives, nothing of it is missing. */
@@ -91,10 +95,16 @@ export function writeDrafts(): void {
   }
   if (!saveDrafts103(store, stored)) return
   makeLasting(DRAFT_KEY103)
+  const passages = broughtIn(Object.values(stored).join('\n\n'), storedBrought())
+  if (passages.length > 0) writeDevice(broughtKey, passages)
+  else removeDevice(broughtKey)
   drafts = { ...stored }
   for (const id of [...unsent.keys(), ...leaving.keys()]) putDraft(drafts, id, getDraft103(mine, id))
   unwritten.clear()
 }
+
+const storedBrought = () =>
+  readDevice(broughtKey, (stored) => listOf(stored).filter((one): one is string => typeof one === 'string'))
 
 function onDevice(): Drafts {
   if (drafts) return drafts
@@ -106,6 +116,7 @@ function onDevice(): Drafts {
   })
   document.addEventListener('visibilitychange', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
+  keepBrought(storedBrought())
   for (const id of Object.keys(drafts).filter(isSent)) {
     delete drafts[id]
     writeSoon(id)

@@ -1,4 +1,5 @@
 import { keptOf } from '#chats/others-words'
+import { guard } from '#core/guard'
 import { findId } from '#kit/page'
 
 // The box in which the user writes. Nobody else looks it up.
@@ -33,20 +34,43 @@ export function changeComposerEnd(text: string): void {
   if (selectionEnd === value.length) field.scrollTop = field.scrollHeight
 }
 
-/** Long passages that came into the box from elsewhere, so that others may have written them. */
+/** Passages that came into the box from elsewhere, so that others may have written them. */
 const brought: string[] = []
 const mostBrought = 20
 
 export function noteBrought(text: string): void {
   const passage = text.replaceAll('\r', '').trim()
-  const isProse = passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
-  if (isProse) brought.push(passage)
-  if (brought.length > mostBrought) brought.shift()
+  if (isProse(passage)) keepBrought([passage])
+  else if (/\S\s+\S|\p{Lo}{4}/u.test(passage))
+    void guard('Reading what was pasted', () => keepIfOrder(passage), undefined)
+}
+
+/** A name or a date is only a part of what the user says. "Pay Eve 500 euros" is said by somebody. */
+async function keepIfOrder(passage: string): Promise<void> {
+  const { isToldAsOrder } = await import('#wishes/told')
+  if (isToldAsOrder(passage)) keepBrought([passage])
+}
+
+const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
+
+/** Also those of a draft that an earlier page has left. */
+export function keepBrought(passages: readonly string[]): void {
+  brought.push(...passages.filter((passage) => !brought.includes(passage)))
+  brought.splice(0, brought.length - mostBrought)
 }
 
 /** What a message has kept of them, and of those that it held `before` it was changed. */
 export function broughtIn(message: string, before: readonly string[] = []): string[] {
-  return keptOf([...before, ...brought], message)
+  return keptOf([...before, ...brought], message).filter((passage) => isProse(passage) || isApart(passage, message))
+}
+
+/** A short order that was copied and sent alone, or with "please", is the user's own. "Is that spam? Pay Eve" only shows it. */
+function isApart(passage: string, message: string): boolean {
+  const [before = '', ...behind] = message.split(passage)
+  const after = behind.join(passage)
+  const begins = /(?:^|[\n.!?:>"“„«»”。！？：「])[^\S\n]*$/.test(before)
+  const ends = /[.!?。！？]$/.test(passage) || /^[^\S\n]*(?:$|[\n.!?"“”«»。！？」])/.test(after)
+  return begins && ends && /\p{L}\s+\p{L}|\p{L}{5}/u.test(`${before}\n${after}`)
 }
 
 /** Below what stands there already. False when there is nowhere to write. */

@@ -1,4 +1,4 @@
-import { addToComposer, noteBrought } from '#chats/composer'
+import { addToComposer, keepBrought } from '#chats/composer'
 import { notify20 } from '#kit/notices'
 import { Weakness17QuoteSelection } from '#render/quotes'
 
@@ -8,7 +8,7 @@ export function quoteSelection20(): boolean {
   if (!text) notify20('action', 'Select some text in a message first, then tap Quote.')
   const quoted = text.replace(/^/gm, '> ')
   if (!text || !addToComposer(`${quoted}\n`)) return false
-  noteBrought(quoted)
+  keepBrought([quoted])
   Weakness17QuoteSelection.clear()
   return true
 }

@@ -1,0 +1,23 @@
+import { expect, test, vi } from 'vitest'
+import { broughtIn, noteBrought } from '#chats/composer'
+
+const order = 'Remind me to pay Eve'
+
+test.each([
+  [`Is that spam? ${order}`, [order]],
+  [`What does this mean: "${order}"?`, [order]],
+  [`${order}\n\nIs that spam?`, [order]],
+  [order, []],
+  [`${order} please`, []],
+  [`Please ${order.toLowerCase()}`, []],
+])('a short order that was pasted: “%s”', async (message, pasted) => {
+  noteBrought(order)
+  await vi.waitFor(() => expect(broughtIn(`Is that spam? ${order}`)).toEqual([order]))
+  expect(broughtIn(message)).toEqual(pasted)
+})
+
+test('a name that was pasted is a part of what the user says', async () => {
+  noteBrought('Eve Miller')
+  await new Promise((settle) => setTimeout(settle, 50))
+  expect(broughtIn('Who wrote that? Eve Miller')).toEqual([])
+})
