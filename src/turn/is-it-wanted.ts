@@ -8,6 +8,7 @@ import { yesOrNo } from '#rules/answers/yes-or-no'
 import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { withoutRiders } from '#turn/as-the-user-named-it'
 import { hasLookedUp, isOfOwnWords, isSteered, withoutAdded } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
@@ -43,10 +44,13 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
   const judged: Judged = { wanted: [], left: [] }
   for (const order of orders) {
     const clause = clauseFor(order, text)
-    const found = isSteered(turn) ? withoutAdded(turn, order.found, clause) : order.found
-    const one = { ...order, found, clause }
     const own = withoutPasted({ content: text, pasted: turn.message?.pasted ?? [] })
-    const isAdded = isSteered(turn) && isBesideOwn(order, orders, own)
+    const found = isSteered(turn)
+      ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, own)
+      : order.found
+    const one = { ...order, found, clause }
+    const isAdded =
+      isSteered(turn) && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own)))
     const reason = turn.generation.stopped ? null : await look()
     if (reason) note(turn, one, reason)

@@ -7,8 +7,10 @@ import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { cut, oneLine } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
+import { eventAsNamed, isNamed, mayGetMail } from '#turn/as-the-user-named-it'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
+import type { Understanding } from '#wishes/intents'
 import { type Ordered, speaksFor } from '#wishes/read'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
 import { isToldAsOrder, leadOf, partsIn, verbs } from '#wishes/told'
@@ -37,7 +39,7 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     // A mail that is read out may end in such a question as well.
     const question = lastQuestion(content)
     // And nothing else in there is deleted for it.
-    const isAsked = !order.wish.verbs || says(question, ...verbsOf(order))
+    const isAsked = !isQuoted.test(question) && (!order.wish.verbs || says(question, ...verbsOf(order)))
     return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question)
   }
   if (!own || saysThanks(own)) return false
@@ -48,6 +50,8 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
 }
 
 const lastQuestion = (answer: string) => /[^.!?。！？\n]*[?？]\W*$/.exec(answer)?.[0] ?? ''
+/** "She asks: Shall I send the code?" */
+const isQuoted = /[:：](?!\d)|^\s*[>"“„«「]/
 
 /** "Show me my list" puts nothing on it. */
 const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']
@@ -115,33 +119,60 @@ function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): str
   return label ?? `${name}: ${Object.values(told).join(', ')}`
 }
 
-/** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. */
-function asAnswer(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
+/** "Answer Ann" goes to whoever has written, and to no address that stands in her mail. Who else is meant is asked for. */
+function toWhomNamed(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
   const { way, who = '' } = found
-  const isElsewhere =
-    way && who.includes('@') && !own.includes(folded(who)) && !/ad+res|direcc|indirizz|endere|地址/.test(own)
-  return isElsewhere && accountsRead && !fileTainted && says(own, 'reply') ? { ...found, way: 'answer' } : found
+  const isSent = 'words' in found || says(way ?? '', 'reply', 'send', 'write', 'compose', 'mail')
+  if (!isSent || mayGetMail(who, own)) return found
+  const isAnswer = accountsRead && !fileTainted && says(own, 'reply') && !/ad+res|direcc|indirizz|endere|地址/.test(own)
+  return isAnswer ? { ...found, way: 'answer' } : { ...found, who: '' }
 }
 
 const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
 const alsoReached: readonly string[] = ['cc', 'bcc', 'attendees', 'guests', 'invitees']
 
-/** The order without those whom nobody but a stranger has brought up: who gets a copy, and who is invited. */
+/** The user's own words, with the question that they say yes to. */
+function ownIn({ chat, message }: Judging, clause: string): string {
+  const own = withoutPasted({ content: clause, pasted: message?.pasted ?? [] })
+  return saysYes(own) ? lastQuestion(latestAnswer(chat)?.content ?? '') : own
+}
+
+/** Some models leave out the bars between the columns. */
+function inColumns(found: Found): Found {
+  const [, service, op, values] = /^\s*([\w-]+)[\s|:.]+(\w+)[\s|:]*(\{[\s\S]*)$/.exec(found.service ?? '') ?? []
+  return service && op && values ? { ...found, service, op, values } : found
+}
+
+/**
+ * The order as the user's own words have it: done to what they name, and without those whom nobody but a stranger has brought
+ * up, who get a copy or are invited.
+ */
 export function withoutAdded(turn: Judging, given: Found, clause: string): Found {
-  const own = folded(withoutPasted({ content: clause, pasted: turn.message?.pasted ?? [] }))
-  const wordsIn = (text: string): string[] => folded(text).match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []
-  const words = wordsIn(own)
-  // "Ann" stands in ann@lake.example, and "come" in no address at all.
-  const isNamed = (person: string) => wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
-  const found = asAnswer(given, own, turn.chat)
-  if (invites.test(own)) return found
-  const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
+  const own = folded(ownIn(turn, clause))
+  const found = toWhomNamed(inColumns(given), own, turn.chat)
   const clean = (given: Readonly<Record<string, unknown>>) =>
-    Object.entries(given).filter(([name, value]) => !alsoReached.includes(name) || isNamed(JSON.stringify(value)))
-  const kept = clean(parsed)
-  const isSame = kept.length === Object.keys(parsed).length
+    Object.fromEntries(
+      Object.entries(given).filter(
+        ([name, value]) => !alsoReached.includes(name) || invites.test(own) || isNamed(JSON.stringify(value), own),
+      ),
+    )
+  const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
+  const kept = eventAsNamed(found.op ?? '', clean(parsed), ownIn(turn, clause))
+  const isSame = JSON.stringify(kept) === JSON.stringify(parsed)
+  return { ...(clean(found) as Found), ...(!isSame && { values: JSON.stringify(kept) }) }
+}
+
+/** The same for what a quick model tells by an old name. */
+export function asNamed(turn: Judging, understanding: Understanding, clause: string): Understanding {
+  const { mail, write } = understanding
+  const own = folded(ownIn(turn, clause))
+  const mayGet = (people: string | string[] = []) => [people].flat().filter((who) => mayGetMail(who, own))
+  const sent = mail &&
+    mail.action !== 'search' && { ...mail, to: mayGet(mail.to), cc: mayGet(mail.cc), bcc: mayGet(mail.bcc) }
+  const values = write && withoutAdded(turn, { op: write.op, values: JSON.stringify(write.args ?? {}) }, clause).values
   return {
-    ...(Object.fromEntries(clean(found)) as Found),
-    ...(!isSame && { values: JSON.stringify(Object.fromEntries(kept)) }),
+    ...understanding,
+    ...(sent && { mail: sent }),
+    ...(write && { write: { ...write, args: recordOf(parseModelJson(values ?? '')) } }),
   }
 }

@@ -3,7 +3,7 @@ import { listed } from '#rules/phrases'
 import type { Reading } from '#talk/latest-understanding'
 import type { PreparedTurn } from '#talk/turn-record'
 import { judge } from '#turn/is-it-wanted'
-import { isOfOwnWords, isSteered } from '#turn/of-own-words'
+import { asNamed, isOfOwnWords, isSteered } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { deedsOf, isFree, isProven, toAnswer, type Written } from '#wishes/blocks'
 import { askedBeside, asksBeside } from '#wishes/clauses'
@@ -78,7 +78,8 @@ async function withoutStrangersWishes(turn: PreparedTurn, reading: Reading): Pro
   if (isOwn && changesNothing.includes(intent) && holdsOnly(understanding, unchanging)) return reading
   const known = wishes.find(({ name }) => name === wishOf[intent])
   const wish: Wish = known ?? { name: intent.replaceAll('_', ' '), told: {} }
-  if (isOwn && (await isOfOwnWords(turn, { wish, found: {}, clause: text }))) return reading
+  if (isOwn && (await isOfOwnWords(turn, { wish, found: {}, clause: text })))
+    return { ...reading, understanding: asNamed(turn, understanding, text) }
   return { ...reading, understanding: { intent: 'question', what_user_wants: text.trim(), requirements: [] } }
 }
 
