@@ -65,6 +65,10 @@ export function findMeant<T extends Titled>(
   ])
 }
 
+/** "Packing" is the packing list, and "Christmas" is none for the Christmas dinner. */
+export const isCalledLike = (title: string, name: string): boolean =>
+  isSameName(tellingWords(title), tellingWords(name))
+
 function closest<T extends Titled>(records: readonly T[], likenesses: readonly Likeness<T>[]): T[] {
   for (const isAlike of likenesses) {
     const found = records.filter(isAlike)

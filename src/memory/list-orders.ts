@@ -2,17 +2,16 @@ import { distance } from 'fastest-levenshtein'
 import type { Note } from '#core/records'
 import { state } from '#core/state'
 import { userZone } from '#core/zone'
-import { findRecords } from '#memory/find-record'
+import { findRecords, isCalledLike } from '#memory/find-record'
 import { isList } from '#memory/list-at-hand'
 import { liveNotes } from '#memory/notes'
 import { timeIn } from '#rules/asks/reminder-asks'
 import { tongueOf } from '#rules/language/languages'
-import { wordsOf103 } from '#rules/language/words'
 import { begunLarge, cut, oneLine, textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { saysOnly } from '#wishes/answers'
-import { folded, is, type Piece, said, saidWithin, says } from '#wishes/said'
+import { is, type Piece, said, saidWithin, says } from '#wishes/said'
 import { bareThing, thingsIn, thingsSaid } from '#wishes/things'
 import { endsVerb } from '#wishes/told'
 import type { Found, Order } from '#wishes/wish'
@@ -147,7 +146,7 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
   const isJustList = justList.test(title)
   const isExact = (one: Note) => one.title.trim().toLowerCase() === title.toLowerCase()
   // "The Christmas list" is another one than "Christmas dinner", whichever of the two was begun first.
-  const isMeant = (one: Note) => isThere || isSameName(one.title, title)
+  const isMeant = (one: Note) => isThere || isCalledLike(one.title, title)
   const named = (those: Note[]) => (name && !isJustList ? findRecords(those, title).filter(isMeant) : [])
   const found = [
     notes.filter(isExact),
@@ -161,22 +160,6 @@ function noteNamed(name: string, isThere: boolean): Note | undefined {
   ]
   const [best = []] = found.filter(({ length }) => length > 0)
   return best.length === 1 ? best[0] : undefined
-}
-
-const nameWords = (name: string) =>
-  wordsOf103(
-    folded(
-      said(name)
-        .pieces.filter((piece) => !is(piece, 'little', 'list', 'notes'))
-        .map(({ text }) => text)
-        .join(' '),
-    ),
-  )
-
-/** But for "my", "the" and "list". */
-function isSameName(one: string, other: string): boolean {
-  const [words, others] = [nameWords(one), nameWords(other)]
-  return words.length === others.length && words.every((word) => others.includes(word))
 }
 
 /** "Shoping list" is no new one, and a household has one list for the shop, in whatever language and word. */
