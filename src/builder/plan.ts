@@ -92,7 +92,9 @@ export async function buildPlan20(
   if (kept.length === 0) return { ok: false, reason: 'INSUFFICIENT_EVIDENCE' }
   const files = validateWeatherWebPlan35(renamed(withNamed(kept, named, spec), named), spec)
   const planned = withStems(entryLast(files), named, spec)
-  const scoped = named.filter((path) => planned.some((file) => file.path === path))
+  const scoped = named.flatMap(
+    (path) => planned.find((file) => file.path.toLowerCase() === path.toLowerCase())?.path ?? [],
+  )
   return {
     ok: true,
     project: projectNameOf(

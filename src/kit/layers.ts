@@ -40,6 +40,7 @@ export function raise(
   watch(layer)
   if (layers.length === 0) listen(true)
   layers.push(layer)
+  coverPage()
   ;(focus ?? controlsIn(element)[0] ?? element).focus()
   return () => lower(layer)
 }
@@ -95,11 +96,36 @@ function lower(layer: Layer): void {
   if (place < 0) return
   const wasTop = place === layers.length - 1
   layers.splice(place, 1)
+  coverPage()
   layer.watcher?.destroy()
   if (layer.hidesPage) repaint()
   if (layers.length === 0) listen(false)
   if (!wasTop || !isLeftBehind(layer.element)) return
   if (layer.focusBefore instanceof HTMLElement && layer.focusBefore.isConnected) layer.focusBefore.focus()
+}
+
+const covered: HTMLElement[] = []
+
+/**
+ * What lies below isn't read out either. Notices and questions stand outside of the app's frame and come over everything; what a menu
+ * belongs to is still in use.
+ */
+function coverPage(): void {
+  for (const one of covered.splice(0)) one.inert = false
+  const top = layers.findLastIndex(({ element }) => element.getAttribute('role') !== 'menu')
+  const app = document.getElementById('app')
+  if (top >= 0 && app) cover(app, [...layers[top]!.beside, ...layers.slice(top).map(({ element }) => element)])
+}
+
+function cover(parent: Element, used: readonly HTMLElement[]): void {
+  for (const child of parent.children) {
+    if (!(child instanceof HTMLElement) || child.inert || used.includes(child)) continue
+    if (used.some((one) => child.contains(one))) cover(child, used)
+    else {
+      child.inert = true
+      covered.push(child)
+    }
+  }
 }
 
 /** On the window and on the way down, so that they come before every other listener of the page. */

@@ -228,7 +228,7 @@ function transcript(): Markup[] {
     .filter(({ content }) => content)
     .map(({ role, content, picture }) => {
       const name = role === 'user' ? null : html`<b>Vexo</b> `
-      return html`<li class="${role}" dir="auto">${name}${oneLine(role === 'user' ? content : prepareSpokenText105(content).spoken)}${picture}</li>`
+      return html`<li class="${role}" dir="auto">${name}${oneLine(role === 'user' ? content : prepareSpokenText105(content, { isRead: true }).spoken)}${picture}</li>`
     })
 }
 

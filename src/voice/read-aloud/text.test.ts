@@ -26,6 +26,15 @@ test.each([
   expect(prepareSpokenText105(text)).toMatchObject({ spoken, links, skipped })
 })
 
+test('who reads along in a call sees the addresses that nobody wants to hear', () => {
+  const text = 'Open `http://127.0.0.1:3000/` and look into the file `.env`, or [Settings → Models](vexora://models).'
+  const said = (isRead: boolean) => prepareSpokenText105(text, { isRead }).spoken
+  expect([said(false), said(true)]).toEqual([
+    'Open and look into the file .env, or Settings → Models.',
+    'Open http://127.0.0.1:3000/ and look into the file .env, or Settings → Models.',
+  ])
+})
+
 test('a dialogue is told by its names, each with a voice of its own', () => {
   expect(splitDialogue105('Once.\nAnn: Hi\nthere\nBob Smith: Hello\nAnn: Bye\n10:30: x\nA: yes')).toEqual([
     { speaker: null, text: 'Once.' },

@@ -16,7 +16,7 @@ export interface SpokenForm {
 }
 
 const wantsVerbatim = /\bread\s+(?:(?:it|this|that)\s+)?(?:exactly|verbatim|word for word)\b/i
-const address = /https?:\/\/[^\s)>\]]+/gi
+const address = /`?(https?:\/\/[^\s)>\]`]+)`?/gi
 
 /** Applied in this order. Each pattern stops at the next opening mark: hostile text costs no more. */
 const marks: readonly (readonly [RegExp, string])[] = [
@@ -35,10 +35,21 @@ const marks: readonly (readonly [RegExp, string])[] = [
 ]
 
 /** Line breaks stay: they tell who speaks, and where one takes breath. */
-export function prepareSpokenText105(raw: unknown, { verbatim = false }: { verbatim?: boolean } = {}): SpokenForm {
+export function prepareSpokenText105(
+  raw: unknown,
+  {
+    verbatim = false,
+    isRead = false,
+  }: { verbatim?: boolean /** Addresses stay in what is read. */; isRead?: boolean } = {},
+): SpokenForm {
   const text = textOf(raw)
   if (verbatim || wantsVerbatim.test(text)) {
-    return { spoken: text, links: Array.from(new Set(text.match(address))), skipped: [], verbatim: true }
+    return {
+      spoken: text,
+      links: [...new Set(Array.from(text.matchAll(address), ([, link]) => link!))],
+      skipped: [],
+      verbatim: true,
+    }
   }
   const links: string[] = []
   const skipped: string[] = []
@@ -54,9 +65,11 @@ export function prepareSpokenText105(raw: unknown, { verbatim = false }: { verba
       keep(link)
       return label
     })
-    .replace(address, (link) => {
+    // "Settings → Models", a mailbox and a number lead somewhere too.
+    .replace(/\[([^[\]]*)\]\([a-z][\w+.-]*:[^\s()]*\)/gi, '$1')
+    .replace(address, (_, link: string) => {
       keep(link)
-      return ''
+      return isRead ? link : ''
     })
     .replace(/\[(?:file|image|audio|video|attachment):[^[\]]*\]/gi, () => {
       skipped.push('an attachment')
