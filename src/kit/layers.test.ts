@@ -68,3 +68,18 @@ test('Tab goes round through what is in view, and through what stays in use besi
   expect([tab(), tab(), tab(true), tab(true)]).toEqual(['other', 'first', 'other', 'last'])
   lower()
 })
+
+test('what is covered is neither read out nor used, but for what stays in use beside it', () => {
+  document.body.innerHTML = `<div id="app"><nav id="rail"></nav><aside id="list"></aside>
+    <main><h1>Vexora</h1><p id="chat"></p><div id="bar"></div></main></div><div id="screen"></div><div id="menu" role="menu"></div>`
+  const heard = () =>
+    Array.from(document.querySelectorAll<HTMLElement>('[id]')).flatMap((one) => (one.inert ? [] : one.id))
+  const all = heard()
+  const lower = raise(byId('screen'), { beside: [byId('rail'), byId('bar')] })
+  expect(heard()).toEqual(['app', 'rail', 'bar', 'screen', 'menu'])
+  raise(byId('menu'))()
+  expect(heard()).toEqual(['app', 'rail', 'bar', 'screen', 'menu'])
+  lower()
+  raise(byId('menu'))
+  expect(heard()).toEqual(all)
+})

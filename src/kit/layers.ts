@@ -119,8 +119,9 @@ function coverPage(): void {
 
 function cover(parent: Element, used: readonly HTMLElement[]): void {
   for (const child of parent.children) {
-    if (!(child instanceof HTMLElement) || child.inert || used.includes(child)) continue
-    if (used.some((one) => child.contains(one))) cover(child, used)
+    // The page keeps its main part and its name, by which one finds the way.
+    if (!(child instanceof HTMLElement) || child.inert || used.includes(child) || child.tagName === 'H1') continue
+    if (child.tagName === 'MAIN' || used.some((one) => child.contains(one))) cover(child, used)
     else {
       child.inert = true
       covered.push(child)
