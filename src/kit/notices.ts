@@ -96,7 +96,10 @@ function apart<T>(all: readonly T[], belongs: (one: T) => boolean): [yes: T[], n
 function standAboveComposer(): void {
   const composer = document.querySelector('.input-area')
   const { height = 0, top = 0, left = 0, right = 0 } = composer?.getBoundingClientRect() ?? {}
-  const there = document.elementFromPoint?.((left + right) / 2, top + height / 2)
+  // A notice may lie there itself, from when something else did.
+  const there = document
+    .elementsFromPoint?.((left + right) / 2, top + height / 2)
+    .find((element) => !element.closest('.notices'))
   const isInView = height > 0 && (!there || composer!.contains(there))
   // Without a composer the style sheet has the place.
   const place = isInView ? { composer: innerHeight - top, from: left, to: innerWidth - right } : {}
