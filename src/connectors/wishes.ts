@@ -47,7 +47,7 @@ const hasMail = (chat?: Chat): boolean => Boolean(lastSaid(chat)?.mails?.length)
 /** As a model at home writes it, often in the user's language. */
 function written(found: Found, message = ''): MailWish {
   const { way = '', who = '', text = '', later = '', subject, account } = found
-  // A model at home is told of no column for copies.
+  // Small models often leave the copies in the text.
   const { body, ...said } = copiesSaid(message, text)
   const { cc = said.cc, bcc = said.bcc } = found
   // "Now" is no time that is to come.

@@ -43,3 +43,17 @@ test('an episode about a file tells what stands in it, and is made again another
   expect(writes()).not.toContain('roof')
   expect(episodes()).toHaveLength(4)
 })
+
+test('a model at home makes the episode for the series that was named, and not for the latest', async () => {
+  const { say, models } = around
+  models.when(({ system }) => system.includes('the host of a podcast'), `Honey\n\n${spoken.repeat(3)}`)
+  models.reply('```podcast\nbegin a series | Morning Bees\n```')
+  await say('Begin a podcast series called Morning Bees')
+  models.reply('```podcast\nbegin a series | Fast Cars\n```')
+  await say('Begin a podcast series called Fast Cars')
+  models.reply('```podcast\nmake | honey\nseries: Morning Bees\n```')
+  await say('Make a podcast episode about honey for my series Morning Bees')
+  expect(models.asked.some(({ body }) => JSON.stringify(body).includes('“series: its series”'))).toBe(true)
+  const filled = state.podcastCatalog117.series.filter(({ episodes }) => episodes.length > 0)
+  expect(filled.map(({ title }) => title)).toEqual(['Morning Bees'])
+})

@@ -66,3 +66,13 @@ test.each([
 ])('%j is an answer', (reply) => {
   expect(ordersIn(reply)).toEqual({ orders: [], rest: reply })
 })
+
+const episode = { way: 'make', what: 'honey' }
+test.each([
+  ['make | honey\nseries: Morning Bees\nvoice: Ara', { ...episode, series: 'Morning Bees', voice: 'Ara' }],
+  // What it was told, and what says nothing, is no name.
+  ['make | honey\nseries: its series\nvoice: none', episode],
+  ['make | honey\nFlavour: sweet', { ...episode, what: 'honey\nFlavour: sweet' }],
+])('what is seldom said stands in a line of its own: %j', (columns, found) => {
+  expect(ordersIn(`\`\`\`podcast\n${columns}\n\`\`\``).orders[0]?.found).toEqual(found)
+})

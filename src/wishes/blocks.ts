@@ -20,6 +20,12 @@ const block = ({ name, told }: Wish) => fence(name, Object.values(told))
 export const deedsOf = (orders: readonly Ordered[], chat?: Chat): Deed[] =>
   orders.map((order, at) => deedOf(withNames(order, orders[at - 1]), chat))
 
+/** What is seldom said stands below the columns, a line for each. */
+const linesOf = ({ more = {} }: Wish, given: Readonly<Record<string, unknown>>) =>
+  Object.keys(more)
+    .map((name) => (textOf(given[name]).trim() ? `\n${name}: ${oneLine(textOf(given[name]))}` : ''))
+    .join('')
+
 function withNames(order: Ordered, before?: Ordered): Ordered {
   const thing = before?.found.what?.replace(/^把/, '') ?? ''
   const { what } = order.found
@@ -38,7 +44,7 @@ export function deedOf({ wish, found, clause }: Ordered, chat?: Chat): Deed {
       const order = wish.order?.(found, clause, chat) ?? { intent: 'chat' as const, own: { wish: wish.name, found } }
       return { ...{ what_user_wants: clause, requirements: [] }, ...order }
     },
-    block: fence(wish.name, columns),
+    block: fence(wish.name, [columns.join(' | ') + linesOf(wish, found)]),
     changes: changesOf({ wish, found }),
   }
 }
@@ -76,10 +82,16 @@ export function restOfMenu(reply: string): Wish[] {
 export async function reminded(likely: readonly Wish[], message: string, chat?: Chat): Promise<string> {
   if (likely.length === 0) return ''
   const told = await Promise.all(
-    likely.map(async (wish) => [block(wish), namesOf(wish), await wish.hint?.(message, chat)]),
+    likely.map(async (wish) => [block(wish), moreOf(wish), namesOf(wish), await wish.hint?.(message, chat)]),
   )
   const lines = told.flat().filter(Boolean).join('\n')
   return `If this is an order for the app, reply with the block alone, else just answer:\n${lines}`
+}
+
+/** For the ten that people want most, the words of the message are read for it. */
+function moreOf({ more, isCommon }: Wish): string {
+  const lines = Object.entries(isCommon ? {} : (more ?? {})).map(([name, holds]) => `“${name}: ${holds}”`)
+  return lines.length > 0 ? `Only where the user says so, a further line in that block: ${lines.join(', ')}.` : ''
 }
 
 function namesOf({ names }: Wish): string {
@@ -151,7 +163,7 @@ function blocksIn(text: string, isBeside: boolean): string | null {
 }
 
 const blockOf = (name: string, given: Readonly<Record<string, unknown>>) =>
-  fence(name, [columnsOf(named.get(name)!, given)])
+  fence(name, [columnsOf(named.get(name)!, given) + linesOf(named.get(name)!, given)])
 
 function columnsOf({ told }: Wish, given: Readonly<Record<string, unknown>>): string {
   const columns = Object.keys(told)
@@ -185,6 +197,22 @@ function foundIn(line: string, columns: readonly string[]): Found {
   return Object.fromEntries(columns.map((column, at) => [column, valueAt(at)]))
 }
 
+const empty = /^(?:[-–—.…]*|none|nobody|no one|nothing|no|n\/a)$/i
+
+/** The lines below the columns, from the last one up: a letter may hold an "account: …" of its own before that. */
+function moreIn(body: string, { more = {} }: Wish): { more: Found; rest: string } {
+  const lines = body.trim().split('\n')
+  const found: Record<string, string> = {}
+  while (lines.length > 1) {
+    const [, name = '', value = ''] = /^\s*([a-z]+):\s*(.*?)\s*$/.exec(lines.at(-1)!) ?? []
+    if (!Object.hasOwn(more, name) || name in found) break
+    lines.pop()
+    found[name] = value === more[name] || empty.test(value) ? '' : value
+  }
+  const given = Object.entries(found).filter(([, value]) => value)
+  return { more: Object.fromEntries(given), rest: lines.join('\n') }
+}
+
 /** The orders in a reply, and what else it says. */
 export function ordersIn(written: string): { orders: Written[]; rest: string } {
   const reply = inForm(written)
@@ -194,9 +222,10 @@ export function ordersIn(written: string): { orders: Written[]; rest: string } {
     const wish = named.get(name!)!
     const columns = Object.keys(wish.told)
     // Two reminders may stand in one block, each on its line.
-    const lines = body.trim().split('\n')
+    const { more, rest } = moreIn(body, wish)
+    const lines = rest.trim().split('\n')
     const isEach = columns.length > 1 && lines.every((line) => line.split('|').length === columns.length)
-    return (isEach ? lines : [body.trim()]).map((line) => ({ wish, found: foundIn(line, columns) }))
+    return (isEach ? lines : [rest.trim()]).map((line) => ({ wish, found: { ...foundIn(line, columns), ...more } }))
   })
   const isAnswer = orders.length === 0 && !asksForMore.test(reply)
   return { orders, rest: isAnswer ? written : reply.replace(pattern, '').replace(asksForMore, '').trim() }

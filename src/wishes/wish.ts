@@ -14,7 +14,7 @@ export interface Wish {
   name: string
   /** The columns of the block, each with what it holds, as a model is told it. The fewer, the better. */
   told: Readonly<Record<string, string>>
-  /** Columns for what is seldom said. Whoever names each column that it fills is told of them, as a quick model does. */
+  /** Columns for what is seldom said. A quick model is told of them, and one at home where the words speak for this wish. */
   more?: Readonly<Record<string, string>>
   /** Told with every question, so it costs each of them some 15 tokens: for the ten that people want most. */
   isCommon?: boolean
