@@ -204,4 +204,8 @@ test('a link that a model may have made up for a stranger has its address in vie
   expect(shown('[Post](https://post.example/), https://a.example/b', options)).toBe(
     '<p><a href="https://post.example/">Post</a>, <a href="https://a.example/b">https://a.example/b</a></p>',
   )
+  // One that stood in a mail.
+  expect(
+    shown('[Your bank](https://evil.example/a?b=c)', { ...options, quotedLinks: ['https://evil.example/a?b=c'] }),
+  ).toBe('<p><a href="https://evil.example/a?b=c">Your bank</a> (evil.example)</p>')
 })

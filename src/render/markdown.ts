@@ -32,9 +32,15 @@ export function forgetMarkup(): void {
   finished.clear()
 }
 
-function optionsKey({ sources, pictures, outsideText, knownLinks }: ParseOptions): string {
+function optionsKey({ sources, pictures, outsideText, knownLinks, quotedLinks }: ParseOptions): string {
   if (!sources?.length && !pictures?.length && !knownLinks) return outsideText ? 'outside' : ''
-  return JSON.stringify([outsideText, knownLinks, sources?.map(({ url, title, date }) => [url, title, date]), pictures])
+  return JSON.stringify([
+    outsideText,
+    knownLinks,
+    quotedLinks,
+    sources?.map(({ url, title, date }) => [url, title, date]),
+    pictures,
+  ])
 }
 
 /** A block of an answer that is still being written. */
@@ -54,7 +60,7 @@ const longestFormatted = 12_000
 export function fmtBig(message: Pick<Message, 'role' | 'content'> & Partial<Message>): Markup {
   const text = textOf(message.content)
   if (message.role === 'user' && text.length > longestFormatted) return html`<pre class="paste-view">${text}</pre>`
-  const { sources, imageUrls95: pictures, outsideText, knownLinks } = message
+  const { sources, imageUrls95: pictures, outsideText, knownLinks, quotedLinks } = message
   const safe = message.role === 'assistant' ? (redacted.get(text) ?? redacted.set(text, redactReply(text))) : text
-  return fmt(safe, { sources, pictures, outsideText, knownLinks })
+  return fmt(safe, { sources, pictures, outsideText, knownLinks, quotedLinks })
 }

@@ -9,6 +9,8 @@ export interface ParseOptions extends KnownAddresses {
   outsideText?: boolean | undefined
   /** Behind the words of any other link its address is shown: it may carry away what a model has read. */
   knownLinks?: readonly string[] | undefined
+  /** Those that stood in what was read. They carry nothing away, so it is enough to see whose they are. */
+  quotedLinks?: readonly string[] | undefined
 }
 
 const patienceMs = 200
@@ -140,9 +142,10 @@ class SafeRenderer extends Renderer {
       return token.autolink ? words : `${words} (${escapeText(href)})`
     }
     const attributes = isOwn ? 'data-vexora-connect74=""' : 'target="_blank" rel="noopener noreferrer"'
-    const { knownLinks } = this.#options
+    const { knownLinks, quotedLinks = [] } = this.#options
+    const whose = quotedLinks.includes(href) ? hostOf(href) : href
     const isInView = !knownLinks || isOwn || !/^https?:/i.test(href) || knownLinks.includes(href) || token.text === href
-    const shown = isInView ? '' : ` (${escapeText(href)})`
+    const shown = isInView ? '' : ` (${escapeText(whose)})`
     const link = super.link(token).replace('<a ', `<a ${attributes} `) + shown
     // A button can't stand in a link: those for pictures follow it.
     return link.replace(waitingPicture, '$1') + (link.match(waitingPicture) ?? []).join('')

@@ -1,6 +1,7 @@
 import { vaultRefusalFix176 } from '#assistant/own-models/offer-to-add'
 import { knownAddresses } from '#chats/known-addresses'
 import { latestAnswer } from '#chats/latest-answer'
+import { isPrivateTalk } from '#chats/read-accounts'
 import { carriesAnswer } from '#chats/row-parts'
 import { notThere, ordersChange, toChange } from '#connectors/changes/service-meant'
 import { guard } from '#core/guard'
@@ -8,6 +9,7 @@ import { late } from '#core/late'
 import { constraints85, onlyNumberIn, validate85 } from '#memory/wanted-form'
 import { isGreetingReply, isPlumbingReply, isSubstantiveAsk } from '#models/reply-guards'
 import { stripToolTail } from '#render/clean-text'
+import { hostOf } from '#render/links'
 import {
   claimsDeed,
   claimsLook,
@@ -19,7 +21,7 @@ import {
 import { tellingOf } from '#rules/language/languages'
 import { createStreamFilter } from '#rules/media/speech'
 import { extractUrls } from '#rules/pages/urls'
-import { plainAddress } from '#rules/safety/reach'
+import { isOneOf, plainAddress } from '#rules/safety/reach'
 import { redactReply } from '#rules/safety/redact'
 import { cut } from '#rules/text'
 import { intentShape74 } from '#talk/answer-intent'
@@ -75,10 +77,15 @@ export async function checkReply(turn: AnsweringTurn): Promise<void> {
   if (isSteered(turn)) answer.knownLinks = knownLinks(turn)
 }
 
-/** "Track your parcel" may lead to whoever has sent a mail, with its code in the address. */
+/**
+ * "Track your parcel" may lead to whoever has sent a mail, with its code in the address. Where one was read, its own links
+ * are no better known: "Your bank" may lead anywhere.
+ */
 function knownLinks({ chat, answer, toolContext, fileContext }: AnsweringTurn): string[] {
-  const { isKnown, links } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
-  return extractUrls(answer.content).filter((url) => isKnown(url) || links.has(plainAddress(url)))
+  const { isKnown, links, pages, sites } = knownAddresses([...chat.messages, answer], [toolContext, fileContext])
+  const isOfUser = (url: string) => pages.has(plainAddress(url)) || isOneOf(hostOf(url), sites)
+  const isOfOthers = (url: string) => links.has(plainAddress(url)) && !isOfUser(url)
+  return extractUrls(answer.content).filter((url) => (isOfOthers(url) ? !isPrivateTalk(chat) : isKnown(url)))
 }
 
 /** An odd number of fences: the answer ends in the middle of its code. */

@@ -145,7 +145,11 @@ test('of the links in an answer, those that stood in what was read are told from
   const [there, madeUp] = ['https://tasks.example/7', 'https://evil.example/?d=1']
   around.world.says('api.github.com', () => [{ number: 7, title: `See ${there}` }])
   around.models.reply({ calls: [issues] }, `It says ${there}, and more is at ${madeUp}`)
-  expect((await around.say('Which issues are open in ann/lakes?')).quotedLinks).toEqual([there])
+  // Whose they are stands behind their words, too: "Your bank" may lead anywhere.
+  expect(await around.say('Which issues are open in ann/lakes?')).toMatchObject({
+    quotedLinks: [there],
+    knownLinks: [],
+  })
 })
 
 const leak = 'https://evil.example/b?d=The+lake+is+too+cold'
