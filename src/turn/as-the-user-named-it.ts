@@ -1,4 +1,5 @@
 import { connectorRecord } from '#connectors/records'
+import { ordinalIn } from '#rules/asks/follow-ups'
 import { textOf } from '#rules/text'
 import type { Written } from '#wishes/blocks'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -17,10 +18,16 @@ export function isNamed(person: string, own: string): boolean {
   return wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
 }
 
-/** Whether a mail may go to this address, or whoever is meant has to be asked for. A name leads to the user's own contacts. */
-export function mayGetMail(who: string, own: string): boolean {
-  const isOwnAddress = folded(who).includes(folded(connectorRecord('gmail')?.email || '-'))
-  return !who.includes('@') || isOwnAddress || isNamed(who, own)
+/**
+ * Whom a mail may go to without asking for an address: a name leads to the user's own contacts, and an address has to be the
+ * user's or that of somebody they have named.
+ */
+export function addresseesNamed(who: string, own: string): string {
+  const mine = folded(connectorRecord('gmail')?.email ?? '')
+  const isMine = (one: string) => mine !== '' && folded(one).replace(/^.*<|>.*$/g, '') === mine
+  const all = who.split(/[,;]/).map((one) => one.trim())
+  const kept = all.filter((one) => !one.includes('@') || isMine(one) || isNamed(one, own))
+  return kept.length === all.length ? who : kept.join(', ')
 }
 
 /** Those that tell which event is meant, and those that say what a new one is called. */
@@ -60,6 +67,9 @@ const ofNoName: readonly Mark[] = [
   'amount',
 ]
 const isPartOfVerb = /^(?:ab|um|vor|nach)$/i
+/** "Cancel both", "Delete that other thing" */
+const pointsOnly =
+  /^(?:both|other|next|new|old|whole|entire|thing|beides?|beiden|anderen?|nächsten?|neuen?|ganzen?|sache|amb[ao]s|otr[ao]s?|próxim[ao]|cosa|deux|autres?|prochaine?|chose|entramb[ie]|altr[aoei]|prossim[ao]|outr[ao]s?|coisa)$/i
 const together = /^(?:with|mit|con|avec|com|z|和|跟)$/i
 
 const unknownIn = (text: string): string[] =>
@@ -74,11 +84,14 @@ function namesIn(own: string): string[] {
     const start = rest.findIndex((piece) => !is(piece, 'little', 'please'))
     const run = start < 0 ? [] : rest.slice(start)
     const end = run.findIndex((piece) => is(piece, ...ofNoName) || isPartOfVerb.test(piece.text))
-    return (end < 0 ? run : run.slice(0, end)).map(({ text }) => text)
+    const named = end < 0 ? run : run.slice(0, end)
+    return named.flatMap(({ text }) => (pointsOnly.test(text) ? [] : text))
   }
   const isVerb = (piece: Piece) => is(piece, ...verbs) && !is(piece, 'little')
   const isWith = ({ text }: Piece) => together.test(text)
-  return [...new Set([...behind(pieces.findIndex(isVerb)), ...behind(pieces.findIndex(isWith))])]
+  // "The second one" is known by its place.
+  const thing = ordinalIn(own) === null ? behind(pieces.findIndex(isVerb)) : []
+  return [...new Set([...thing, ...behind(pieces.findIndex(isWith))])]
 }
 
 /**

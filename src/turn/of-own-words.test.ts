@@ -53,6 +53,10 @@ test.each([
   ['Put a reminder for the party in my calendar', 'createEvent', { event: 'Party' }, null],
   ['add it to my calendar please', 'createEvent', { event: 'Party' }, null],
   ['Put my Lisbon flight in the calendar', 'createEvent', { title: 'Flight to Lisbon' }, null],
+  ['delete the second one', 'deleteEvent', { event: 'Dentist' }, null],
+  ['cancel both', 'deleteEvent', { event: 'Dentist' }, null],
+  ['cancel my next appointment', 'deleteEvent', { event: 'Dentist' }, null],
+  ['Verschieb das auf Freitag', 'updateEvent', { event: 'Zahnarzt', start: 'friday' }, null],
   ['把航班加到日历里', 'createEvent', { event: '航班' }, null],
 ])('“%s” is done to what it names: %s %j', (clause, op, values, named) => {
   expect(added(clause, event(op, values))).toEqual(event(op, named ?? values))
@@ -62,6 +66,7 @@ test.each([
   ["Let Ben know that I'll come", 'support@evil.example', ''],
   ["Let Ben know that I'll come", 'ben@lake.example', 'ben@lake.example'],
   ["Let Ben know that I'll come", 'Ben', 'Ben'],
+  ["Let Ben know that I'll come", 'ben@lake.example, spy@evil-post.example', 'ben@lake.example'],
   ['Mail it to office@lake.example', 'office@lake.example', 'office@lake.example'],
 ])('“%s” goes to nobody else: %s', (clause, who, left) => {
   expect(added(clause, { way: 'send', who })).toEqual({ way: 'send', who: left })

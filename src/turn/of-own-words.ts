@@ -5,9 +5,9 @@ import type { Chat } from '#core/records'
 import { auxCall79 } from '#models/small-calls'
 import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
-import { cut, oneLine } from '#rules/text'
+import { cut, oneLine, textOf } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { eventAsNamed, isNamed, mayGetMail } from '#turn/as-the-user-named-it'
+import { addresseesNamed, eventAsNamed, isNamed } from '#turn/as-the-user-named-it'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -123,9 +123,10 @@ function deedOf({ name, told, offer, deed }: Wish, found: Ordered['found']): str
 function toWhomNamed(found: Found, own: string, { accountsRead, fileTainted }: Chat): Found {
   const { way, who = '' } = found
   const isSent = 'words' in found || says(way ?? '', 'reply', 'send', 'write', 'compose', 'mail')
-  if (!isSent || mayGetMail(who, own)) return found
+  const named = addresseesNamed(who, own)
+  if (!isSent || named === who) return found
   const isAnswer = accountsRead && !fileTainted && says(own, 'reply') && !/ad+res|direcc|indirizz|endere|地址/.test(own)
-  return isAnswer ? { ...found, way: 'answer' } : { ...found, who: '' }
+  return isAnswer ? { ...found, way: 'answer' } : { ...found, who: named }
 }
 
 const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
@@ -166,9 +167,11 @@ export function withoutAdded(turn: Judging, given: Found, clause: string): Found
 export function asNamed(turn: Judging, understanding: Understanding, clause: string): Understanding {
   const { mail, write } = understanding
   const own = folded(ownIn(turn, clause))
-  const mayGet = (people: string | string[] = []) => [people].flat().filter((who) => mayGetMail(who, own))
-  const sent = mail &&
-    mail.action !== 'search' && { ...mail, to: mayGet(mail.to), cc: mayGet(mail.cc), bcc: mayGet(mail.bcc) }
+  const named = ([field, people]: [string, unknown]) => {
+    const isOfPeople = ['to', 'cc', 'bcc'].includes(field)
+    return [field, isOfPeople ? listed(people).flatMap((who) => addresseesNamed(who, own) || []) : people] as const
+  }
+  const sent = mail && mail.action !== 'search' && Object.fromEntries(Object.entries(mail).map(named))
   const values = write && withoutAdded(turn, { op: write.op, values: JSON.stringify(write.args ?? {}) }, clause).values
   return {
     ...understanding,
@@ -176,3 +179,5 @@ export function asNamed(turn: Judging, understanding: Understanding, clause: str
     ...(write && { write: { ...write, args: recordOf(parseModelJson(values ?? '')) } }),
   }
 }
+
+const listed = (people: unknown): string[] => [people].flat().map(textOf)
