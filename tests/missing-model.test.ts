@@ -49,20 +49,21 @@ test.describe('without a model', () => {
       'sk-typed',
     )
   })
-  test('a new phone tells one thing at a time: first of the chats of the other device', async ({
+  test('a browser that has lost its chats tells one thing at a time: first that they are still there', async ({
     page,
     newDevice,
     expectError,
   }) => {
     // A node says so of what nobody has stored yet.
     expectError(/status of 404 .*\/history\//)
-    const paired = () => localStorage.setItem('vexora_pair150', 'ABCDEFGH23')
-    await page.addInitScript(paired)
     await startWith(page, [savedChat('lakes', ['Which lakes are near?', 'Lake Como.'])])
     await page.goto('/')
     await page.waitForFunction(() => JSON.parse(localStorage.getItem('vexora_sync76') ?? '{}').fullSnapshot170 > 0)
     const small = await newDevice(phone)
-    await small.addInitScript(paired)
+    const key = await page.evaluate(() => localStorage.getItem('vexora_nodekey76')!)
+    await small.addInitScript((key) => {
+      if (self === top) localStorage.setItem('vexora_nodekey76', key)
+    }, key)
     await small.goto('/')
     const [backup, model] = [small.locator('#restoreBanner76'), small.locator('#missingModel')]
     await model.waitFor({ state: 'attached' })

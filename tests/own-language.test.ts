@@ -44,7 +44,7 @@ test('whoever writes German is spoken to in German alone, from the first minute 
   const seen = await englishSeen(page)
   await page.goto('/')
   await isConnected(page)
-  await ask(page, 'Erinnere mich in 10 Minuten an den Tee')
+  await ask(page, 'Erinnere mich in 1 Minute an den Tee')
   await answer(page, 'ich erinnere dich')
 
   // Its time comes while nobody is there.

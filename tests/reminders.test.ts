@@ -7,7 +7,7 @@ test.override({ kind: 'chromium' })
 
 test('a reminder that was set by talking comes at its time, without a model', async ({ page, app, models }) => {
   await page.goto('/')
-  await ask(page, 'Erinnere mich in 10 Minuten an den Tee')
+  await ask(page, 'Erinnere mich in 1 Minute an den Tee')
   await answer(page, ': Tee.')
   expect(models.asked.map(({ question }) => question)).toEqual([])
   const other = await page.context().newPage()

@@ -79,7 +79,6 @@ export const storeRow = rowsOf(store)
 export const workRow = rowsOf(work)
 export const readRow = rowsOf(read)
 export const askStore = store.call
-export const askWorker = work.call
 export const askReader = read.call
 
 /** For rows: this field has to say something. */

@@ -97,7 +97,8 @@ export function* inEnglish(text: string): Generator<string> {
       (left, [form, name]) => left.replace(word(form), name),
       plain.replace(word(daily), 'every day'),
     )
-    if (told !== plain) yield told.replace(word(little), 'at').replace(/\bat (?!\d)/g, '')
+    // Who has said "завтра в восемь" doesn't mean nine, which is the hour of a day that is named alone.
+    if (told !== plain && /\d/.test(told)) yield told.replace(word(little), 'at').replace(/\bat (?!\d)/g, '')
   }
 }
 const longest = 40
