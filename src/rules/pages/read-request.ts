@@ -1,4 +1,5 @@
 import { folded } from '#rules/asks/order-words'
+import { isToken } from '#rules/pages/site-words'
 import { cut, oneLine, textOf } from '#rules/text'
 
 /** What a page wants to send. Forms, JSON, GraphQL and remote calls are unpacked alike: names with their values. */
@@ -70,7 +71,8 @@ export function unpack(
     (isGraph && (/^\w+\s+(\w+)/.exec(query)?.[1] ?? /\{\s*(\w+)/.exec(query)?.[1])) ||
     word(main?.jsonrpc && main.method).replace(/^.*[./]/, '') ||
     (isSocket && (word(main?.type ?? main?.event ?? main?.target) || wordsOf(json))) ||
-    calledIn(values)
+    calledIn(values) ||
+    storedIn(values)
   const isQuery = isGraph ? !isMutation(query) : /Query$/.test(named)
   const call = named.length < most.call ? named : ''
   const isMarkup = Object.entries(headers).some((pair) => wantsMarkup.test(pair.join(': ')))
@@ -94,6 +96,11 @@ const calledIn = (values: Sending['values']) =>
     ' and ',
   )
 const isCalled = /^(?!GET$).*\p{L}/u
+/** A question or an order of GraphQL that its server knows by a number. */
+const storedIn = (values: Sending['values']) =>
+  values.some(([name]) => name === 'variables')
+    ? (values.find(([name, value]) => /^(?:doc|document|query)_?id$/i.test(name) && isToken(value))?.[1] ?? '')
+    : ''
 const word = (value: unknown) => (typeof value === 'string' ? value : '')
 /** [null, "4", "room", "heartbeat", {}] */
 const wordsOf = (message: unknown) =>
@@ -145,10 +152,9 @@ export function isMerePicture(url: string, page: string): boolean {
 /** The same thing said once more, whatever it holds this time. */
 export function kindOf({ method, url, call, values }: Sending): string {
   const { host, pathname } = new URL(url)
+  const isSort = (name: string, value: string) => sort.test(name) && /^(?:[a-z][\w.:$-]*|\d{1,3})$/i.test(value)
   const names = new Set(
-    values.map(([name, value]) =>
-      sort.test(name) && /^[a-z][\w.:$-]*$/i.test(value) ? `${name}=${value.replace(/(?<=ctl)\d+/g, '0')}` : name,
-    ),
+    values.map(([name, value]) => (isSort(name, value) ? `${name}=${value.replace(/(?<=ctl)\d+/g, '0')}` : name)),
   )
   return [method, host + pathname.replace(/[^/]*\d[^/]*/g, '0'), call, ...[...names].sort()].join(' ')
 }
