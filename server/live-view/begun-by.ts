@@ -1,11 +1,12 @@
 import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { isChoice, speaksOfDeed } from '#rules/pages/deed-facts'
+import { isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
 import { contentOf, holds, letters, type Sending } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
-import { isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
+import { isToken, isWord, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { cut, oneLine } from '#rules/text'
 import {
   beginsNothing,
@@ -74,15 +75,20 @@ export const canBeTakenBack = (at: number): boolean => Date.now() - at < patienc
 const doesAtOnce = ({ url }: Sending) => wordsIn(endOf(url)).some((word) => says.atOnce.test(word))
 
 /**
- * A page behind “Book now” or “Double room · 120 €” may book by itself after some seconds, in whatever language its address is.
- * Until then it fetches what it shows.
+ * A page behind “Book now”, or behind “Choose” beside a price, may book by itself, in whatever language its address is. As a rule
+ * that takes some seconds. At first a page fetches what it shows, and only what names a deed, or one thing, may be more than that.
  */
-const mayCountDown = ({ label }: Cause, arrivedAt: number, { method, way }: Sending) =>
-  speaksOfDeed(label) &&
-  !isRecent(arrivedAt) &&
-  Date.now() - arrivedAt < patience.toCountDown &&
-  way !== 'beacon' &&
-  (method !== 'GET' || way === 'page')
+function mayGoOn(cause: Cause, arrivedAt: number, { method, way, url, call }: Sending): boolean {
+  const { label, around } = cause
+  // Its server may be "api.shop.example".
+  if (siteOf(cause.page.url) !== siteOf(url) || way === 'beacon' || (method === 'GET' && way !== 'page')) return false
+  const isPromised = promiseOf({ label }) === 'deed' || wants.toAnswer.test(plain(label))
+  if (!isRecent(arrivedAt))
+    return Date.now() - arrivedAt < patience.toCountDown && (isPromised || [label, around].some(speaksOfDeed))
+  const path = new URL(url).pathname.split('/')
+  const isNamed = path.some(isToken) || mayDo([...path, call].flatMap(wordsIn))
+  return isPromised && isNamed && method !== 'GET' && onlyLeads(cause)
+}
 
 export function openPresses(habits: Habits, addressNow: () => string, keptBefore: readonly KeptAway[]): Presses {
   /** The latest in this document. */
@@ -118,7 +124,7 @@ export function openPresses(habits: Habits, addressNow: () => string, keptBefore
     // A link to an invitation may accept it, at once or after some seconds in which one may say no.
     const isDone = it.method !== 'GET' && it.way !== 'beacon' && doesAtOnce(it)
     if (isDone && canBeTakenBack(left.at) && isOfSite(before, it)) return before
-    if (mayCountDown(before, left.at, it) && isOfSite(before, it)) return { ...before, isByPage: true }
+    if (mayGoOn(before, left.at, it)) return { ...before, isByPage: true }
     if (!isRecent(left.at)) return null
     if (it.way === 'beacon') return isOfSite(last, it) && !isCount(it, before) ? last : null
     return it.method !== 'GET' && isOfSite(before, it) && !onlyLeads(before) ? before : null

@@ -18,7 +18,7 @@ export type Cause = Press & {
   at: number
   /** What comes of it now was with a worker or in the storage of the site meanwhile: whoever sends it wasn't asked for that. */
   isKept?: boolean
-  /** It has only led to a page, which sends this by itself after a while. Whoever reads it may know that it does nothing. */
+  /** It has only led to a page, which sends this by itself. Whoever reads it may know that it does nothing. */
   isByPage?: true
   /** The press before may as well have begun it: both stand in the label. */
   either?: readonly [earlier: string, latest: string]

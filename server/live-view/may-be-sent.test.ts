@@ -699,29 +699,33 @@ test('a page that does at once, or after a countdown, what its link has promised
   }
 })
 
-const behind = (label: string) => ({
-  filled: [],
+const behind = (label: string, around = '') => ({
+  ...{ filled: [], around },
   page: { ...page, elements: [{ text: label, href: 'https://a.example/next' }] },
 })
 
-test.each([
+test.each<[label: string, after: number, held: number, around?: string]>([
   ['Double room · 120 €', 5000, 1],
+  ['Double room · 120 €', 500, 0],
+  ['Choose', 5000, 1, 'Double room · 120 €'],
   ['Jetzt buchen', 30_000, 1],
-  // It fetches what it shows.
-  ['Jetzt buchen', 500, 0],
+  ['Jetzt buchen', 500, 1],
   ['Opening hours', 5000, 0],
-])('what the page behind “%s” sends by itself after %i ms is read before it leaves', async (label, after, held) => {
-  begin(label, behind(label))
-  gate.arrive()
-  send('/api/neu', '{"seit":7}')
-  now += after
-  send('/api/neu', '{"seit":8}')
-  send('/api/r/88', '{"c":1}')
-  await new Promise((goOn) => setTimeout(goOn, 300))
-  expect(gate.held()).toHaveLength(held)
-  if (held) expect(gate.held()).toMatchObject([{ label, isToShow: true, clue: expect.stringContaining('/api/r/88') }])
-  expect(out).toHaveLength(3 - held)
-})
+])(
+  'of what the page behind “%s” sends by itself after %i ms, %i has to be read',
+  async (label, after, held, around) => {
+    begin(label, behind(label, around))
+    gate.arrive()
+    send('/api/neu', '{"seit":7}')
+    now += after
+    send('/api/neu', '{"seit":8}')
+    send('/api/r/88', '{"c":1}')
+    await new Promise((goOn) => setTimeout(goOn, 300))
+    expect(gate.held()).toHaveLength(held)
+    if (held) expect(gate.held()).toMatchObject([{ label, isToShow: true, clue: expect.stringContaining('/api/r/88') }])
+    expect(out).toHaveLength(3 - held)
+  },
+)
 
 test('who has said yes to a link isn’t asked again by the page that it has led to', async () => {
   begin('Jetzt buchen', behind('Jetzt buchen'))
@@ -734,3 +738,29 @@ test('who has said yes to a link isn’t asked again by the page that it has led
   await new Promise((goOn) => setTimeout(goOn, 300))
   expect([out.length, gate.held()]).toEqual([2, []])
 })
+
+test.each([
+  [
+    'stored questions',
+    '/graphql',
+    ['7340018826', '7340019955', '7340011093'].map((id) => ({ doc_id: id, variables: { c: 3 } })),
+  ],
+  ['messages of numbered kinds', '/live', [1, 2, 3].map((type) => ({ type, id: 5 }))],
+])(
+  'whatever %s a page sends by itself, another one waits after a press, though it was read to be a look-up before',
+  async (_, path, said) => {
+    const [first, second, third] = said.map((one) => JSON.stringify(one))
+    send(path, first!)
+    send(path, second!)
+    begin('Kl. 14.30')
+    send(path, third!)
+    expect([out.length, gate.held().length]).toEqual([2, 1])
+    gate.leave()
+    gate = openRequestGate({ addressNow: () => page.url })
+    begin('Kl. 14.30')
+    send(path, first!)
+    await gate.answer(gate.held()[0]!.id, gate.held()[0]!.clue ? 'look' : 'yes')
+    send(path, third!)
+    expect([out.length, gate.held().length]).toEqual([3, 1])
+  },
+)
