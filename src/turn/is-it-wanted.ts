@@ -60,7 +60,8 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
       judged.left.push({
         ...one,
         isOfOthers:
-          reason === 'a page or a mail may want it' || (reason === 'the user has not said so' && isSteered(turn)),
+          reason === 'a page or a mail may want it' ||
+          (reason === 'the user has not said so' && (isSteered(turn) || asksOfKept(text))),
       })
   }
   return judged
@@ -89,6 +90,9 @@ function clauseFor({ wish, found }: Written, text: string): string {
   return isWhole ? text : clauseOf(found, text)
 }
 
+/** What the user has kept may once have been a mail, and whoever asks about it orders nothing. */
+const asksOfKept = (text: string): boolean => wantsWords(text) && keptFor(text).length > 0
+
 /** `own` is the clause among the words that the user has written: a mail that was pasted has clauses, too. */
 async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reason | null> {
   const { message, text, chat, toolContext, results } = turn
@@ -98,8 +102,7 @@ async function whyNot(turn: Judging, order: Ordered, own: string): Promise<Reaso
   if (!(wish.isPossible?.(found, text, chat) ?? true)) return 'there is nothing that it could be done with'
   // After a look-up many a model orders it again.
   if (results && wish.reads?.(found)) return 'it was looked up already'
-  // What the user has kept may once have been a mail.
-  const isOfOthers = isSteered(turn) || Boolean(wish.asks && keptFor(text).length > 0)
+  const isOfOthers = isSteered(turn) || asksOfKept(text) || Boolean(wish.asks && keptFor(text).length > 0)
   if (!isProven(order, text, saidBefore(turn, order), isOfOthers)) return 'the user has not said so'
   // "Translate …" orders an answer.
   const isTold = (isToldAsOrder(clause) && !wantsWords(clause)) || isStated(order)
