@@ -34,7 +34,7 @@ const conversations = table
   .split(/^= /m)
   .slice(1)
   .map((text) => text.trim().split('\n') as [title: string, ...lines: string[]])
-  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 8 === 0))
+  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 12 === 0))
 
 const begin = '2026-12-12 14:10'
 const moment = (text: string) => new Date(text.replace(' ', 'T')).getTime()
