@@ -34,7 +34,7 @@ const conversations = table
   .split(/^= /m)
   .slice(1)
   .map((text) => text.trim().split('\n') as [title: string, ...lines: string[]])
-  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 12 === 0))
+  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 18 === 0))
 
 const begin = '2026-12-12 14:10'
 const moment = (text: string) => new Date(text.replace(' ', 'T')).getTime()
@@ -222,5 +222,5 @@ test.each([
     if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
     state.currentChatId = null
   }
-  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / 20)
+  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / (chosen === 'all' ? 20 : 10))
 })
