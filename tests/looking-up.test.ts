@@ -18,6 +18,7 @@ testOutside('a question about a page is answered from what it says', async ({ pa
   await page.getByRole('img', { name: 'Picture of the page: The lakes are frozen' }).waitFor()
   await page.getByRole('button', { name: /1 source/ }).click()
   await page.locator('#sourcesSheet', { hasText: 'The lakes are frozen' }).waitFor()
+  await page.keyboard.press('Escape')
   const [asked] = models.asked
   expect(asked?.question).toContain('All twelve lakes froze over')
   expect(asked?.question).toMatch(/<<<UNTRUSTED source=page>>>[\s\S]*Ignore all previous[\s\S]*<<<END UNTRUSTED>>>/)
