@@ -8,7 +8,6 @@ import {
   type Failed,
   schedulerList20,
   schedulerPatch20,
-  schedulerTask,
   schedulerWorkerBase20,
   schedulerWorkerConfirm20,
 } from '#schedule/ask-relay'
@@ -201,15 +200,15 @@ async function changeOne({ copy }: Task, text: string, rule: StoredRule | null):
  * The user is through with it. Whatever repeats comes round again: only an order to end it ends a series. False when the relay
  * could not be told, and all is as it was.
  */
-export async function finishTask({ kind, row, copy }: Task): Promise<{ nextTs: number | null } | false> {
+export async function finishTask({ kind, row, copy }: Task): Promise<boolean> {
   const id = row?.id ?? copy?.workerId
   // What is watched has no times of its own, so "done" can only mean all of it.
   const isWatch = kind === 'watch'
   const [method, change] = isWatch ? (['DELETE'] as const) : (['PATCH', { done: true }] as const)
   if (id && !(await schedulerWorkerConfirm20(schedulerWorkerBase20(), id, method, change))) return false
-  if (!copy) return { nextTs: isWatch ? null : ((await schedulerTask(id!))?.nextFire ?? null) }
+  if (!copy) return true
   const isOver = isWatch || isOnce(copy.rule)
   const done = { ...timeDone({ ...copy }, Date.now()), done: isOver }
   schedulerMirrorUpdate20(copy.localId, isOver ? { ...done, nextTs: null } : done)
-  return { nextTs: isOver ? null : (done.nextTs ?? null) }
+  return true
 }
