@@ -32,10 +32,13 @@ const isSpoken =
 
 const inChat =
   '(?:(?:^|,?\\s)(?:and )?(?:in|into|im|in der|in den|en|dans|nella|no|na) (?:the |my |el |le |la )?(?:chat|conversation|gespräch|unterhaltung|conversación|discussion|conversazione|conversa)(?: (?:called|named|namens))? ["“„«]?)'
+const isInChat = new RegExp(inChat, 'iu')
 
 /** What is said of a reminder, without how it is to come. */
 export function howItComes(what: string): { rest: string; how: HowItComes } {
-  const titles = Object.values(state.chats).flatMap(({ title }) => title?.trim() || [])
+  // There may be thousands of chats, and hardly any message names one.
+  const chats = isInChat.test(what) ? Object.values(state.chats) : []
+  const titles = chats.flatMap(({ title }) => title?.trim() || [])
   const chat = titles
     .sort((one, other) => other.length - one.length)
     .map((title) => new RegExp(`${inChat}(${escapePattern(title)})["”“»]?(?![\\p{L}\\p{N}])`, 'iu').exec(what))
