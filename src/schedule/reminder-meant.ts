@@ -19,6 +19,7 @@ import {
 import { isForeign } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { safely, textOf } from '#rules/text'
+import type { WallTime } from '#rules/time/calendar'
 import { clarifyTime, parseDateExpression } from '#rules/time/dates'
 import {
   nextFire,
@@ -28,7 +29,7 @@ import {
   type StoredRule,
   slowed,
 } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
+import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { replacedBy } from '#schedule/correct-last-reminder'
 import { ordersAlarm } from '#schedule/reminder-said'
@@ -121,12 +122,16 @@ function clockIn(clause: string, times: RuleArguments): ReminderMeant['clock'] |
   const spoken = timeIn(clause)
   const heard = spoken?.said.clock
   const rules = readRules(times) as StoredRule[] | null
-  const { at, time, between } = rules?.[0] ?? {}
-  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
+  const { between } = rules?.[0] ?? {}
   const isAsSaid = between
     ? String(between) === String(askedHours(clause)?.between)
-    : heard && h % 12 === heard.h % 12 && mi === heard.mi
+    : isSameOnDial(hourOf(rules?.[0]), heard)
   return isAsSaid ? { said: clause, isOfHour: rules?.length === 1 && spoken !== null && isHour(spoken) } : null
+}
+
+export function hourOf({ at, time }: StoredRule = {}): Pick<WallTime, 'h' | 'mi'> {
+  const [h = 0, mi = 0] = (time ?? '').split(':').map(Number)
+  return at ?? { h, mi }
 }
 
 /** "Denk dran, dass ich keinen Knoblauch vertrage" tells something for good, and nobody wants to be reminded of it. */

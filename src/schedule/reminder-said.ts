@@ -24,7 +24,7 @@ import { textOf } from '#rules/text'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { ruleArgumentsOf } from '#rules/time/said-to-rule'
 import { nextFire, type RuleArguments, rulesFromArgs } from '#rules/time/schedule'
-import type { SpokenTime } from '#rules/time/spoken-time'
+import { isSameOnDial, type SpokenTime } from '#rules/time/spoken-time'
 import { parts } from '#rules/time/time-words'
 import { cameJustNow, spokenOf } from '#schedule/correct-last-reminder'
 import { saysOnly } from '#wishes/answers'
@@ -36,9 +36,10 @@ import { bareThing } from '#wishes/things'
 import { verbs } from '#wishes/told'
 import type { Found } from '#wishes/wish'
 
-/** The thing and the time that an order names: in the user's words, or in the columns of a model. */
-
-/** What an order says, in the user's words or in the columns of a model. The text is empty where it names nothing. */
+/**
+ * The thing and the time that an order names, in the user's words or in the columns of a model. The text is empty where it
+ * names nothing.
+ */
 function asked({ time, what = '', alarm, again }: Found, chat?: Chat, clause = ''): SpokenReminder | null {
   const [now, zone] = [timeOfAsking(chat), userZone()]
   if (time !== undefined) return { text: calledPlainly(bareThing(what)), args: argumentsOf(time, what, clause, now) }
@@ -166,8 +167,7 @@ function argumentsOf(written: string, thing: string, clause: string, now: number
 function asWritten(time: SpokenTime, text: string, thing: string, clause: string): SpokenTime {
   const { clock, part } = time.said
   if (!clock || part !== undefined) return time
-  const isSame = ({ said }: SpokenTime) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12
-  const heard = timesIn(clause).find(isSame)?.said
+  const heard = timesIn(clause).find(({ said }) => isSameOnDial(said.clock, clock))?.said
   if (clock.h <= 12 && (heard?.part !== undefined || heard?.clock?.isNamed))
     return { ...time, said: { ...time.said, clock: heard.clock!, part: heard.part } }
   if (/\d:\d\d/.test(text)) return { ...time, said: { ...time.said, clock: { ...clock, isExact: true } } }
@@ -183,7 +183,7 @@ export function movedAsWritten(written: string, clause: string): string {
   const { clock } = time?.said ?? {}
   if (!time || !clock || clock.isExact || !/\d:\d\d/.test(written)) return written
   const heard = timesIn(clause).map(({ said }) => said)
-  const same = heard.find((said) => said.clock?.mi === clock.mi && said.clock.h % 12 === clock.h % 12)
+  const same = heard.find((said) => isSameOnDial(said.clock, clock))
   const { part } = same ?? heard.find((said) => !said.clock) ?? {}
   const isHeard = same !== undefined || (clock.mi === 0 && amountsIn(clause).some(({ value }) => value === clock.h))
   if (isHeard && part === undefined && !same?.clock?.isExact) return written
@@ -240,6 +240,7 @@ function withExceptions(found: Found, read: (found: Found) => SpokenReminder | n
   const left = Array.isArray(days) ? days.filter((day) => !except?.days.includes(day)) : []
   return daily && left.length > 0 ? { ...daily, args: { ...daily.args, days: left } } : read(found)
 }
+
 export function reminderOf(found: Found, chat?: Chat, clause: string = ''): SpokenReminder | null {
   const reminder = withExceptions(found, (one) => asked(one, chat, clause))
   // "Except on holidays" is more than a rule can hold, and "in Todoist" wants it kept there.
@@ -249,6 +250,7 @@ export function reminderOf(found: Found, chat?: Chat, clause: string = ''): Spok
 }
 const isExcept =
   /^(?:,\s*)?(?:(?:but |aber |pero |mais |ma |mas )?(?:not|never|except|nicht|nie|außer|ausser|no|nunca|salvo|excepto|pas|jamais|sauf|tranne|eccetto|non|mai|exceto|não|menos)(?!\p{L})|除了)/iu
+
 export const routineOf = (found: Found): SpokenReminder | null => withExceptions(found, routine)
 
 /** Orders that are answered in words: given for each day, they make a routine. */

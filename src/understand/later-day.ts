@@ -1,7 +1,8 @@
 import { daysAfter, todayKey104, validDay } from '#memory/days'
 import { listed } from '#rules/phrases'
 import { numberWords } from '#rules/records/amounts'
-import { dayOf, daysInMonth, dayText } from '#rules/time/calendar'
+import { dayOf, dayText } from '#rules/time/calendar'
+import { monthsLater } from '#rules/time/said-to-rule'
 import { dayAheadIn } from '#understand/days-ahead'
 
 const units = {
@@ -12,21 +13,9 @@ const units = {
 } as const
 type Unit = keyof typeof units
 
-const one = [
-  'another',
-  'one more',
-  'noch ein',
-  'noch eine',
-  'noch einen',
-  'otro',
-  'otra',
-  'encore un',
-  'encore une',
-  'un altro',
-  "un'altra",
-  'mais um',
-  'mais uma',
-]
+const one = listed(
+  "another, one more, noch ein, noch eine, noch einen, otro, otra, encore un, encore une, un altro, un'altra, mais um, mais uma",
+)
 const counts = [...one, ...numberWords.keys()].sort((one, other) => other.length - one.length).join('|')
 const names = Object.values(units)
   .flatMap((words) => listed(words))
@@ -49,10 +38,7 @@ function spanIn(text: string): { count: number; unit: Unit } | null {
 
 function addSpan(day: string, { count, unit }: { count: number; unit: Unit }): string {
   if (unit === 'day' || unit === 'week') return daysAfter(day, Math.round(count * (unit === 'week' ? 7 : 1)))
-  const { y, mo, d } = dayOf(day)!
-  const months = y * 12 + mo - 1 + Math.round(count * (unit === 'year' ? 12 : 1))
-  const then = { y: Math.floor(months / 12), mo: (months % 12) + 1 }
-  return dayText({ ...then, d: Math.min(d, daysInMonth(then.y, then.mo)) })
+  return dayText(monthsLater(dayOf(day)!, Math.round(count * (unit === 'year' ? 12 : 1))))
 }
 
 const toMonth = /(?<!\p{L})(?:to|until|auf|a|à|al|au|até)\s+(?=\p{L})/giu

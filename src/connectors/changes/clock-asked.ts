@@ -2,12 +2,13 @@ import type { Write } from '#connectors/changes/row'
 import { asCalendarsTake, newTime, onClock, showsClock } from '#connectors/changes/times-asked'
 import { listener } from '#core/when'
 import { userZone } from '#core/zone'
-import { hourElsewhere } from '#rules/asks/hour-elsewhere'
+import { hourElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { nearestTime } from '#rules/asks/reminder-asks'
 import { tellingOf } from '#rules/language/languages'
 import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
+import { isSameOnDial } from '#rules/time/spoken-time'
 import type { Listener } from '#rules/time/when-words'
 import { zoneCalled } from '#rules/time/zones'
 import { clockThere } from '#tools/live/clock-there'
@@ -34,7 +35,7 @@ export async function clockAsked({ values, said }: Write, ...inputs: string[]): 
     if (!there) continue
     const { place, zone } = there
     if (!zone) return undefined
-    values[input] = `${text.slice(0, there.start)}${text.slice(there.end)}`.replace(/[\s,(]*\(?\)?$/, '').trim()
+    values[input] = withoutPlace(text, there)
     asked ??= { place, zone }
   }
   asked ??= zoneGiven(values)
@@ -73,7 +74,7 @@ function isAsSaid(value: string, said: string): boolean {
   if (!there || (/^\d{4}-/.test(value) && !showsClock(value))) return false
   const hours = [...said.slice(0, there.start).matchAll(/\d{1,2}(?:[:.h]\d\d)?\s?(?:[ap]\.?m\.?|h|uhr)?(?!\p{L})/giu)]
   const [spoken, given] = [clockOf(hours.at(-1)?.[0] ?? '12:00'), clockOf(value.replace('T', ' '))]
-  return spoken !== undefined && given !== undefined && spoken.h % 12 === given.h % 12 && spoken.mi === given.mi
+  return isSameOnDial(spoken, given)
 }
 
 /** "New York: 9:00", behind the user's own time. */

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
+import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import type { ScheduleRule } from '#rules/time/schedule'
 
 test.each([
@@ -67,11 +67,8 @@ test('without the words for a place, what is left is a time', () => {
     'January 7 9am JST',
     '11:00 (UTC+1)',
     'mañana a las 9, hora de Madrid',
-  ].map((text) => {
-    const { start = 0, end = 0 } = hourElsewhere(text) ?? {}
-    return text.slice(0, start) + text.slice(end)
-  })
-  expect(left).toEqual(['tomorrow 9:00 ', 'January 7 9am ', '11:00 ()', 'mañana a las 9, '])
+  ].map((text) => withoutPlace(text, hourElsewhere(text)!))
+  expect(left).toEqual(['tomorrow 9:00', 'January 7 9am', '11:00', 'mañana a las 9'])
 })
 
 const now = Date.UTC(2026, 11, 27, 22)

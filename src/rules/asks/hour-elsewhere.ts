@@ -1,6 +1,15 @@
 import { timesIn } from '#rules/asks/reminder-asks'
 import { begunLarge } from '#rules/text'
-import { addDays, type Day, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
+import {
+  addDays,
+  clockText,
+  dayText,
+  instantIn,
+  partsIn,
+  type WallTime,
+  wallTimeOf,
+  weekdayOf,
+} from '#rules/time/calendar'
 import type { ScheduleRule } from '#rules/time/schedule'
 import { shortZones, zoneCalled } from '#rules/time/zones'
 
@@ -11,7 +20,7 @@ export interface HourElsewhere {
   zone?: string
   /** In small letters it may be no place at all: "12 lunch time". */
   mayBeNone: boolean
-  /** Where the words for it stand in the text: without them, the rest is a time like any other. */
+  /** Where the words for it stand in the text. */
   start: number
   end: number
 }
@@ -70,6 +79,10 @@ export function hourElsewhere(message: string): HourElsewhere | null {
   return before ? placed(before, 0) : null
 }
 
+/** Of "11:00 (UTC+1)" the time, which is then read like any other. */
+export const withoutPlace = (text: string, { start, end }: Pick<HourElsewhere, 'start' | 'end'>): string =>
+  `${text.slice(0, start)}${text.slice(end)}`.replace(/[\s,()]+$/, '').trim()
+
 function namedAt(text: string, start: number): HourElsewhere | null {
   const rest = text.slice(start)
   const isBehindHalf = /(?:\d\s?[ap]\.?m\.?|noon|midnight),?\s+\(?$/i.test(text.slice(0, start))
@@ -106,24 +119,19 @@ function placed({ 0: { length }, index, groups }: RegExpExecArray, before: numbe
  * Sunday here.
  */
 export function ruleFromElsewhere(rule: ScheduleRule, there: string, here: string, now: number): ScheduleRule | null {
+  const ownClock = (at: WallTime) => clockText(instantIn(at, there), here)
+  if (rule.kind === 'once') return { kind: 'once', at: wallTimeOf(ownClock(rule.at))! }
   const today = partsIn(now, here)
-  const moved = (day: Day, time: string) => {
-    const [h, mi] = time.split(':').map(Number) as [number, number]
-    const { h: hours, mi: minutes, ...own } = partsIn(instantIn({ ...day, h, mi }, there), here)
-    const days = Math.round((Date.parse(dayText(own)) - Date.parse(dayText(day))) / 86_400_000)
-    return { time: `${twoDigits(hours)}:${twoDigits(minutes)}`, days }
-  }
-  if (rule.kind === 'once') {
-    const { h, mi, ...day } = rule.at
-    const { time, days } = moved(day, `${h}:${mi}`)
-    const [hours, minutes] = time.split(':').map(Number) as [number, number]
-    return { kind: 'once', at: { ...addDays(day, days), h: hours, mi: minutes } }
+  const moved = (hour: string) => {
+    const [h, mi] = hour.split(':').map(Number) as [number, number]
+    const [day, time] = ownClock({ ...today, h, mi }).split(' ') as [string, string]
+    return { time, days: Math.round((Date.parse(day) - Date.parse(dayText(today))) / 86_400_000) }
   }
   if (rule.kind === 'interval') {
-    const between = rule.between?.map((time) => moved(today, time).time) as [string, string] | undefined
+    const between = rule.between?.map((hour) => moved(hour).time) as [string, string] | undefined
     return { ...rule, between: between ?? null }
   }
-  const { time, days } = moved(today, rule.time)
+  const { time, days } = moved(rule.time)
   if (days === 0) return { ...rule, time }
   if (rule.kind === 'monthly' || rule.step || rule.place) return null
   const shifted = rule.days.map((day) => weekdayOf(addDays({ y: 2024, mo: 1, d: day }, days)))

@@ -190,7 +190,7 @@ function nextPlaced(weekdays: readonly number[], place: number, today: Day): Day
 }
 
 /** A month after the 31st is the last day of a shorter one. */
-function monthsLater({ y, mo, d }: Day, months: number): Day {
+export function monthsLater({ y, mo, d }: Day, months: number): Day {
   const [year, month] = [y + Math.floor((mo - 1 + months) / 12), ((mo - 1 + months) % 12) + 1]
   return { y: year, mo: month, d: Math.min(d, daysInMonth(year, month)) }
 }

@@ -24,6 +24,10 @@ interface Clock {
   isNamed?: boolean
 }
 
+/** "6:40" and "18:40": on a dial the hands stand the same. */
+export const isSameOnDial = (one?: Pick<Clock, 'h' | 'mi'>, other?: Pick<Clock, 'h' | 'mi'>): boolean =>
+  one !== undefined && other !== undefined && one.h % 12 === other.h % 12 && one.mi === other.mi
+
 /** What was said of a time, before anybody knows what time it is. */
 export interface Said {
   fromNow?: number

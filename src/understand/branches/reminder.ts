@@ -9,7 +9,7 @@ import { offerUndo } from '#kit/undo'
 import { ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
 import { recordOf } from '#rules/record'
 import { begunLarge, cut, textOf } from '#rules/text'
-import { addDays, dayText, partsIn, twoDigits } from '#rules/time/calendar'
+import { addDays, clockText, twoDigits } from '#rules/time/calendar'
 import { sanitiseReminderText } from '#rules/time/dates'
 import {
   nextFire,
@@ -22,7 +22,7 @@ import {
 import { shortestQuiet } from '#schedule/idle-times'
 import { isPushOn } from '#schedule/push'
 import { offerPush } from '#schedule/push-offer'
-import { isOver, type ReminderMeant, readRules, timeFields } from '#schedule/reminder-meant'
+import { hourOf, isOver, type ReminderMeant, readRules, timeFields } from '#schedule/reminder-meant'
 import { keepReminders } from '#schedule/reminders'
 import { type Reminder, type ReminderExtra, reminderNamed } from '#schedule/reminders-here'
 import { scheduleSays } from '#schedule/says'
@@ -151,8 +151,7 @@ async function byOtherClock({ clock }: ReminderMeant, rules: readonly StoredRule
   const there = clock && (await (await import('#tools/live/clock-there')).clockThere(clock.said))
   if (!there) return null
   const { place, zone } = there
-  const { at, time, between } = rules[0] ?? {}
-  const [h = 0, mi = 0] = at ? [at.h, at.mi] : (time ?? '').split(':').map(Number)
+  const { h, mi } = hourOf(rules[0])
   const here = rules.map((rule) => {
     const moved = zone && ruleFromElsewhere(rule as ScheduleRule, zone, userZone(), Date.now())
     // "At 9" is the next nine o'clock there, too.
@@ -160,16 +159,15 @@ async function byOtherClock({ clock }: ReminderMeant, rules: readonly StoredRule
       ? { ...moved, at: { ...moved.at, ...addDays(moved.at, 1) } }
       : moved
   })
-  const hour = between?.join('–') ?? `${h}:${twoDigits(mi)}`
+  const hour = rules[0]?.between?.join('–') ?? `${h}:${twoDigits(mi)}`
   return { place, hour, rules: here.every((rule) => rule) ? (here as StoredRule[]) : null }
 }
 
 /** "In ten minutes" may have passed while the message waited for the connection: then it comes at once. */
 function dueNow(rule: ScheduleRule, since: number): ScheduleRule {
   const zone = userZone()
-  const { h, mi, ...day } = partsIn(Date.now() + 60_000, zone)
   const wasToCome = isOver(rule) && nextFire(rule, since, zone)
-  return wasToCome ? ruleFromArgs({ at: `${dayText(day)} ${twoDigits(h)}:${twoDigits(mi)}` }) : rule
+  return wasToCome ? ruleFromArgs({ at: clockText(Date.now() + 60_000, zone) }) : rule
 }
 
 /** The former one goes once the new one is there. False where the relay can't be told: then all stays as it was. */

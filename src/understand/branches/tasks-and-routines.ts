@@ -8,12 +8,12 @@ import { notify20 } from '#kit/notices'
 import { offerUndo } from '#kit/undo'
 import { memorySays } from '#memory/says'
 import { dueWithin } from '#memory/to-dos'
-import { hourElsewhere, ruleFromElsewhere } from '#rules/asks/hour-elsewhere'
+import { hourElsewhere, ruleFromElsewhere, withoutPlace } from '#rules/asks/hour-elsewhere'
 import { shiftOf, wholeTime } from '#rules/asks/reminder-asks'
 import { extractUrls } from '#rules/pages/urls'
 import { recordOf } from '#rules/record'
 import { cut, textOf } from '#rules/text'
-import { addDays, dayText, instantIn, partsIn, twoDigits, weekdayOf } from '#rules/time/calendar'
+import { addDays, clockText, dayText, instantIn, partsIn, weekdayOf } from '#rules/time/calendar'
 import { hourCloseTo, ruleArgumentsOf, timeOnOldDay } from '#rules/time/said-to-rule'
 import { isOnce, ruleFromArgs, rulesFromArgs, type ScheduleRule, type StoredRule, slowed } from '#rules/time/schedule'
 import type { SpokenTime } from '#rules/time/spoken-time'
@@ -98,13 +98,7 @@ export async function tendTasks(asked: Asked): Promise<Dispatch> {
     })
     return offer(chat, tell('several', { name: reference, titles }), ways)
   }
-  return act(asked, task, {
-    ...wish,
-    ...(order?.when && { when: order.when }),
-    ...(order?.text && { text: order.text }),
-    ...(order?.putOffBy && { putOffBy: order.putOffBy }),
-    ...(order?.isOneTime && { isOneTime: order.isOneTime }),
-  })
+  return act(asked, task, { ...wish, ...order })
 }
 
 const movedTo = (task: Task, said: string) =>
@@ -192,11 +186,10 @@ async function listReminders({ chat, said: text }: Asked, question: string = '')
     return lines.length > 0 ? [`${head}:\n\n${lines.join('\n')}`] : []
   }
   // It waits in a chat that nobody has opened since.
-  const over = inOrder.filter(({ at }) => at <= Date.now())
-  const [coming, later] = [
-    inOrder.filter((one) => isToday(one) && !over.includes(one)),
-    inOrder.filter((one) => !isToday(one)),
-  ]
+  const now = Date.now()
+  const over = inOrder.filter(({ at }) => at <= now)
+  const coming = inOrder.filter((one) => isToday(one) && one.at > now)
+  const later = inOrder.filter((one) => !isToday(one))
   const parts = [...section(tell('overdue'), over), ...section(tell('today'), coming), ...section(tell('later'), later)]
   const [only, ...others] = tasks
   // "Pause it"
@@ -280,7 +273,7 @@ const change: Act = async (asked, task, { when = '', text = '', isOneTime, putOf
   if (wholeTime(when)?.said.moreClocks) return changeTimes(asked, task, when)
   const there = hourElsewhere(when) ? await (await import('#tools/live/clock-there')).clockThere(when) : null
   if (there && !there.zone) return say(chat, tell('elsewhere', { place: there.place }))
-  const plain = there ? `${when.slice(0, there.start)}${when.slice(there.end)}`.replace(/[\s,()]+$/, '') : when
+  const plain = there ? withoutPlace(when, there) : when
   const once = timeToMove(task, plain, isOneTime)
   if (once) {
     // As if nothing came but this time.
@@ -461,8 +454,7 @@ function ruleIn({ copy, nextTs }: Task, when: string, said: string, zone: string
       const { clock, part, fromNow } = spoken.said
       // "To Saturday" leaves the hour as it is.
       const isDayAlone = args?.at && !clock && part === undefined && !fromNow
-      const { h: hour, mi: minute } = partsIn(former, zone)
-      const sameHour = { at: `${textOf(args?.at).slice(0, 10)} ${twoDigits(hour)}:${twoDigits(minute)}` }
+      const sameHour = { at: textOf(args?.at).slice(0, 10) + clockText(former, zone).slice(10) }
       if (!old || isOnce(old) || !args?.at) return ruleFromArgs(isDayAlone ? sameHour : slowed(args ?? {}))
       // What comes again and again doesn't end because it was given another day.
       const { weekdays, isNext } = spoken.said
@@ -490,10 +482,10 @@ function shiftedRule(
 ): ScheduleRule | string {
   const at = from + minutes * 60_000
   if (at <= Date.now()) return scheduleSays(said)('keepsTime')
-  const parts = partsIn(at, userZone())
-  const [day, time] = [dayText(parts), `${twoDigits(parts.h)}:${twoDigits(parts.mi)}`]
+  const [then, before] = [clockText(at, userZone()), clockText(from, userZone())]
   if (old?.every_minutes) return staysSo(old, said)
-  if (!old || isOnce(old)) return ruleFromArgs({ at: `${day} ${time}` })
+  if (!old || isOnce(old)) return ruleFromArgs({ at: then })
   // A series keeps its days, so "two days later" would change nothing.
-  return day === dayText(partsIn(from, userZone())) ? ruleFromArgs({ ...old, at: null, time }) : staysSo(old, said)
+  const isSameDay = then.slice(0, 10) === before.slice(0, 10)
+  return isSameDay ? ruleFromArgs({ ...old, at: null, time: then.slice(11) }) : staysSo(old, said)
 }
