@@ -25,10 +25,7 @@ export function spokenOf(chat?: Chat): Reminder | undefined {
 /** "Again", where something else was said since: what came last, if that was within the hour. */
 export function cameJustNow(): Reminder | undefined {
   const cameAt = ({ deliveredAt = 0 }: Reminder) => deliveredAt
-  const last = schedulerMirrorRead20().reduce<Reminder | undefined>(
-    (latest, one) => (latest && cameAt(latest) >= cameAt(one) ? latest : one),
-    undefined,
-  )
+  const [last] = schedulerMirrorRead20().toSorted((one, other) => cameAt(other) - cameAt(one))
   return last && cameAt(last) > Date.now() - 3_600_000 ? last : undefined
 }
 

@@ -213,12 +213,12 @@ function create({ text, args }: SpokenReminder, kind: string, found: Found, clau
   const wish = words(clause).pieces.find((piece) => is(piece, 'remind', 'alarm'))
   const { how } = howItComes(clause.slice(wish?.end ?? 0).trim())
   const { time, chat: place = how.chat, quiet, aloud = how.aloud } = found
-  const more = {
+  const extra = {
     ...(place && { deliverChat: place }),
     ...(quiet && { quietHours: quiet }),
     ...(aloud && { speak: true }),
   }
-  return orderOf({ kind, text, args: { ...args, ...more } }, clause, time === undefined, chat)
+  return orderOf({ kind, text, args: { ...args, ...extra } }, clause, time === undefined, chat)
 }
 
 /** The address alone, where the app has just asked for it. */

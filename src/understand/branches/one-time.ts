@@ -83,7 +83,7 @@ export const skip: Act = async (asked, task, { when = '' }) => {
   const span = named ?? dayOfList(dayText(partsIn(Number.isFinite(next) ? next : Date.now(), userZone())))!
   const those = wholeOf(task).filter((one) => comesOn(span, one.copy?.rule) !== null)
   // "Not today", when today's has come: the next one isn't meant.
-  if (meant.isOpen && (when ? those.length === 0 && isOfToday(span.to - 1) : true)) {
+  if (meant.isOpen && (!when || (those.length === 0 && isOfToday(span.to - 1)))) {
     await finishTask(meant.one)
     if (meant.one.copy) leaveWaiting(idOf(meant.one.copy))
     return say(chat, tell('comesNext', { title, when: nextOf(task, said) }), about(meant.one))
