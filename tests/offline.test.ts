@@ -113,15 +113,19 @@ test('what the connection has kept from the first copy comes with the next visit
   await page.evaluate(() => navigator.serviceWorker.ready)
   await expect.poll(async () => (await photoReaders()).urls.length).toBeGreaterThan(0)
   const whole = await photoReaders()
-  const browser = await page.context().newCDPSession(page)
-  await browser.send('ServiceWorker.enable')
-  await browser.send('ServiceWorker.stopAllWorkers')
   await page.evaluate(async ({ cache, urls }) => {
     const copy = await caches.open(cache)
     for (const url of urls) await copy.delete(url)
   }, whole)
+  // Whatever the page asks for starts the next worker, which looks once what is missing.
+  const browser = await page.context().newCDPSession(page)
+  await browser.send('ServiceWorker.enable')
+  await browser.send('ServiceWorker.stopAllWorkers')
   await page.reload()
-  await expect.poll(photoReaders, { timeout: 100_000 }).toEqual(whole)
+  // What was late for the first copy has come as well.
+  await expect
+    .poll(async () => (await photoReaders()).urls, { timeout: 100_000 })
+    .toEqual(expect.arrayContaining(whole.urls))
 
   await page.context().setOffline(true)
   await page.reload()
