@@ -1,9 +1,9 @@
-import { remembered } from '#rules/remembered'
-
 /**
  * Times in languages that the tables of `time-words.ts` don't hold: "elke zondag 19:00", "jutro 8:00", "om 20 minuter". The
  * platform knows how they name days and spans, and only "every" has to be told.
  */
+
+const word = (forms: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'giu')
 
 const each: Readonly<Record<string, string>> = {
   nl: 'elke|iedere',
@@ -24,7 +24,7 @@ const each: Readonly<Record<string, string>> = {
   id: 'setiap',
   pt: 'toda|todo|todas as|todos os',
 }
-const little = 'op|om|w|we|o|på|kl|klockan|klokken|v|ve|o|la|saat|в|во|а|о|στις|pada|jam|as|às|a les'
+const little = word('op|om|w|we|o|på|kl|klockan|klokken|v|ve|o|la|saat|в|во|а|о|στις|pada|jam|as|às|a les')
 const days: Readonly<Record<string, string>> = {
   nl: 'dag',
   pl: 'dzień',
@@ -43,18 +43,18 @@ const days: Readonly<Record<string, string>> = {
   el: 'μέρα',
   id: 'hari',
 }
-const daily =
-  'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά'
+const daily = word(
+  'dagelijks|codziennie|dagligen|dagligt|daglig|päivittäin|denně|denne|naponta|zilnic|diàriament|ежедневно|щодня|καθημερινά',
+)
 const english = ['Sunday', 'Monday', 'Tuesday', 'Wednesday', 'Thursday', 'Friday', 'Saturday']
 const units = ['minute', 'hour', 'day', 'week'] as const
 
 interface Tongue {
-  /** Each form with what it is in English. */
-  forms: readonly (readonly [form: string, name: string])[]
+  /** All of its forms, each in a group of its own, with what they are in English. */
+  forms: RegExp
+  names: readonly string[]
   relative: Intl.RelativeTimeFormat
 }
-
-const word = remembered((forms: string) => new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'giu'))
 
 function tongueOf(language: string): Tongue {
   const relative = new Intl.RelativeTimeFormat(language, { numeric: 'auto' })
@@ -69,36 +69,28 @@ function tongueOf(language: string): Tongue {
     return [/[aаяий]$/u.test(own) ? `${own.slice(0, -1)}\\p{L}{1,2}` : own, name] as const
   })
   const day = days[language] ? [[days[language], 'day'] as const] : []
-  return { forms: [...near, ...named, [each[language]!, 'every'], ...day], relative }
+  const forms = [...near, ...named, [each[language]!, 'every'] as const, ...day]
+  return { forms: word(forms.map(([form]) => `(${form})`).join('|')), names: forms.map(([, name]) => name), relative }
 }
 
-let known: { tongues: readonly Tongue[]; all: RegExp } | undefined
-function tongues() {
-  if (known) return known
-  const all = Object.keys(each).map(tongueOf)
-  const forms = [daily, ...all.flatMap(({ forms }) => forms.map(([form]) => form))].join('|')
-  known = { tongues: all, all: new RegExp(`(?<![\\p{L}\\p{N}])(?:${forms})(?![\\p{L}\\p{N}])`, 'iu') }
-  return known
-}
+let tongues: readonly Tongue[] | undefined
 
 /** The same time in English, as each language that has words for it tells it. */
 export function* inEnglish(text: string): Generator<string> {
   const plain = text.trim().toLowerCase()
-  if (plain.length > longest || !/\p{L}/u.test(plain)) return
-  const { tongues: all, all: forms } = tongues()
+  // Most texts have no number, and so neither an hour nor a span.
+  if (plain.length > longest || !/\d/.test(plain) || !/\p{L}/u.test(plain)) return
+  tongues ??= Object.keys(each).map(tongueOf)
   const [count] = /^\D+(\d+)\D+$/.exec(plain)?.slice(1) ?? []
-  for (const { relative } of count ? all : []) {
+  for (const { relative } of count ? tongues : []) {
     const unit = units.find((one) => relative.format(Number(count), one).toLowerCase() === plain)
     if (unit) yield `in ${count} ${unit}s`
   }
-  if (!forms.test(plain)) return
-  for (const { forms } of all) {
-    const told = forms.reduce(
-      (left, [form, name]) => left.replace(word(form), name),
-      plain.replace(word(daily), 'every day'),
-    )
+  const daysTold = plain.replace(daily, 'every day')
+  for (const { forms, names } of tongues) {
+    const told = daysTold.replace(forms, (_, ...found: unknown[]) => names[found.findIndex(Boolean)]!)
     // Who has said "завтра в восемь" doesn't mean nine, which is the hour of a day that is named alone.
-    if (told !== plain && /\d/.test(told)) yield told.replace(word(little), 'at').replace(/\bat (?!\d)/g, '')
+    if (told !== plain) yield told.replace(little, 'at').replace(/\bat (?!\d)/g, '')
   }
 }
 const longest = 40
