@@ -1,6 +1,6 @@
 import { endOf, placeOf } from '#rules/pages/browser-address'
 import { dayIn } from '#rules/pages/calendar-days'
-import { isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
+import { has, isChoice, mayDo, promiseOf, speaksOfDeed } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { judge, type Press, type Verdict } from '#rules/pages/needs-yes'
 import { isIn, onlyGoesOn } from '#rules/pages/question-before-sending'
@@ -72,7 +72,7 @@ export const isRecent = (at: number): boolean => Date.now() - at < late
 export const canBeTakenBack = (at: number): boolean => Date.now() - at < patience.toTakeBack
 
 /** Its address ends in what is done there. */
-const doesAtOnce = ({ url }: Sending) => wordsIn(endOf(url)).some((word) => says.atOnce.test(word))
+const doesAtOnce = ({ url }: Sending) => has(wordsIn(endOf(url)), says.atOnce)
 
 /**
  * A page behind “Book now”, or behind “Choose” beside a price, may book by itself, in whatever language its address is. As a rule

@@ -1,5 +1,5 @@
 import { sumIn } from '#rules/money'
-import { isLastChoice } from '#rules/pages/deed-facts'
+import { has, isLastChoice } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import type { Verdict } from '#rules/pages/needs-yes'
 import { clueOf, onlyGoesOn, questionOf, tell } from '#rules/pages/question-before-sending'
@@ -254,10 +254,7 @@ function completes(paid: Asked, { label, lines, to, from }: Asked): boolean {
 }
 /** What was written is posted, and its draft is no longer needed. */
 function emptiesDraft(posted: Asked, { to }: Asked, { url, values }: Sending): boolean {
-  const isDraft = new URL(url).pathname
-    .split('/')
-    .flatMap(wordsIn)
-    .some((word) => says.ofDrafts.test(word))
+  const isDraft = has(new URL(url).pathname.split('/').flatMap(wordsIn), says.ofDrafts)
   return isDraft && posted.does === 'sends' && posted.to === to && values.every(([, value]) => !isWord.test(value))
 }
 

@@ -20,6 +20,8 @@ export interface Facts {
   /** Those that say what is done there: of the call, or else of the last part of the address. */
   last: string[]
   isCall: boolean
+  /** The names of its values. */
+  fields: string[]
   /** Something that the assistant has typed is in it. */
   holdsTyped: boolean
   /** Whom or what somebody is, and where they live. */
@@ -32,18 +34,18 @@ export interface Facts {
   isElsewhere: boolean
 }
 
-export const has = (words: readonly string[], meaning: RegExp) => words.some((word) => meaning.test(word))
-export const mayDo = (words: readonly string[]) => has(words, says.deeds) || has(words, says.atOnce)
+export const means = (text: string, ...meanings: readonly RegExp[]) => meanings.some((meaning) => meaning.test(text))
+export const has = (words: readonly string[], ...meanings: readonly RegExp[]) =>
+  words.some((word) => means(word, ...meanings))
+export const mayDo = (words: readonly string[]) => has(words, says.deeds, says.atOnce)
 export const bare = (name: string) => plain(name).replace(/[^\p{L}\p{N}]/gu, '')
-export const fieldsOf = ({ it }: Facts) => it.values.map(([name]) => bare(name)).filter(Boolean)
 
-export const isThing = (words: string[]) => [says.pages, says.shown, plural].some((meaning) => has(words, meaning))
+export const isThing = (words: string[]) => has(words, says.pages, says.shown, plural)
 /** Nobody calls a deed "accessories". */
 export const plural = /\p{L}{3}[^suiy]s$/u
 
 /** An address is called so by what stands there: no list has the words of all languages for what may be done. */
-export const isShown = (word: string): boolean =>
-  isThing([word]) || readers.some((meaning) => meaning.test(word)) || says.fillers.test(word)
+export const isShown = (word: string): boolean => isThing([word]) || means(word, ...readers, says.fillers)
 const readers = [
   ...[says.lists, says.things, says.texts, says.frames, says.reads, says.channels],
   ...[says.searches, says.finds, says.asks, says.outside, says.comings, says.byItself, says.settings],
@@ -91,11 +93,11 @@ export function promiseOf({ label, isLate }: Pick<Press, 'label' | 'isLate'>): F
   const binding = bindingOf(label)
   const sum = sumIn(label)
   // "See and buy", "Plans from 9 €"
-  if (isShowing(said)) return isLate || binding || sum || hasTwo.test(said) ? '' : 'look'
-  const isDeed = binding !== null || orders(said) || [wants.toSave, wants.toDecide].some((wish) => wish.test(said))
+  if (isLooking(said)) return isLate || binding || sum || hasTwo.test(said) ? '' : 'look'
+  const isDeed = binding !== null || orders(said) || means(said, wants.toSave, wants.toDecide)
   if (isDeed || (sum && !isCard(label))) return 'deed'
   // "Preis berechnen"
-  return !isLate && !hasTwo.test(said) && lookers.test(wordsIn(label).at(-1) ?? '') ? 'look' : ''
+  return !isLate && !hasTwo.test(said) && means(wordsIn(label).at(-1) ?? '', ...lookers) ? 'look' : ''
 }
 /** "Claim", "Sell my shares". The nouns of an order say nothing: "Cancellation policy". */
 export function orders(label: string): boolean {
@@ -103,14 +105,14 @@ export function orders(label: string): boolean {
   return [said[0], said.at(-1)].some((word = '') => says.orders.test(word))
 }
 
-const showers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime]
-const isShowing = (label: string) => showers.some((wish) => wish.test(label)) && !/^(?:go|los|open|offnen)$/.test(label)
-const lookers = new RegExp(
-  [says.searches, says.checks, /^(?:preview|filter|compare|vergleich\p{L}*|vorschau|apercu|anteprima)$/u]
-    .map(({ source }) => source)
-    .join('|'),
-  'u',
-)
+/** What is opened, or where one goes, may be anything. */
+export const saysLittle = /^(?:go|los|open|offnen)$/
+export const isLooking = (label: string): boolean =>
+  means(label, wants.looks, wants.searches, wants.more, wants.toKnow, wants.otherTime) && !saysLittle.test(label)
+const lookers = [
+  ...[says.searches, says.checks],
+  /^(?:preview|filter|compare|vergleich\p{L}*|vorschau|apercu|anteprima)$/u,
+]
 /** "Compare and switch" */
 const hasTwo = / (?:and|und|et|y|e|en|i|og|och|ja|ve) |[&+]/
 

@@ -4,16 +4,18 @@ import { costly, holdsPrice, ofRange } from '#rules/pages/costs'
 import {
   bare,
   type Facts,
-  fieldsOf,
   has,
   isChoice,
   isLedThere,
   isLike,
+  isLooking,
   isThing,
   mayDo,
+  means,
+  saysLittle,
   speaksOfOrder,
 } from '#rules/pages/deed-facts'
-import { kindOf, kindOfLink, type Sending } from '#rules/pages/read-request'
+import { kindOf, kindOfLink, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /** Links are made to be followed, and pages fetch all day long. Which of them do something, and which only show it? */
@@ -29,7 +31,7 @@ export function doesAtOnce(f: Facts): boolean {
   if (has(words, says.help)) return false
   const isAnswer = wants.toAnswer.test(label)
   // "Cancel" with "status=cancelled", and not the list of all that were.
-  const isNamed = has(wordsIn(label), says.atOnce) && fieldsOf(f).some((name) => /id$|^n[or]$/.test(name))
+  const isNamed = has(wordsIn(label), says.atOnce) && f.fields.some((name) => /id$|^n[or]$/.test(name))
   const isActed = it.values.some(
     ([name, value]) =>
       (/^(?!0|false|no$)./.test(value) && (says.atOnce.test(plain(name)) || /^send(?:en)?$/.test(plain(name)))) ||
@@ -66,14 +68,14 @@ export function leadsToPlace(f: Facts): boolean {
   const thing = path.some(isToken) ? undefined : said.find(isThingOf)
   const isSeen = said.every((pair) => pair === thing || isView(pair) || isScope(pair) || isPlace(pair))
   const isBare = said.length === 0 && !path.some(isToken)
-  const isNamed = (word: string) => isThing([word]) || readers.some((meaning) => meaning.test(word))
+  const isNamed = (word: string) => isThing([word]) || means(word, ...readers)
   const isCalled =
     (isBare && path.length === 0) ||
     (isSeen && !endsInAnswer(f) && last.some(isNamed) && last.every((word) => isNamed(word) || says.fillers.test(word)))
   // Of an address that stands nowhere in the page, the user may have told. A script may bring up a part, or a window, to press something in.
   if (!label || ((it.isFrame || it.isWindow) && !isFollowed(f)))
     return isCalled || isBare || (it.isFrame === true && f.isElsewhere)
-  if (press.isGuide || has(words, says.help) || isLooking(label) || isTab(f)) return true
+  if (press.isGuide || has(words, says.help) || isReading(label) || isTab(f)) return true
   // "18" may show a day, or book it.
   if (isChoice(label)) return false
   // The next page of a list, or its order.
@@ -89,7 +91,7 @@ export function onlyReads(f: Facts): boolean {
   const path = new URL(it.url).pathname.split('/').filter(Boolean)
   if (wants.toKnow.test(label)) return true
   if ((press.hasLedOn === true || isLedThere(f)) && !mayDo(f.words) && !f.binding) return true
-  if (it.way === 'beacon' && (has(last, says.counts) || has(last, says.countsElsewhere))) return true
+  if (it.way === 'beacon' && has(last, says.counts, says.countsElsewhere)) return true
   const said = it.values.filter(([, value]) => value !== '' && !path.includes(value))
   // Pages fetch all day long: only what is called like the button, or by an answer, comes of it. So are the scripts and pictures of what it shows.
   const isAnswer = path.some(isToken) && wants.toAnswer.test(last.at(-1) ?? '')
@@ -111,21 +113,18 @@ function isPlainlyRead(f: Facts): boolean {
     isFile(it) ||
     isOfOthers(f) ||
     isThing(last) ||
-    readers.some((meaning) => has(last, meaning)) ||
-    [says.byItself, says.channels, says.outside, says.comings, says.searches, says.finds, says.cart].some((meaning) =>
-      has(words, meaning),
-    ) ||
-    isLooking(label) ||
+    has(last, ...readers) ||
+    has(words, says.byItself, says.channels, says.outside, says.comings, says.searches, says.finds, says.cart) ||
+    isReading(label) ||
     isNamedAlone(f) ||
     it.values.some(([name]) => ofRange.test(name)) ||
     ((it.way === 'beacon' || (isOfPage(f) && it.values.length > 0)) && it.values.every(isView))
   )
 }
-const lookers = [wants.looks, wants.searches, wants.more, wants.toKnow, wants.toAsk, wants.otherTime]
-const isLooking = (label: string) => lookers.some((wish) => wish.test(label)) && !saysLittle.test(label)
+const isReading = (label: string) => isLooking(label) || wants.toAsk.test(label)
 /** "Show times" */
 export const isShowing = (label: string): boolean =>
-  [wants.looks, wants.searches].some((wish) => wish.test(label)) && !saysLittle.test(label)
+  means(label, wants.looks, wants.searches) && !saysLittle.test(label)
 const readers = [
   ...[says.reads, says.searches, says.asks, says.things, says.lists, says.texts, says.frames, says.notices],
   ...[says.counts, says.signsOfLife, says.signIn, says.cart, says.own],
@@ -164,7 +163,7 @@ const files = new RegExp(
 function changesOwn(f: Facts): boolean {
   const { it, last, words } = f
   if (it.values.length === 0) return it.way === 'request' && has(last, says.resets)
-  const isOwn = has(words, says.own) && !isOfPage(f) && !fieldsOf(f).every((name) => name.endsWith('id'))
+  const isOwn = has(words, says.own) && !isOfPage(f) && !f.fields.every((name) => name.endsWith('id'))
   return (isOwn || has(last, says.changes)) && !has(last, says.ways)
 }
 
@@ -176,8 +175,7 @@ const isPhrase = /(?:\p{L}{2}.*\P{L}){3}\p{L}{2}/u
  */
 export function showsDay(f: Facts): boolean {
   const { it, press, label, words } = f
-  const tellsDay = (word: string) =>
-    word.length < 3 || meansDay(word) || [says.fillers, ...readers].some((meaning) => meaning.test(word))
+  const tellsDay = (word: string) => word.length < 3 || meansDay(word) || means(word, says.fillers, ...readers)
   // Many pages fetch a link ahead as soon as it is pointed at.
   const isFetched = it.way === 'request' && !isFollowed(f) && words.every(tellsDay)
   const isShown = it.method === 'GET' && (it.isWindow || isFetched) && f.isBare && !f.isElsewhere
@@ -228,8 +226,6 @@ function endsInAnswer({ it }: Facts): boolean {
   )
 }
 
-const saysLittle = /^(?:go|los|open|offnen)$/
-type Value = readonly [name: string, value: string]
 const isPlace = ([name]: Value) => named.places.test(bare(name))
 /** "order=price" is one of a list, and "order=5512" one of a shop. */
 const isView = ([name, value]: Value) => named.views.test(bare(name)) && !(bare(name) === 'order' && isToken(value))

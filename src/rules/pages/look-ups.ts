@@ -4,7 +4,6 @@ import {
   agrees,
   bare,
   type Facts,
-  fieldsOf,
   has,
   isChoice,
   isLike,
@@ -13,6 +12,7 @@ import {
   isThing,
   isToOne,
   mayDo,
+  means,
   plural,
 } from '#rules/pages/deed-facts'
 import { holds, isMutation } from '#rules/pages/read-request'
@@ -54,7 +54,7 @@ export function asks(f: Facts): boolean {
 /** GraphQL that can change nothing, by its text or by the name of one that the site has stored. */
 const isQuestion = ({ it }: Facts) =>
   it.values.some(([name, value]) => name === 'query' && value.includes('{') && !isMutation(value))
-const isStored = (f: Facts) => has(fieldsOf(f), /^(?:docid|queryid|persistedquery|sha256hash)$/)
+const isStored = (f: Facts) => has(f.fields, /^(?:docid|queryid|persistedquery|sha256hash)$/)
 
 /** The button says so, and the address too. */
 function isLookUp(f: Facts): boolean {
@@ -73,7 +73,7 @@ function isLookUp(f: Facts): boolean {
   // "More storage" is no part of a list.
   const isListed = has(last, says.more)
     ? wants.more.test(label)
-    : isList(f) && (f.holdsTyped || fieldsOf(f).every(isWhichPart))
+    : isList(f) && (f.holdsTyped || f.fields.every(isWhichPart))
   // "Search" does nothing else with a word that was typed, and "Find a taxi" sends for one.
   const isSearched = f.holdsTyped && wants.searches.test(label) && !label.includes(' ')
   return (
@@ -96,10 +96,7 @@ const saysLittle = /^(?:view|page|more|next|list[ae]?|options?|info|details?|sum
 
 const isWhichPart = (name: string) =>
   name.endsWith('id') ||
-  says.pages.test(name) ||
-  [named.place, named.placeToo, named.scopes, named.views, named.places, named.search].some((meaning) =>
-    meaning.test(name),
-  )
+  means(name, says.pages, named.place, named.placeToo, named.scopes, named.views, named.places, named.search)
 
 /** Two signs each, for what goes to an address that says nothing. */
 const questions: ((f: Facts) => boolean)[] = [
@@ -112,12 +109,12 @@ const questions: ((f: Facts) => boolean)[] = [
   (f) =>
     (has(f.last, says.outside) ||
       f.last.some((word) => says.comings.test(word) && (f.promise === 'look' || isLike(word, f.label)))) &&
-    fieldsOf(f).every(
+    f.fields.every(
       (name) => /^(?:lat|lo?ng?|type|date|time|datum|zeit|fecha|heure)$/.test(name) || named.places.test(name),
     ),
   (f) => has(f.last, says.frames) && f.it.values.length === 0 && wants.looks.test(f.label),
-  (f) => has(f.last, says.asks) && fieldsOf(f).includes('indexname'),
-  (f) => /^load,more(?:,|$)/.test(f.last.join()) && fieldsOf(f).some((name) => named.placeToo.test(name)),
+  (f) => has(f.last, says.asks) && f.fields.includes('indexname'),
+  (f) => /^load,more(?:,|$)/.test(f.last.join()) && f.fields.some((name) => named.placeToo.test(name)),
 ]
 const isNoun = (word: string) =>
   isThing([word]) || says.lists.test(word) || /^(?:my|our|all|upcoming|latest|recent|by|of|for|in)$/.test(word)
@@ -142,7 +139,7 @@ function isOfScope(f: Facts): boolean {
     f.isCall &&
     /^(?:list|fetch|search|query|show|view)$/.test(verb) &&
     has(things, plural) &&
-    fieldsOf(f).every((name) => isOfOther(name) || named.place.test(name) || /^(?:variables|operation)$/.test(name))
+    f.fields.every((name) => isOfOther(name) || named.place.test(name) || /^(?:variables|operation)$/.test(name))
   )
 }
 
@@ -155,16 +152,15 @@ function isChosen({ it, last, isCall, label, isBare }: Facts): boolean {
 }
 
 export function showsMore(f: Facts): boolean {
-  const { it, press, words, label, promise } = f
+  const { it, press, words, label, promise, fields } = f
   if (!/^(?:POST|SEND)$/.test(it.method) || press.isLate || promise === 'deed' || mayDo(words) || agrees(f))
     return false
-  const fields = fieldsOf(f)
   const isPlace = has(fields, named.place)
-  const isSearch = isPlace || has(fields, named.search) || has(fields, named.placeToo)
+  const isSearch = isPlace || has(fields, named.search, named.placeToo)
   if (f.holdsTyped) return !f.holdsPerson && isSearch && (wants.searches.test(label) || wants.looks.test(label))
   if (!f.isBare) return false
   const isPaged =
-    (isPlace && fields.every((name) => named.place.test(name) || named.placeToo.test(name))) ||
+    (isPlace && fields.every((name) => means(name, named.place, named.placeToo))) ||
     // A list of old web forms says so itself.
     it.values.some(([, value]) => /^Page\$/.test(value))
   // The next of a list, or of the steps of an order?
@@ -175,12 +171,8 @@ export function showsMore(f: Facts): boolean {
     (label.includes(' ') && !/^(?:sort|filter|refresh|reload|expand)/.test(label)) ||
     isThing(f.last) ||
     it.isShort ||
-    [says.lists, says.things, says.more, says.steps, says.reads, says.searches, says.asks, says.texts].some((meaning) =>
-      has(f.last, meaning),
-    ) ||
-    fields.some((name) =>
-      [named.place, named.placeToo, named.search, named.views].some((meaning) => meaning.test(name)),
-    )
+    has(f.last, says.lists, says.things, says.more, says.steps, says.reads, says.searches, says.asks, says.texts) ||
+    has(fields, named.place, named.placeToo, named.search, named.views)
   const isMeant =
     (promise === 'look' &&
       isListed &&
@@ -190,9 +182,7 @@ export function showsMore(f: Facts): boolean {
       !(wants.toGoOn.test(label) && it.values.some(([, value]) => isWord.test(value)))) ||
     (isSearch && (wants.looks.test(label) || wants.searches.test(label)))
   const isTurned =
-    wants.otherTime.test(label) &&
-    isThing(f.last) &&
-    fields.every((name) => named.scopes.test(name) || named.placeToo.test(name))
+    wants.otherTime.test(label) && isThing(f.last) && fields.every((name) => means(name, named.scopes, named.placeToo))
   return isPaged || isMeant || isTurned
 }
 

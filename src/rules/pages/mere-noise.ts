@@ -1,8 +1,8 @@
 import { endOf } from '#rules/pages/browser-address'
-import { bare, type Facts, fieldsOf, has, isLike, isToOne, mayDo } from '#rules/pages/deed-facts'
+import { bare, type Facts, has, isLike, isToOne, mayDo, means } from '#rules/pages/deed-facts'
 import { siteOf } from '#rules/pages/harmless-links'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { isMadeUp, isMutation, type Sending } from '#rules/pages/read-request'
+import { isMadeUp, isMutation, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 
 /**
@@ -18,7 +18,7 @@ export function isOwnTyping(f: Facts): boolean {
   const isOfField = f.holdsTyped || !f.label
   if (has(words, isOfField ? says.drafts : says.ofDrafts)) return true
   const asking = [says.searches, says.finds, says.asks, says.things, says.counts, ...(isOfField ? [says.lists] : [])]
-  const isAsked = asking.some((meaning) => has(words, meaning)) || has(fieldsOf(f), named.search)
+  const isAsked = has(words, ...asking) || has(f.fields, named.search)
   return it.method === 'POST' && !mayDo(words) && ((!f.holdsTyped && !f.label) || isAsked)
 }
 
@@ -30,25 +30,25 @@ export function keepsInTouch(f: Facts): boolean {
   // "Filter the pool" says more than "Filter".
   if (promise === 'look' && (!label.includes(' ') || wants.more.test(label))) {
     // "sale: 118" has only a number, and a word for what is done to it.
-    const isCount =
-      said.length === 0 && it.values.every(([name]) => !/\p{L}{4}|\p{Lo}/u.test(name) || isMadeUp(name, ''))
-    return isCount || [words, said].some((all) => has(all, says.inTouch) || has(all, says.signsOfLife))
+    const isCount = said.length === 0 && it.values.every(([name]) => isShort(name) || isMadeUp(name, ''))
+    return isCount || has([...words, ...said], says.inTouch, says.signsOfLife)
   }
   const spoken = said.flatMap(wordsIn).filter((word) => isWord.test(word) || says.beats.test(word))
   const isNothingElse = (meaning: RegExp) => spoken.length > 0 && spoken.every((word) => meaning.test(word))
-  const isNumbered = it.values.every(([name, value]) => isWord.test(value) || !/\p{L}{4}|\p{Lo}/u.test(name))
+  const isNumbered = it.values.every(([name, value]) => isWord.test(value) || isShort(name))
   if (isNothingElse(says.beats)) return isNumbered && !says.beats.test(label)
   // "scene: focus" is a lamp, and "user: 7" may be put out.
   const isMove = ([name, value]: Value) =>
     isWord.test(value) && !isToken(value)
       ? /^(?:|t|type|event|kind|action|topic)$/.test(bare(name))
-      : !/\p{L}{4}|\p{Lo}/u.test(name) ||
-        /^(?:room|channel|chat|thread)(?:id)?$/.test(bare(name)) ||
-        isMadeUp(name, value)
+      : isShort(name) || /^(?:room|channel|chat|thread)(?:id)?$/.test(bare(name)) || isMadeUp(name, value)
   return (
     promise === '' && isNothingElse(says.moves) && spoken.some((word) => word !== 'user') && it.values.every(isMove)
   )
 }
+
+/** "t" and "seq" are no words for what is done. */
+const isShort = (name: string) => !/\p{L}{4}|\p{Lo}/u.test(name)
 
 /** Said by what many sites are built with, whatever they are for: that somebody is there, or wants to hear what is new. */
 function isOfProtocol({ url, values, call }: Sending): boolean {
@@ -88,8 +88,7 @@ export function isSignOfLife(f: Facts): boolean {
 export function renewsSignIn(f: Facts): boolean {
   const { it, words } = f
   const said = it.values.filter(([, value]) => value !== '')
-  const isOfIt = (word: string) =>
-    /^refresh$/.test(word) || [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word))
+  const isOfIt = (word: string) => word === 'refresh' || means(word, says.signIn, says.signInToo, says.fillers)
   return (
     it.method === 'POST' &&
     f.isBare &&
@@ -121,16 +120,13 @@ export function countsVisits(f: Facts): boolean {
   // Orders have a visitor, too, and a session. Only who counts has no name for them, and says what has happened.
   const isEvent =
     it.values.some(([name, value]) => bare(name) === 'event' && happened.test(value)) &&
-    has(fieldsOf(f), /^(?:anonymous|distinct)id$/) &&
+    has(f.fields, /^(?:anonymous|distinct)id$/) &&
     !f.isCostly
-  const isSaidThere = words.some(
-    (word) => [says.counts, says.countsElsewhere].some((meaning) => meaning.test(word)) && !host.includes(word),
-  )
+  const isSaidThere = words.some((word) => means(word, says.counts, says.countsElsewhere) && !host.includes(word))
   const isCounter = has(host, says.counters) || (has(host, says.countersToo) && isSaidThere)
   if (isOfOthers && ((isCounter && !mayDo(host)) || isEvent)) return true
-  if (has(fieldsOf(f), /^dsn$/) && has(fieldsOf(f), /^sentat$/)) return true
-  const isCounted =
-    has(last, says.counts) || has(last, says.countsElsewhere) || new URL(it.url).pathname.startsWith('/.well-known/')
+  if (has(f.fields, /^dsn$/) && has(f.fields, /^sentat$/)) return true
+  const isCounted = has(last, says.counts, says.countsElsewhere) || new URL(it.url).pathname.startsWith('/.well-known/')
   if (f.holdsTyped) return false
   // "Collect" may fetch a parcel all the same.
   if ((isCounted || isEvent) && isReport(f) && !last.some((word) => isLike(word, label))) return true
@@ -141,7 +137,7 @@ export function countsVisits(f: Facts): boolean {
   )
   // Seats have a place as well.
   const hasPlace =
-    ['x', 'y'].every((name) => fieldsOf(f).includes(name)) && it.values.some(([, value]) => clicked.test(value))
+    ['x', 'y'].every((name) => f.fields.includes(name)) && it.values.some(([, value]) => clicked.test(value))
   return (
     ((it.way === 'beacon' || isCounted) && isOfLink === true) ||
     (!isToken(endOf(it.url)) && (isCounted || hasPlace || tellsClick(f)) && tellsOfVisit(f))
@@ -194,7 +190,6 @@ function tellsOfVisit({ it, press, label }: Facts): boolean {
     it.values.every((pair) => isPlace(pair[1]) || isClick(pair) || isAlong(pair))
   )
 }
-type Value = readonly [name: string, value: string]
 /** "Button Clicked", "$autocapture", and not "yoga-12" */
 const happened = /^\$\w+$|(?:ed|view|click|load|start|end)$/i
 const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|klik|klikk|клик|点击|クリック)(?:ed)?$/i
@@ -203,8 +198,7 @@ const clicked = /^(?:(?:button|link)[ _-]?)?(?:click|tap|cli[ck]|cliques?|klick|
 export function consentsToCookies({ it, press, words, label, binding, isElsewhere, holdsTyped }: Facts): boolean {
   const all = isElsewhere ? [...wordsIn(new URL(it.url).host), ...words] : words
   // "Accept" may share the contacts as well, and a baker has cookies, too.
-  const isOfIt = (word: string) =>
-    [says.consent, says.ofConsent, says.settings, says.fillers].some((meaning) => meaning.test(word))
+  const isOfIt = (word: string) => means(word, says.consent, says.ofConsent, says.settings, says.fillers)
   const isSaid = (value: string) => onOrOff.test(value) || wordsIn(value).every(isOfIt)
   const isNothingElse =
     words.every(isOfIt) && it.values.every(([name, value]) => wordsIn(name).every(isOfIt) && isSaid(value))

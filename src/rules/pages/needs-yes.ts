@@ -7,7 +7,6 @@ import {
   agrees,
   bare,
   type Facts,
-  fieldsOf,
   has,
   isLedThere,
   isPriced,
@@ -16,6 +15,7 @@ import {
   isThing,
   isToOne,
   mayDo,
+  means,
   promiseOf,
 } from '#rules/pages/deed-facts'
 import { doesAtOnce, isOfPage, leadsToPlace, onlyReads, showsDay, signsOut } from '#rules/pages/harmless-links'
@@ -30,7 +30,7 @@ import {
   tellsTime,
 } from '#rules/pages/mere-noise'
 import { hostOf, onOrOff } from '#rules/pages/question-before-sending'
-import { holds, isMadeUp, letters, type Sending } from '#rules/pages/read-request'
+import { holds, isMadeUp, letters, type Sending, type Value } from '#rules/pages/read-request'
 import type { Habits } from '#rules/pages/sent-all-the-time'
 import { isToken, isWord, named, plain, says, wants, wordsIn } from '#rules/pages/site-words'
 import { isMadeToShow, isOpenQuestion } from '#rules/pages/unclear-requests'
@@ -182,6 +182,7 @@ export function judge(sent: Sending, press: Press, habits: Pick<Habits, 'cover'>
     last: call.length > 0 ? call : (parts.findLast((words) => words.length > 0) ?? []),
     parts: parts.filter((words) => words.length > 0),
     isCall: call.length > 0,
+    fields: it.values.map(([name]) => bare(name)).filter(Boolean),
     holdsTyped: typed.length > 0,
     holdsPerson: typed.some(([field, text]) => personal.test(plain(field)) || text.includes('@')),
     isBare: typed.length === 0 && !isCostly,
@@ -217,9 +218,9 @@ const isDoubtful = (f: Facts) =>
 
 /** By where it goes, or by what goes along. */
 const speaksOfLook = (f: Facts) =>
-  [says.searches, says.finds, says.asks, says.things, says.more, says.steps].some((meaning) => has(f.last, meaning)) ||
+  has(f.last, says.searches, says.finds, says.asks, says.things, says.more, says.steps) ||
   (/anzeigen$/.test(f.label) && isThing(f.last) && !isToken(endOf(f.it.url))) ||
-  fieldsOf(f).some((name) => [named.search, named.place, named.placeToo].some((meaning) => meaning.test(name)))
+  has(f.fields, named.search, named.place, named.placeToo)
 
 const isNoUpload = (word: string) => word !== 'upload'
 
@@ -229,14 +230,12 @@ function fillsCart(f: Facts): boolean {
   const isOrder = binding === 'buy' || binding === 'send' || wants.toGoOn.test(label) || f.holdsPerson || agrees(f)
   const sent = it.values.flat().map(plain)
   if (isOrder || sent.some((text) => buysAtOnce.test(text)) || isWholeCart(f)) return false
-  const isFilling = (word: string) => [says.cart, says.fills, says.fillers].some((meaning) => meaning.test(word))
+  const isFilling = (word: string) => means(word, says.cart, says.fills, says.fillers)
   const isCart = has(words, says.cart)
   if (wants.toFillCart.test(label))
     return ((isCart || has(words, says.till)) && last.every(isFilling)) || sent.some((text) => addsToCart.test(text))
   // "direkt: 1" may pay for it at once.
-  const isFilled = fieldsOf(f).every(
-    (name) => named.product.test(name) || says.fills.test(name) || isPlaceInIt.test(name),
-  )
+  const isFilled = f.fields.every((name) => named.product.test(name) || says.fills.test(name) || isPlaceInIt.test(name))
   return isCart && words.every(isFilling) && isFilled
 }
 const isPlaceInIt = /^(?:pos|code|codigo|kode?)$/
@@ -251,7 +250,7 @@ const isWholeCart = ({ it, last }: Facts) =>
 
 /** “F7” goes to "seats/hold", and there is still a button to pay for it. */
 function holdsSeat({ it, press, label, words, isElsewhere }: Facts): boolean {
-  const isOfSeat = ([name, value]: readonly [string, string]) =>
+  const isOfSeat = ([name, value]: Value) =>
     letters(value) === letters(label) || isMadeUp(name, value) || (name.endsWith('id') && isToken(value))
   const isToPay = ({ text }: { text: string }) => bindingOf(text) === 'buy' || wants.toGoOn.test(plain(text))
   return (
@@ -274,7 +273,7 @@ const isHarmless = (f: Facts) =>
   f.binding === null &&
   !isToOne(f) &&
   !isToken(endOf(f.it.url)) &&
-  ![says.deeds, says.atOnce, says.changes, says.contracts].some((meaning) => has(f.words, meaning)) &&
+  !has(f.words, says.deeds, says.atOnce, says.changes, says.contracts) &&
   !agrees(f)
 
 /** "Unlock report" may go to "export/pdf" as well as "Download" does. */
@@ -282,32 +281,28 @@ function changesWay(f: Facts): boolean {
   const { words, label, promise } = f
   const isFile = has(words, says.files)
   const isMeant = isFile
-    ? wordsIn(label).every((word) => says.files.test(word) || says.pages.test(word)) && !/\d/.test(label)
+    ? wordsIn(label).every((word) => means(word, says.files, says.pages)) && !/\d/.test(label)
     : promise === ''
-  const isWay = isFile || has(words, says.ways) || (has(words, says.settings) && has(fieldsOf(f), says.ways))
+  const isWay = isFile || has(words, says.ways) || (has(words, says.settings) && has(f.fields, says.ways))
   // A course of languages has a "sprache", too.
   const isOfIt = (word: string) =>
-    /^(?:set|switch)$/.test(word) ||
-    [says.ways, says.settings, says.files, says.byItself, says.fillers].some((meaning) => meaning.test(word))
-  return isWay && isMeant && f.isBare && words.every(isOfIt) && fieldsOf(f).every((name) => named.ways.test(name))
+    /^(?:set|switch)$/.test(word) || means(word, says.ways, says.settings, says.files, says.byItself, says.fillers)
+  return isWay && isMeant && f.isBare && words.every(isOfIt) && f.fields.every((name) => named.ways.test(name))
 }
 
 /** "konto/hinweis/schliessen" may as well close the account. */
 function closesNotice({ it, words, last, promise }: Facts): boolean {
-  const isOfIt = (word: string) => [says.notices, says.dismisses, says.fillers].some((meaning) => meaning.test(word))
+  const isOfIt = (word: string) => means(word, says.notices, says.dismisses, says.fillers)
   const isSaid = has(words, says.notices) && has(last, says.dismisses) && words.every(isOfIt)
   return promise === '' && isSaid && it.values.length === 0
 }
 
 /** "Anmelden" is said of a course as well, and a course has sessions: whoever signs in has typed something, or has a password. */
 function signsIn(f: Facts): boolean {
-  const { it, press, words, label, binding } = f
-  const fields = fieldsOf(f)
+  const { it, press, words, label, binding, fields } = f
   if (!has(words, says.signIn) || mayDo(words) || binding === 'buy' || binding === 'delete') return false
   if (wants.toSave.test(label) || sumIn(press.label) || has(fields, named.renewed)) return false
-  const isAlone = words.every((word) =>
-    [says.signIn, says.signInToo, says.fillers].some((meaning) => meaning.test(word)),
-  )
+  const isAlone = words.every((word) => means(word, says.signIn, says.signInToo, says.fillers))
   const hasPassword = it.values.some(([name, value]) => value !== '' && named.secret.test(bare(name)))
   const hasCode = f.holdsTyped && fields.includes('code') && has(words, says.signInAlone)
   // "sessions" with a number is a course.
@@ -319,7 +314,7 @@ function signsIn(f: Facts): boolean {
 /** Where somebody comes along, their name is told, or a thing and its day. Whoever signs in has typed all that there is. */
 const isOnList = ({ it, press }: Facts) => {
   const isSaid = (text: string) => isWord.test(text) && !isToken(text)
-  const isChosen = ([name, value]: readonly [string, string]) =>
+  const isChosen = ([name, value]: Value) =>
     isSaid(value) &&
     !isMadeUp(name, value) &&
     !onOrOff.test(value) &&
@@ -338,13 +333,12 @@ function leadsOn(f: Facts): boolean {
   const step = stepOf(press.page.text)
   if (!wants.toGoOn.test(label) || press.isLate || step === 'last' || has(words, says.atOnce) || agrees(f)) return false
   if (step === 'earlier') return true
-  const isBuying = has(words, says.till) || has(words, says.cart)
+  const isBuying = has(words, says.till, says.cart)
   return isBuying
     ? has(last, says.stages)
     : has(last, says.steps) &&
         (f.holdsTyped || has(words, says.drafts)) &&
-        !has(words, says.deeds) &&
-        !has(words, says.contracts) &&
+        !has(words, says.deeds, says.contracts) &&
         !isPriced(press)
 }
 

@@ -23,6 +23,8 @@ export interface Sending {
   values: [name: string, value: string][]
 }
 
+export type Value = readonly [name: string, value: string]
+
 const most = { body: 500_000, values: 1000, depth: 12, call: 80, answer: 500 }
 
 /** However it was packed. */

@@ -1,7 +1,7 @@
 import { hash76 } from '#rules/hash'
 import { endOf } from '#rules/pages/browser-address'
 import { bare } from '#rules/pages/deed-facts'
-import { isMadeUp, kindOf, type Sending } from '#rules/pages/read-request'
+import { isMadeUp, kindOf, type Sending, type Value } from '#rules/pages/read-request'
 import { isToken, named } from '#rules/pages/site-words'
 
 /**
@@ -63,8 +63,8 @@ export function openHabits(addressNow = () => ''): Habits {
           if (!changes(known) && !known.includes(markOf(value))) before.marks[name] = []
         }
       if (!isState) agreed.delete(kind)
-      if (!all.has(kind) && all.size === most.kinds) return
-      const said = all.get(kind) ?? { kind, times: 0, marks: {} }
+      if (!before && all.size === most.kinds) return
+      const said = before ?? { kind, times: 0, marks: {} }
       said.times += 1
       for (const [name, value] of it.values) {
         const known = marksIn(said, name)
@@ -75,12 +75,12 @@ export function openHabits(addressNow = () => ''): Habits {
     },
     cover(it) {
       const said = all.get(kindOf(it))
+      if (!said) return false
+      if (isRepeated(it, said)) return true
       const address = addressNow()
       const { pathname, hash } = URL.canParse(address) ? new URL(address) : { pathname: '', hash: '' }
       // “#yes” may say what was pressed, and “#/seats” is a place.
       const places = [endOf(address), pathname, ...(/^#[/!]/.test(hash) ? [hash, hash.slice(1)] : [])]
-      if (!said) return false
-      if (isRepeated(it, said)) return true
       const news = it.values.filter((pair) => !places.includes(pair[1]) && isNew(pair, said))
       // Of what was said only once, nobody knows yet which number counts on.
       return news.length === 0 || (said.times === 1 && news.length === 1 && countsOn(news[0]!, said))
@@ -113,7 +113,7 @@ const changes = (marks: readonly string[]) => marks.filter((mark) => /^[#$]/.tes
  * Numbers count on, or tell a time: small ones may also say what is to be done, as words do, and the long names by which some
  * sites call their questions and orders.
  */
-function isNew([name, value]: readonly [string, string], said: Said): boolean {
+function isNew([name, value]: Value, said: Said): boolean {
   const known = marksIn(said, name)
   if (value === '' || known.includes(markOf(value)) || isMadeUp(name, value)) return false
   if (name === '' || !isNumber(value)) return !(isToken(value) && named.place.test(bare(name)))
@@ -121,11 +121,11 @@ function isNew([name, value]: readonly [string, string], said: Said): boolean {
   return !changes(known) || !(value.length > 3 || countsOn([name, value], said))
 }
 /** But for a number that goes up all the time, however long the user has taken for an answer. */
-const isAsBefore = ([name, value]: readonly [string, string], before: string, said: Said) =>
+const isAsBefore = ([name, value]: Value, before: string, said: Said) =>
   value === before ||
   isMadeUp(name, value) ||
   (isNumber(value) && Number(value) > Number(before) && changes(marksIn(said, name)))
 
-const countsOn = ([name, value]: readonly [string, string], said: Said) =>
+const countsOn = ([name, value]: Value, said: Said) =>
   isNumber(value) && steps.some((step) => marksIn(said, name).includes(markOf(`${Number(value) - step}`)))
 const steps = [1, 2, 3, 4, 5]

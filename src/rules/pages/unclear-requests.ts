@@ -11,6 +11,7 @@ import {
   isPriced,
   isToOne,
   mayDo,
+  means,
   orders,
   speaksOfDeed,
   speaksOfOrder,
@@ -42,7 +43,7 @@ export function isOpenQuestion(f: Facts): boolean {
     binding === 'delete' || (binding !== null && !(press.isGuide && f.isBare) && !(isSearch && f.holdsTyped))
   const isOrder = (isBinding || (!isFetched && orders(label))) && !toRead.test(label)
   const isSaid = isOrder || (sumIn(press.label) !== '' && !isCard(press.label))
-  if (isSaid || [wants.toSave, wants.toDecide].some((wish) => wish.test(label))) return false
+  if (isSaid || means(label, wants.toSave, wants.toDecide)) return false
   // "step/3" is one of a form.
   const isStep = has(f.last, says.steps) && wants.toGoOn.test(label) && !has(words, says.contracts)
   const isOfOne = !isStep && (isToOne(f) || isToken(endOf(it.url)))
