@@ -15,19 +15,8 @@ const doing =
 /** Such a verb has its other half at the end. */
 const inTwo = /^(\P{L}*(?:bitte )?)(?:brich|hör) (.+?) (?:ab|auf)(?=\P{L}*(?:bitte\P{L}*)?$)/iu
 
-const ofTask: readonly Mark[] = [
-  'quit',
-  'finish',
-  'browser',
-  'window',
-  'page',
-  'task',
-  'site',
-  'all',
-  'little',
-  'onPage',
-  'sought',
-]
+const named: readonly Mark[] = ['browser', 'window', 'page', 'task', 'site', 'all']
+const ofTask: readonly Mark[] = [...named, 'quit', 'finish', 'little', 'onPage', 'sought']
 
 /**
  * "Stop", "Cancel the browser task" and "Stop what you're doing there": the end of what is at work in the browser, whatever page
@@ -40,7 +29,7 @@ export function stopsTask(said: string): boolean {
   const whole = text.replace(inTwo, '$1stopp $2')
   const rest = whole.replace(doing, ' ')
   const first = firstOf(read(rest).pieces, 'and')
-  const isNamed = rest !== whole || says(rest, 'browser', 'window', 'page', 'task', 'site', 'all')
+  const isNamed = rest !== whole || says(rest, ...named)
   return isNamed && is(first, 'quit', 'finish') && saysOnly(rest, ...ofTask)
 }
 
@@ -54,21 +43,8 @@ function stopsWithReason(text: string): boolean {
   return others.length < clauses.length && clauses.some(isStop) && !others.some((clause) => says(clause, ...ofOrder))
 }
 const ofOrder: readonly Mark[] = [
-  ...([
-    'mend',
-    'move',
-    'put',
-    'take',
-    'choose',
-    'errand',
-    'open',
-    'search',
-    'press',
-    'fill',
-    'tell',
-    'remind',
-  ] as const),
-  ...(['alarm', 'words', 'bell'] as const),
+  ...(['mend', 'move', 'put', 'take', 'choose', 'errand', 'open', 'search'] as const),
+  ...(['press', 'fill', 'tell', 'remind', 'alarm', 'words', 'bell'] as const),
 ]
 
 /** Ends the chat's latest task, or those that are named, and says so. */

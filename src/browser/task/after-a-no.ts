@@ -1,6 +1,7 @@
 import { isTelling, tokensIn } from '#browser/task/borne-out'
 import { lineOf, linesOf, type PageLine } from '#browser/task/page-lines'
 import type { BrowserTask, Run, Snapshot } from '#browser/task/task-record'
+import { placeOf } from '#browser/task/what-was-seen'
 
 /**
  * Who only asks gets an answer also where something was refused on the way. Its page may go on as if it had been done, so the
@@ -44,7 +45,6 @@ export function realOf(page: Snapshot, run: Run, asked: string) {
   return { text: here.map(({ text }) => text).join('\n'), before, isPretence }
 }
 
-const placeOf = (url: string) => url.replace(/#.*/, '')
 const eachWordIn = (form: string): string[] => form.match(/[\p{L}\p{M}\p{N}]+/gu) ?? []
 
 /**

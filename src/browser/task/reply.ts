@@ -116,6 +116,7 @@ export function leftBy(task: BrowserTask): string {
     .filter(Boolean)
     .join('\n\n')
 }
+
 /** What its pages tell of presses that have sent nothing to speak of. Where an order has left, or the answer quotes them, that says enough. */
 function cameOf(task: BrowserTask): Came[] {
   const told = toldOf(task)

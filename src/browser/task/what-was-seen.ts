@@ -211,7 +211,7 @@ const isSameSite = (one: string, other: string) => `.${one}`.endsWith(`.${other}
 export const hasLedOn = ({ from, url, isLink }: Came): boolean => isLink === true || placeOf(from) !== placeOf(url)
 /** Else what its page shows is true of this browser alone. */
 export const hasGoneOut = (press: Came): boolean => hasLedOn(press) || press.sentAs !== undefined
-const placeOf = (url: string) => url.replace(/#.*/, '')
+export const placeOf = (url: string) => url.replace(/#.*/, '')
 
 /**
  * The lines that have come since something was sent, or since the latest deed. What stands on controls is no news, but that of a
