@@ -3,7 +3,6 @@ import '#chats/message-list'
 import { forksOf129 } from '#chats/forks'
 import { postAssistant20 } from '#chats/post'
 import { clearChatSearch } from '#chats/search-panel'
-import { settleCopy, settleRestored } from '#chats/settle-copy'
 import { clearChatNew76, markChatNew76 } from '#chats/unseen'
 import { offer, onFirstCall } from '#core/late'
 
@@ -13,9 +12,8 @@ const chats = {
   forksOf129,
   markChatNew76,
   postAssistant20,
-  settleCopy,
-  settleRestored,
   ...onFirstCall(() => import('#chats/fork'), 'forkChat129'),
+  ...onFirstCall(() => import('#chats/settle-copy'), 'settleCopy', 'settleRestored'),
   ...onFirstCall(() => import('#chats/export'), 'exportChat129', 'exportChatCsv', 'exportChatMarkdown159'),
 }
 type Chats = typeof chats

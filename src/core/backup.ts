@@ -251,7 +251,7 @@ async function takeChat(push: Push, id: string, blob: unknown, onceStored: (() =
   const isAll = work === Number.POSITIVE_INFINITY
   if (!isAll && !isHere) return false
   const there = { ...theirs, messages: [...theirs.messages] }
-  const settled = late.settleCopy?.(theirs) ?? theirs
+  const settled = (await late.settleCopy?.(theirs)) ?? theirs
   settled.messages.splice(work)
   const mine = isHere ? await wholeChat(id) : undefined
   if (!isWanted(push) || isHere !== Object.hasOwn(state.chats, id)) return false
@@ -304,11 +304,14 @@ async function pushChat(push: Push, id: string): Promise<void> {
   if (mayDiffer(push, chat)) {
     const there = await readThere(push, id)
     const found = there && there !== 'missing' ? await printOf(JSON.stringify(there)) : ''
-    const mine = found && found !== print ? await wholeChat(id) : held
+    const other = there && there !== 'missing' && found !== print ? there : null
+    const isFormer = found === pushed[id]
+    const theirs = other && (await chatIn(other, id, isFormer))
+    const mine = other ? await wholeChat(id) : held
     if (!there) push.isCut = true
     if (!there || !isWanted(push) || !mine || state.chats[id] !== held) return
-    if (there !== 'missing' && found !== print) {
-      takeIn(mine, there, found === pushed[id], agreed[id])
+    if (other) {
+      if (theirs && joinChat(mine, theirs, isFormer, agreed[id])) save(mine)
       chat = mine
       json = envelope(mine)
       print = await printOf(json)
@@ -340,11 +343,9 @@ function mayDiffer({ key, known }: Push, { id, created }: Chat): boolean {
   return !isNew && !own.has(`${key} ${id}`)
 }
 
-function takeIn(chat: Chat, { chat: stored }: Blob, isFormer: boolean, agreed?: string): void {
-  const theirs = readChats({ [chat.id]: stored })?.[chat.id]
-  if (!theirs) return
-  const settled = (isPaired150() && !isFormer && late.settleCopy?.(theirs)) || theirs
-  if (joinChat(chat, settled, isFormer, agreed)) save(chat)
+async function chatIn({ chat: stored }: Blob, id: string, isFormer: boolean): Promise<Chat | undefined> {
+  const theirs = readChats({ [id]: stored })?.[id]
+  return (theirs && isPaired150() && !isFormer && (await late.settleCopy?.(theirs))) || theirs
 }
 
 /** Null when no node can say. */

@@ -25,7 +25,7 @@ let app: LocalApp
 beforeEach(async () => {
   localStorage.clear()
   freshState()
-  offer({ settleCopy })
+  offer({ settleCopy: async (chat) => settleCopy(chat) })
   app = reachLocalRelay({})
   await Promise.all([claimMainTab(), loadNodes76()])
   pairFromCode150('ABCDEFGH23')

@@ -87,8 +87,9 @@ export async function restoreChats76(offered: Envelopes): Promise<boolean> {
     if (!isRecord(envelope) || !chat) continue
     // What a paired device is still at work on stays its own, and all else waits for the user.
     const settle = isPaired150() ? late.settleCopy : late.settleRestored
-    if (!isHere(id)) state.chats[id] = settle?.(chat) ?? chat
-    else if (!joinChat(state.chats[id]!, chat)) continue
+    const theirs = isHere(id) ? chat : ((await settle?.(chat)) ?? chat)
+    if (!isHere(id)) state.chats[id] = theirs
+    else if (!joinChat(state.chats[id]!, theirs)) continue
     isNew = true
     // Those beside an old chat may have been forgotten since.
     if (!hasFacts) restoreFacts(envelope)

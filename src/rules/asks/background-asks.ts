@@ -1,4 +1,4 @@
-import { withoutPoliteness } from '#rules/asks/turn-text'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import { oneLine } from '#rules/text'
 
 /** What is to be done while the user is away. */

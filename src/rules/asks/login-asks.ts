@@ -1,5 +1,5 @@
 import { folded } from '#rules/asks/order-words'
-import { withoutPoliteness } from '#rules/asks/turn-text'
+import { withoutPoliteness } from '#rules/asks/politeness'
 import type { VaultQuestion } from '#rules/pages/saved-logins'
 
 /**
