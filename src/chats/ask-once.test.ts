@@ -1,5 +1,6 @@
 import { beforeEach, expect, test, vi } from 'vitest'
-import { answerInWords, askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { answerInWords } from '#chats/answer-in-words'
+import { askOnce74, cancelPendingAsks74, isAsking, resolveAsk74 } from '#chats/ask-once'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'

@@ -1,6 +1,5 @@
-import { answerElsewhere, hearAnswers } from '#chats/ask-elsewhere'
+import { hearAnswers } from '#chats/ask-elsewhere'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
-import { lastSaid } from '#chats/latest-answer'
 import { answeredNow, messageKey } from '#chats/message'
 import type { ConfirmCard } from '#chats/message-fields'
 import { postAssistant20 } from '#chats/post'
@@ -112,54 +111,12 @@ function unmark({ chat, marked }: Waiting): void {
 
 /** The user is asked something there, and whatever runs waits for it. */
 export function isAsking(chatId: string | null): boolean {
-  return Array.from(waiting.values()).some((ask) => ask.chat.id === chatId && !hasExpired(ask))
+  return asksIn(chatId).length > 0
 }
 
-/**
- * "Yes" is as good as a press on the button, as long as nothing was said since. False for all that is more than an answer, and
- * where several wait. Thanks press nothing, and the question stays.
- */
-export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks'> {
-  // Most chats ask nothing, so the start does without them.
-  const words = await guard('Loading what reads answers', () => import('#wishes/answers'), null)
-  const said = text
-    .trim()
-    .replace(/[.!。！]+$/, '')
-    .replaceAll('’', "'")
-  const [found, ...others] = Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
-  const last = lastSaid(state.chats[chatId])?.confirm74
-  // Another tab may wait for it.
-  const card = found ? cardOf(found[1].chat, found[0]) : last?.resolved === '' ? last : undefined
-  const { buttons = [], editable = [] } = card ?? {}
-  const isDraft = editable.length > 0
-  // Where there are more, the second may still be the one plain no.
-  const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
-  if (!words || !card) return false
-  if (words.saysThanksAlone(text)) return 'thanks'
-  if (others.length > 0 || last !== card) return false
-  // It is said to the task that asks, and not to its question alone.
-  if (card.kind === 'browser-step' && late.taskAtWork?.(chatId) && words.saysStop(text)) return false
-  const answer = (choice: string) =>
-    found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
-  // Things to choose from have their place as id, and are called by their names.
-  const things = buttons.filter(({ id }) => /^\d+$/.test(id))
-  const place = words.placeNamed(
-    things.map(({ label }) => label),
-    text,
-  )
-  if (place !== null) return answer(things[place]!.id)
-  if (isChoice && !isDraft) return false
-  const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
-  const agrees = buttons[0]?.id === 'send' ? words.saysSend(text) : words.saysYes(text)
-  const choice = named ?? (agrees ? buttons[0] : words.saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
-  if (!choice) return false
-  return isDraft && found ? isPressed(card.id, choice.id) : answer(choice.id)
-}
-
-/** What the user has corrected stands in the card's fields alone, so the answer has to come from there. */
-function isPressed(id: string, choice: string): boolean {
-  document.querySelector<HTMLElement>(`[data-confirm74="${id}"][data-choice74="${choice}"]`)?.click()
-  return !waiting.has(id)
+/** By the ids of their cards. */
+export function asksIn(chatId: string | null): [id: string, ask: Waiting][] {
+  return Array.from(waiting).filter(([, ask]) => ask.chat.id === chatId && !hasExpired(ask))
 }
 
 /** The Status screen lists what waits in all chats, and answers with the first button or a no. */
@@ -230,6 +187,6 @@ export function cancelPendingAsks74(chatId: string, of?: string): void {
 }
 
 /** Looked up each time: a change in another tab puts copies in the place of a chat's messages. */
-function cardOf(chat: Chat, id: string): ConfirmCard | undefined {
+export function cardOf(chat: Chat, id: string): ConfirmCard | undefined {
   return chat.messages.findLast(({ confirm74 }) => confirm74?.id === id)?.confirm74
 }

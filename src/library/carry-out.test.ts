@@ -1,7 +1,8 @@
 import 'fake-indexeddb/auto'
 import { beforeEach, expect, test, vi } from 'vitest'
 import { emptyJob } from '#builder/job-record'
-import { answerInWords } from '#chats/ask-once'
+import { answerInWords } from '#chats/answer-in-words'
+import { isAsking } from '#chats/ask-once'
 import { late } from '#core/late'
 import type { Chat } from '#core/records'
 import { state } from '#core/state'
@@ -111,7 +112,8 @@ test('of two apps with one name the user picks one, by a button or in words', as
     ['the second', 'a.js'],
   ] as const) {
     const opened = tend('open', 'to-do list', '', chat)
-    const { confirm74 } = await vi.waitUntil(() => chat.messages.find(({ confirm74 }) => confirm74?.resolved === ''))
+    await vi.waitUntil(() => isAsking('c'))
+    const { confirm74 } = chat.messages.findLast((message) => message.confirm74)!
     expect(confirm74!.buttons.map(({ label }) => label)).toEqual([
       'To-do list · newest',
       expect.stringMatching(/^To-do list · .*\d:\d\d/),

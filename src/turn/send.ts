@@ -1,5 +1,5 @@
 import { signInWaitIn } from '#browser/task/latest'
-import { answerInWords, cancelPendingAsks74, isAsking } from '#chats/ask-once'
+import { cancelPendingAsks74, isAsking } from '#chats/ask-once'
 import { typedText } from '#chats/composer'
 import { turnAlreadyReplied81 } from '#chats/is-answered'
 import { appendChatMessage20 } from '#chats/message'
@@ -100,11 +100,17 @@ export async function start(order: Order): Promise<void> {
 function answerQuestion(order: Order, chat?: Chat): boolean | Promise<boolean> {
   const { fromComposer, files, text } = order
   if (!fromComposer || !chat || files.length > 0 || !isAsking(chat.id)) return false
-  return answerInWords(chat.id, text).then((answer) => {
+  return readAnswer(chat.id, text).then((answer) => {
     if (answer === true) emptyComposer(chat)
     order.isThanks = answer === 'thanks'
     return answer === true
   })
+}
+
+/** Most chats ask nothing, so the start does without what reads answers. */
+async function readAnswer(chatId: string, text: string): Promise<boolean | 'thanks'> {
+  const reader = await guard('Loading what reads answers', () => import('#chats/answer-in-words'), null)
+  return reader?.answerInWords(chatId, text) ?? false
 }
 
 /** While an answer is being written, the next message waits, or stops it. */

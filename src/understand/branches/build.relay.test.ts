@@ -5,7 +5,8 @@ import '#builder/offers'
 import { assertBuildWriteAllowed20 } from '#builder/may-go-on'
 import { drainBuildQueue144 } from '#builder/queue'
 import { readBuildQueue144, writeBuildQueue144 } from '#builder/waiting-builds'
-import { answerInWords } from '#chats/ask-once'
+import { answerInWords } from '#chats/answer-in-words'
+import { isAsking } from '#chats/ask-once'
 import { startBuildChat } from '#chats/chat'
 import { newChat } from '#chats/new-chat'
 import { late } from '#core/late'
@@ -344,6 +345,7 @@ test('an app from another chat is changed where it is named', async () => {
   const turn = say('put the cups at the top')
   const question = await vi.waitUntil(() => openChat()!.messages.find(({ confirm74 }) => confirm74))
   expect(question.confirm74!.buttons.map(({ label }) => label)).toEqual(['cups to grams', 'Egg timer'])
+  await vi.waitUntil(() => isAsking(openChat()!.id))
   expect(await answerInWords(openChat()!.id, 'I meant the egg timer')).toBe(true)
   await turn
   expect(openChat()!.buildJob?.projectName).toBe('Egg timer')

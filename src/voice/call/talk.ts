@@ -1,4 +1,5 @@
-import { answerInWords, isAsking } from '#chats/ask-once'
+import { answerInWords } from '#chats/answer-in-words'
+import { isAsking } from '#chats/ask-once'
 import { guard } from '#core/guard'
 import { state } from '#core/state'
 import { spokenLanguage } from '#rules/language/spoken'

@@ -1,0 +1,51 @@
+import { answerElsewhere } from '#chats/ask-elsewhere'
+import { asksIn, cardOf, isAsking, resolveAsk74 } from '#chats/ask-once'
+import { lastSaid } from '#chats/latest-answer'
+import { late } from '#core/late'
+import { state } from '#core/state'
+import { placeNamed, saysNo, saysSend, saysStop, saysThanksAlone, saysYes } from '#wishes/answers'
+
+/**
+ * "Yes" is as good as a press on the button, as long as nothing was said since. False for all that is more than an answer, and
+ * where several wait. Thanks press nothing, and the question stays.
+ */
+export async function answerInWords(chatId: string, text: string): Promise<boolean | 'thanks'> {
+  const said = text
+    .trim()
+    .replace(/[.!。！]+$/, '')
+    .replaceAll('’', "'")
+  const [found, ...others] = asksIn(chatId)
+  const last = lastSaid(state.chats[chatId])?.confirm74
+  // Another tab may wait for it.
+  const card = found ? cardOf(found[1].chat, found[0]) : last?.resolved === '' ? last : undefined
+  if (!card) return false
+  if (saysThanksAlone(text)) return 'thanks'
+  if (others.length > 0 || last !== card) return false
+  // It is said to the task that asks, and not to its question alone.
+  if (card.kind === 'browser-step' && late.taskAtWork?.(chatId) && saysStop(text)) return false
+  const { buttons = [], editable = [] } = card
+  const isDraft = editable.length > 0
+  // Where there are more, the second may still be the one plain no.
+  const isChoice = buttons.length > 2 && buttons[1]!.id !== 'deny'
+  const answer = (choice: string) =>
+    found ? resolveAsk74(card.id, choice) : answerElsewhere({ id: card.id, choice, fields: {} })
+  // Things to choose from have their place as id, and are called by their names.
+  const things = buttons.filter(({ id }) => /^\d+$/.test(id))
+  const place = placeNamed(
+    things.map(({ label }) => label),
+    text,
+  )
+  if (place !== null) return answer(things[place]!.id)
+  if (isChoice && !isDraft) return false
+  const named = buttons.find(({ label }) => label.toLowerCase() === said.toLowerCase())
+  const agrees = buttons[0]?.id === 'send' ? saysSend(text) : saysYes(text)
+  const choice = named ?? (agrees ? buttons[0] : saysNo(text) ? (buttons[1] ?? { id: 'deny' }) : undefined)
+  if (!choice) return false
+  return isDraft && found ? isPressed(chatId, card.id, choice.id) : answer(choice.id)
+}
+
+/** What the user has corrected stands in the card's fields alone, so the answer has to come from there. */
+function isPressed(chatId: string, id: string, choice: string): boolean {
+  document.querySelector<HTMLElement>(`[data-confirm74="${id}"][data-choice74="${choice}"]`)?.click()
+  return !isAsking(chatId)
+}
