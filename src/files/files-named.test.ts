@@ -39,6 +39,7 @@ test.each([
   [bills, 'Verkleinere die Rechnung', 'Rechnung-Krause | Rechnung-Meier'],
   [bills, 'Join the contract and the Krause invoice', 'Mietvertrag Rechnung-Krause'],
   ['a.txt, data.txt', 'Pack data.txt', 'data'],
+  ['Anna-Meier.pdf, Anna-Krause.pdf', 'Make the Anna Krause file smaller', 'Anna-Krause'],
   ['租房合同.docx, 发票.docx', '把合同转成PDF', '租房合同'],
   ['scan 1.pdf, scan 2.pdf', 'shrink scan 2', 'scan 2'],
   ['notes.docx, costs.xlsx', 'The Word file as a PDF', 'notes'],

@@ -61,7 +61,7 @@ const article =
   /(?:^|[^\p{L}])(?:the|my|your|this|that|d(?:as|ie|er|en|em|es)|meine?[nmrs]?|diese[nmrs]?|zu[mr]|vo[mn]|i[mn]s?|el|l[aeo]s?|l'|del?|des|du|mi|mon|ma|il|lo|[nd]?ell[ao']|o|os|as|[dn][oa]|meu|minha)\s*$/iu
 /** "Write a letter about it" wants a new one. In Portuguese, "a" is "the". */
 const someNew = /(?:^|[^\p{L}])(?:an|another|ein(?:e[mnrs]?)?|une?|una|uno|um|uma)\s*$/iu
-const someNewInEnglish = /(?:^|[^p{L}])a\s*$/iu
+const someNewInEnglish = /(?:^|[^\p{L}])a\s*$/iu
 const english = /(?<!\p{L})(?:the|and|to|of|it|make|write|these|this|please)(?!\p{L})/iu
 const without =
   /(?:^|[^\p{L}])(?:without|except(?: for)?|(?:all|everything|them) but|not|ohne|außer|ausser|nicht|excepto|menos|sin|sauf|sans|tranne|senza|exceto|sem)(?:\s+(?:the|my|d(?:as|ie|er|en|em)|el|l[ae]|il|o|a))?\s*$/iu
