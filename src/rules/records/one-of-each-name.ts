@@ -12,9 +12,14 @@ const plain = (text: string) => text.trim().toLowerCase()
 export function oneOfEachName(notes: Note[]): boolean {
   const before = notes.length
   const live = notes.filter(({ trashed, title }) => !trashed && title.trim())
+  const oldest = new Map<string, Note>()
   for (const note of live.sort((one, other) => (one.id < other.id ? -1 : 1))) {
-    const first = live.find(({ title }) => plain(title) === plain(note.title))!
-    if (first === note) continue
+    const name = plain(note.title)
+    const first = oldest.get(name)
+    if (!first) {
+      oldest.set(name, note)
+      continue
+    }
     const text = textOfBoth(first, note)
     if (text.length > longestNote) continue
     const taken = { ...first.taken, ...note.taken, [note.id]: note.text.split('\n').map(hash76) }
