@@ -55,11 +55,12 @@ export function undoTurn(text: string, chat: Chat): Pick<Understanding, 'intent'
   const earlier = users.slice(0, -1)
   const isAgain = undoes.test(withoutGreeting(earlier.at(-1)?.content ?? ''))
   const isMeant = (isAgain ? undoes.test(withoutGreeting(text)) : saysUndo(text)) || (last?.reminderId && dropsIt(text))
-  const undo = isMeant ? latestUndo() : null
+  const undo = isMeant && latestUndo()
+  if (!undo) return null
   const isOver = ({ ts = 0 }: Message) =>
     wasTakenBack(ts, (users.find((next) => (next.ts ?? 0) > ts)?.ts ?? Date.now()) - 1)
   const before = earlier.findLast((one) => !onlyLooks(one.content) && !saysUndo(one.content) && !isOver(one))
-  return undo && undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
+  return undo.at >= (before?.ts ?? 0) ? { intent: 'undo', takesBack: true } : null
 }
 
 const buildUndo =
