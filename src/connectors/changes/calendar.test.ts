@@ -180,81 +180,63 @@ test.each<[said: string, op: string, args: object, card: string[], sent: object]
   expect(done.sent).toMatchObject(sent)
 })
 
-test.each<[said: string, op: string, args: object, card: string, start: string]>([
+const nineThere = 'call with the NY office tomorrow 9am new york time'
+test.each<[said: string, args: object, card: string, start: string]>([
   [
-    'call with the NY office tomorrow 9am new york time',
-    'createEvent',
-    { title: 'Call', start: 'tomorrow 9:00 New York time', end: '10:30' },
+    nineThere,
+    { start: 'tomorrow 9:00 New York time', end: '10:30' },
     'Sat 26 Dec, 15:00 – 16:30 (New York: 9:00)',
     '2026-12-26 15:00',
   ],
   // The model has left the place out, or has reckoned it already.
-  [
-    'call with the NY office tomorrow 9am new york time',
-    'createEvent',
-    { title: 'Call', start: '2026-12-26 09:00' },
-    'Sat 26 Dec, 15:00 (New York: 9:00)',
-    '2026-12-26 15:00',
-  ],
-  [
-    'call with the NY office tomorrow 9am new york time',
-    'createEvent',
-    { title: 'Call', start: '2026-12-26 15:00' },
-    'Call · Sat 26 Dec, 15:00\n',
-    '2026-12-26 15:00',
-  ],
+  [nineThere, { start: '2026-12-26 09:00' }, 'Sat 26 Dec, 15:00 (New York: 9:00)', '2026-12-26 15:00'],
+  [nineThere, { start: '2026-12-26 15:00' }, 'Call · Sat 26 Dec, 15:00\n', '2026-12-26 15:00'],
   [
     'call with Tokyo on january 7 at 9am JST',
-    'createEvent',
-    { title: 'Call', start: 'january 7 9am JST' },
+    { start: 'january 7 9am JST' },
     'Thu 7 Jan, 1:00 (JST: 9:00)',
     '2027-01-07 01:00',
   ],
   [
     'Call with Tokyo, January 7, 9am there',
-    'createEvent',
-    { title: 'Call', start: { dateTime: '2027-01-07T09:00:00', timeZone: 'Asia/Tokyo' } },
+    { start: { dateTime: '2027-01-07T09:00:00', timeZone: 'Asia/Tokyo' } },
     'Thu 7 Jan, 1:00 (Tokyo: 9:00)',
     '2027-01-07 01:00',
   ],
   // By the clocks there it lies at half past four in the night of that day.
   [
     'Move the budget review to 11 New York time',
-    'updateEvent',
     { eventId: 'budget review', start: '11:00 New York time' },
     'Fri 1 Jan, 10:30 → 17:00 (New York: 11:00)',
     '2027-01-01 17:00',
   ],
   [
     'Verschieb den Zahnarzt auf 9 Uhr New Yorker Zeit',
-    'updateEvent',
     { eventId: 'Dentist', start: '9:00 New Yorker Zeit' },
     '10:00 → 15:00 (New York: 9:00)',
     '2027-01-01 15:00',
   ],
   [
     'Pon una llamada mañana a las 9 hora de Lima',
-    'createEvent',
-    { title: 'Llamada', start: 'mañana a las 9', end: '10:00' },
+    { start: 'mañana a las 9', end: '10:00' },
     '15:00 – 16:00 (Lima: 9:00)',
     '2026-12-26 15:00',
   ],
   [
     'Mets un appel demain à 9h heure de Londres',
-    'createEvent',
-    { title: 'Appel', start: 'demain 9h, heure de Londres' },
+    { start: 'demain 9h, heure de Londres' },
     '10:00 (Londres: 9:00)',
     '2026-12-26 10:00',
   ],
   [
     'Call Ben tomorrow at 3pm Berlin time',
-    'createEvent',
-    { title: 'Call', start: 'tomorrow 3pm Berlin time' },
+    { start: 'tomorrow 3pm Berlin time' },
     'Call · Sat 26 Dec, 15:00\n',
     '2026-12-26 15:00',
   ],
-])('“%s” (%s %j) is meant by the clock that it names', async (said, op, args, card, start) => {
-  const done = await order(said, op, args)
+])('“%s” (%j) is meant by the clock that it names', async (said, args, card, start) => {
+  const op = 'eventId' in args ? 'updateEvent' : 'createEvent'
+  const done = await order(said, op, { ...(op === 'createEvent' && { title: 'Call' }), ...args })
   expect(done.card).toContain(card)
   expect(done.sent).toMatchObject({ start })
 })
