@@ -9,7 +9,6 @@ import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { save } from '#core/storage'
 import { connectionAsk, servicesCalled } from '#rules/asks/connection-asks'
-import { folded } from '#rules/asks/order-words'
 import type { Asked, Outcome } from '#talk/given-to-branches'
 import { say } from '#talk/say'
 import type { Dispatch } from '#talk/turn-record'
@@ -110,10 +109,10 @@ async function revoke({ chat, said }: Asked, { id, name }: Tile, named: string):
 /** "Ben" is whoever is called so among those whose mail goes out unasked. Nothing where the user was asked, and has gone on. */
 async function addressOf(chat: Chat, id: string, named: string): Promise<string | null> {
   if (named.includes('@')) return named
-  const words = (text: string): string[] => folded(text).match(/[\p{L}\p{N}]+/gu) ?? []
-  const isMeant = (address: string) => words(named).every((word) => words(address.split('@', 1)[0]!).includes(word))
-  const found = Object.keys(connectorRecord(id)?.alwaysAllow ?? {}).filter(isMeant)
+  const { addresseeOf, isCalled } = await import('#understand/branches/mail-people')
+  const trusted = Object.keys(connectorRecord(id)?.alwaysAllow ?? {})
+  const found = trusted.filter((address) => isCalled({ name: '', address }, named))
   if (found.length === 1) return found[0]!
-  const person = await (await import('#understand/branches/mail-people')).addresseeOf(chat, named)
+  const person = await addresseeOf(chat, named)
   return person && ('address' in person ? person.address : named)
 }

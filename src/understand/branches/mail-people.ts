@@ -72,7 +72,7 @@ async function contactsCalled(query: string): Promise<Person[]> {
 const peopleOf = ({ name, emails }: Contact): Person[] => emails.map((address) => ({ name, address }))
 
 /** All words of the name are there as such: "Anna" is not Johanna. */
-function isCalled(person: Person, named: string): boolean {
+export function isCalled(person: Person, named: string): boolean {
   const words = (text: string) =>
     folded(text)
       .split(/[^\p{L}\p{N}]+/u)
