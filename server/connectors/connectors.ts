@@ -2,6 +2,7 @@ import { googleScopes } from '#connectors/operations/google-scopes'
 import { legOf } from '#connectors/operations/index'
 import { type Leg, type Operation, openOperations } from '#connectors/operations/leg'
 import { isRecord } from '#rules/record'
+import { serviceName } from '#rules/services'
 import { safely } from '#rules/text'
 import { PATIENCE } from '#rules/wire/patience'
 import type { ServiceAnswer, ServiceOrder, ServiceRefused } from '#rules/wire/service-routes'
@@ -157,7 +158,7 @@ function allowed({ service: id, op, params, more, file }: Order) {
   const { largestFile = usualLargestFile } = service
   if (file && file.bytes.length > largestFile) {
     const most = Math.floor(largestFile / 1_000_000)
-    throw new Refused('request_too_large', { detail: `${leg.label ?? id} takes files of up to ${most} MB here` })
+    throw new Refused('request_too_large', { detail: `${serviceName(id)} takes files of up to ${most} MB here` })
   }
   return {
     leg,

@@ -1,8 +1,8 @@
-import { legOf } from '#connectors/operations/index'
 import { membersOf, shape, text } from '#core/readers'
 import { appNames } from '#rules/app-names'
 import { pageState88 } from '#rules/pages/page-state'
 import { recordOf } from '#rules/record'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 import { isInbox } from '#rules/time/auto-replies'
 import {
@@ -135,7 +135,7 @@ export const watches: Capability = (relay, { schedule, settings, store, connecto
     const count = error === null ? 0 : before + 1
     keep.run(name, String(count), Date.now())
     if (count !== missedToTell) return ''
-    const place = legOf(service)?.label ?? service
+    const place = serviceName(service)
     const words = newsWordsIn(tongue)
     const why = forUser.includes(error ?? '') ? words.connectAgain(appNames.services) : words.goesOn
     return `${words.unreadable(place)}\n${words.waits(label, why)}`

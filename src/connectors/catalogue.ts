@@ -1,6 +1,6 @@
 import { infoTile, legsOfTile } from '#connectors/modules'
 import { openOperations } from '#connectors/operations/leg'
-import { services } from '#rules/services'
+import { serviceName } from '#rules/services'
 
 /** A service as the list of connectors shows it. */
 export interface CatalogueEntry {
@@ -181,7 +181,7 @@ export const CONNECTOR_CATALOG76: readonly CatalogueGroup[] = groups.map(([categ
     const info = infoTile(id)?.desc
     return {
       id,
-      name: services[id]!.name,
+      name: serviceName(id),
       desc,
       ...(info && { info }),
       ...(provider && { provider }),

@@ -7,7 +7,7 @@ import { isReadable } from '#connectors/saved-copy'
 import { userZone } from '#core/zone'
 import { wordsOf103 } from '#rules/language/words'
 import { escapePattern } from '#rules/phrases'
-import { services } from '#rules/services'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 import { partsIn } from '#rules/time/calendar'
 import { periodIn, withoutPeriods } from '#rules/time/periods'
@@ -110,8 +110,8 @@ function openedInDrive({ id, mimeType }: Readonly<Record<string, unknown>>): Ope
 
 /** A new service that holds something of the user's own is a row here. */
 const reads: Readonly<Record<string, Omit<GeneralRead, 'name'>>> = {
-  gcal: { ...calendar },
-  'outlook-calendar': { ...calendar },
+  gcal: calendar,
+  'outlook-calendar': calendar,
   gmail: {
     ...{ holds: 'mail', op: 'searchMessages', searches: inMails },
     latest: { q: 'in:inbox' },
@@ -150,7 +150,7 @@ const reads: Readonly<Record<string, Omit<GeneralRead, 'name'>>> = {
 }
 
 export const generalReads: Readonly<Record<string, GeneralRead>> = Object.fromEntries(
-  Object.entries(reads).map(([id, read]) => [id, { name: services[id]!.name, ...read }]),
+  Object.entries(reads).map(([id, read]) => [id, { name: serviceName(id), ...read }]),
 )
 
 const there = () => Object.entries(generalReads).filter(([id]) => isReadable(id.replace(/^outlook-.*/, 'outlook')))

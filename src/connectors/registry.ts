@@ -1,6 +1,7 @@
 import type { InfoTile } from '#connectors/info-tiles'
 import type { ExtraField, Leg, Legs } from '#connectors/operations/leg'
 import { isJson, operationLabel } from '#connectors/parameters'
+import { serviceName } from '#rules/services'
 
 /** The services stand in four tables, which differ in some of their words and in what a write needs. */
 export type ModuleNumber = 112 | 113 | 114 | 115
@@ -43,6 +44,9 @@ const keyForms: Readonly<Record<Leg['auth'], KeyForm>> = {
   firecrawl: 'relay',
 }
 
+/** Programs from outside know them by their ids. */
+const unnamed = ['ifttt', 'postiz']
+
 export function lookups(number: ModuleNumber, legs: Legs, infoTiles: Readonly<Record<string, InfoTile>> = {}): Lookups {
   const legOf = (service: string) => (Object.hasOwn(legs, service) ? legs[service] : undefined)
   const infoTile = (service: string) => (Object.hasOwn(infoTiles, service) ? infoTiles[service]! : null)
@@ -53,7 +57,8 @@ export function lookups(number: ModuleNumber, legs: Legs, infoTiles: Readonly<Re
     isWriteOp: (service, op) => opSpec(service, op)?.cls === 'w',
     isUploadOp: (service, op) => opSpec(service, op)?.upload === true,
     opLabel: operationLabel,
-    serviceLabel: (service) => legOf(service)?.label ?? infoTile(service)?.name ?? service,
+    serviceLabel: (service) =>
+      (legOf(service) && !unnamed.includes(service)) || infoTile(service) ? serviceName(service) : service,
     keyForm: (service) => keyForms[legOf(service)?.auth ?? 'apikey'],
     extraFields: (service) => legOf(service)?.extraFields ?? [],
     keyHint: (service) => legOf(service)?.keyHint ?? 'API key for this service.',

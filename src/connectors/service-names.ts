@@ -1,5 +1,4 @@
 import { type CatalogueEntry, CONNECTOR_CATALOG76 } from '#connectors/catalogue'
-import { legsOfTile } from '#connectors/modules'
 import { type CustomConnector, customConnectors } from '#connectors/records'
 import { repaint } from '#core/shows'
 
@@ -44,11 +43,6 @@ const withoutLogo = ['ifttt', 'postiz', 'places']
 export function connTabSwitch76(tab: string): void {
   connectorView.tab = tab === 'connected' ? 'connected' : 'available'
   repaint()
-}
-
-/** As people know it. Outlook is one tile, and its services have names of their own. */
-export function serviceName(service: string): string {
-  return catalogued(service)?.name ?? legsOfTile(service)[0]?.module.serviceLabel(service) ?? service
 }
 
 /** Only for how permissions are grouped: what is granted, the sign-in says. */

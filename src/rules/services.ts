@@ -182,5 +182,8 @@ export type Telling<Kind extends Across> = {
 
 export const services: Readonly<Record<string, Service>> = table
 
+/** As people know it. */
+export const serviceName = (id: string): string => (Object.hasOwn(services, id) ? services[id]!.name : id)
+
 export const servicesWith = (isMeant: (service: Service) => unknown): { id: string; name: string }[] =>
   Object.entries(services).flatMap(([id, service]) => (isMeant(service) ? { id, name: service.name } : []))

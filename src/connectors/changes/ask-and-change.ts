@@ -13,12 +13,12 @@ import { changesOf } from '#connectors/changes/table'
 import { whereItIs } from '#connectors/changes/where-it-is'
 import { moduleWith } from '#connectors/modules'
 import type { OperationSpec } from '#connectors/registry'
-import { serviceName } from '#connectors/service-names'
 import type { Generation } from '#core/generation'
 import type { Chat } from '#core/records'
 import type { Attachment } from '#files/attachment'
 import { tellingOf } from '#rules/language/languages'
 import { listOf, recordOf } from '#rules/record'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 
 /**

@@ -6,10 +6,10 @@ import { permissionValue } from '#connectors/may-do'
 import { serviceTile112 } from '#connectors/modules'
 import { connectorRecord, isUsable } from '#connectors/records'
 import { connectorsSays } from '#connectors/says'
-import { serviceName } from '#connectors/service-names'
 import { signInOf } from '#connectors/sign-in'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
+import { serviceName } from '#rules/services'
 import type { Understanding } from '#wishes/intents'
 
 /** Why a service is closed to an order, before anything is read there; empty where it isn't. */

@@ -1,7 +1,7 @@
 import { lastSaid } from '#chats/latest-answer'
 import { isUsable } from '#connectors/records'
 import type { Chat } from '#core/records'
-import { servicesWith } from '#rules/services'
+import { services, servicesWith } from '#rules/services'
 import { textOf } from '#rules/text'
 import { wantsWords } from '#wishes/answers'
 import { namesOutside, ordersPlan, servicesMeant, writesThere } from '#wishes/services'
@@ -45,7 +45,7 @@ export function notThere(message: string): { id: string; name: string } | null {
 }
 
 /** Those that are there to hold plans. */
-export const calendars = (): string[] => ['gcal', 'outlook-calendar'].filter(isConnected)
+export const calendars = (): string[] => allToChange().filter((id) => services[id]!.keeps === 'calendar')
 
 /** All that are connected. */
 export const allToChange = (): string[] => changeable.flatMap(({ id }) => (isConnected(id) ? id : []))

@@ -12,10 +12,10 @@ import { changesOf } from '#connectors/changes/table'
 import { type Thing, thingsNamed } from '#connectors/changes/thing-meant'
 import { fewerWords } from '#connectors/fewer-words'
 import { moduleWith, serviceTile112 } from '#connectors/modules'
-import { serviceName } from '#connectors/service-names'
 import type { Chat } from '#core/records'
 import { listener } from '#core/when'
 import { tellingOf } from '#rules/language/languages'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 
 interface Place {

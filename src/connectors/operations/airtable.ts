@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** A table goes by its name or its id, a database by its id, as `listDatabases` tells them. */
 export const airtable = {
-  label: 'Airtable',
   auth: 'apikey',
   keyHint:
     'A personal access token from airtable.com/create/tokens, with the scopes data.records:read, data.records:write and schema.bases:read.',

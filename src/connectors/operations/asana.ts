@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Without a workspace it is the user's first one. */
 export const asana = {
-  label: 'Asana',
   auth: 'apikey',
   keyHint: 'A personal access token from app.asana.com/0/my-apps.',
   destructive: ['deleteTask'],

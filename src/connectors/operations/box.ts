@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Without a folder it is the top one. */
 export const box = {
-  label: 'Box',
   auth: 'oauth',
   ops: {
     listFolder: ['r', 'View your files and folders', 'folderId'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** A meeting and a kind of meeting go by their ids, as the lists tell them. */
 export const calendly = {
-  label: 'Calendly',
   auth: 'apikey',
   keyHint: 'A personal access token from Calendly → Integrations → API & webhooks.',
   destructive: ['cancelEvent'],

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const canva = {
-  label: 'Canva',
   auth: 'oauth',
   ops: {
     listDesigns: ['r', 'View your designs and folders', 'query'],

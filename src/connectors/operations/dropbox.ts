@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const dropbox = {
-  label: 'Dropbox',
   auth: 'oauth',
   ops: {
     listFolder: ['r', 'View your files and folders', 'path'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Flights as airlines offer them, with their seats and bags, and the user's own bookings. A place is a city or the code of its airport. */
 export const duffel = {
-  label: 'Duffel',
   auth: 'apikey',
   keyHint: 'Your Duffel API token from your Duffel dashboard.',
   absent: ['searchCars', 'quoteCar', 'bookCar', 'bookingStatus', 'cancelBooking', 'addBags'],

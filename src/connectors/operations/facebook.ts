@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** The Pages that the user manages, and Messenger for them. */
 export const facebook = {
-  label: 'Facebook',
   auth: 'apikey',
   keyHint:
     'Paste a long-lived user access token from developers.facebook.com (a system user token lasts 60 days). It reads your posts, feed, events and the Pages you manage, sends Messenger messages and publishes posts, photos, videos, Reels and stories as your Page — friends, groups and Marketplace have no API.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** A file is named by its link or its key. */
 export const figma = {
-  label: 'Figma',
   auth: 'apikey',
   keyHint: 'A personal access token from Figma → Settings → Security, with access to your profile, files and comments.',
   ops: {

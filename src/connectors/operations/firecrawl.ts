@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Everybody on the server uses the one key that it has. */
 export const firecrawl = {
-  label: 'Firecrawl',
   auth: 'firecrawl',
   keyHint: 'Firecrawl works with the key of your Vexora server, so there is nothing to connect here.',
   ops: {

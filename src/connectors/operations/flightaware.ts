@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Where flights are. */
 export const flightaware = {
-  label: 'FlightAware',
   auth: 'apikey',
   keyHint: 'Your FlightAware AeroAPI key. The free Personal tier allows 500 calls a month.',
   ops: {

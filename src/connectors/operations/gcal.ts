@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Times are "2026-05-01", "2026-05-01 09:30", which means the clock of whoever asks, or any time with its offset. */
 export const gcal = {
-  label: 'Google Calendar',
   auth: 'google',
   ops: {
     listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'q', 'calendarId', 'maxResults'],

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const gcontacts = {
-  label: 'Google Contacts',
   auth: 'google',
   ops: {
     searchContacts: ['r', 'See your contacts', 'query*'],

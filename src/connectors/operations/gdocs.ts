@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const gdocs = {
-  label: 'Google Docs',
   auth: 'google',
   ops: {
     getDoc: ['r', 'View your documents', 'id*'],

@@ -5,7 +5,6 @@ import type { Leg } from './leg'
  * by looking at it. Documents, spreadsheets and presentations of Google are no files, and are never taken for any.
  */
 export const gdrive = {
-  label: 'Google Drive',
   auth: 'google',
   ops: {
     /** Plain words, or Drive's own form, as in "name = 'Taxes' and trashed = false". */

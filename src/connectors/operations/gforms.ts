@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** A form is named by its link, its id or its title. */
 export const gforms = {
-  label: 'Google Forms',
   auth: 'google',
   ops: {
     listForms: ['r', 'View your forms'],

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const ghl = {
-  label: 'GoHighLevel',
   auth: 'apikey',
   keyHint: 'The token of a private integration from Settings → Private Integrations. It opens what you tick there.',
   extraFields: [

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 const shared = {
-  label: 'GitHub',
   auth: 'apikey',
   signsInToRead: true,
   keyHint:

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const gmail = {
-  label: 'Gmail',
   auth: 'google',
   ops: {
     /** In Gmail's own words for searching, such as "from:anna is:unread". Without any, the latest of the inbox. */

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const granola = {
-  label: 'Granola',
   auth: 'apikey',
   keyHint: 'An API key from Granola → Settings → API. Only notes that already have a summary can be read.',
   ops: {

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const gsheets = {
-  label: 'Google Sheets',
   auth: 'google',
   ops: {
     getSheet: ['r', 'View your spreadsheets', 'id*'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** `slides` is a list of {"title": …, "bullets": […]}. */
 export const gslides = {
-  label: 'Google Slides',
   auth: 'google',
   ops: {
     getDeck: ['r', 'View your presentations', 'id*'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Without a list, the user's usual one. `due` is a day, since Google Tasks keeps no time; `status` is "completed" or "needsAction". */
 export const gtasks = {
-  label: 'Google Tasks',
   auth: 'google',
   ops: {
     listTaskLists: ['r', 'View your tasks'],

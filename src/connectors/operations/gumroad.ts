@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const gumroad = {
-  label: 'Gumroad',
   auth: 'oauth',
   ops: {
     listProducts: ['r', 'View your products and sales'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Payroll of one company. */
 export const gusto = {
-  label: 'Gusto',
   auth: 'oauth',
   keyHint:
     'Sign in with Gusto to connect. Gusto issues a refresh token, so it stays connected. One sign-in covers one company.',

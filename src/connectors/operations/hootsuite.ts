@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Posts that are planned, or have gone out, on all the social profiles there. Without a state they are the planned ones. */
 export const hootsuite = {
-  label: 'Hootsuite',
   auth: 'oauth',
   ops: {
     listSocialProfiles: ['r', 'View your social profiles'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Contacts, companies, deals and tickets are all asked for in the same way, by their type. */
 export const hubspot = {
-  label: 'HubSpot',
   auth: 'apikey',
   keyHint:
     'The access token of a private app from HubSpot → Settings → Integrations → Private Apps. It opens what you tick there under Scopes. As object type, type contacts, companies, deals or tickets.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** A professional account of the user's. */
 export const instagram = {
-  label: 'Instagram',
   auth: 'apikey',
   keyHint:
     'Paste a long-lived Instagram API token from your Meta app (Instagram Login). It reads your profile, posts, stories and insights, sends messages and publishes posts, Reels, carousels and stories — search, feed and saving have no API.',

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const klaviyo = {
-  label: 'Klaviyo',
   auth: 'apikey',
   keyHint: 'A private API key from Klaviyo → Settings → API keys. It opens what you allow there.',
   ops: {

@@ -19,8 +19,6 @@ export interface ExtraField {
  * stand in files of their own, which import nothing but this.
  */
 export interface Leg {
-  /** What it is called. Without one it goes by its id. */
-  label?: string
   auth: AuthKind
   /** Where the key comes from and what it opens, as the card for it says. */
   keyHint?: string

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** An issue goes by what people call it, such as ENG-12, and a team by its key, such as ENG. */
 export const linear = {
-  label: 'Linear',
   auth: 'apikey',
   keyHint: 'A personal API key from Linear → Settings → Security & access.',
   ops: {

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Without an ad account it is the first one. */
 export const metaads = {
-  label: 'Meta Ads',
   auth: 'apikey',
   keyHint: 'An access token with ads_read, and ads_management to change anything, from developers.facebook.com.',
   ops: {

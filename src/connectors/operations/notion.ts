@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Pages and databases are named by their link or their id. */
 export const notion = {
-  label: 'Notion',
   auth: 'apikey',
   keyHint:
     'The secret of an internal integration from notion.so/profile/integrations. It sees the pages that you share with it: open a page, then ••• → Connections.',

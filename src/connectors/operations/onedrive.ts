@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const onedrive = {
-  label: 'OneDrive',
   auth: 'microsoft',
   ops: {
     listFiles: ['r', 'View and download your files', '$top'],

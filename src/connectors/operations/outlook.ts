@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Three services behind one sign-in and one tile. */
 export const outlookCalendar = {
-  label: 'Outlook Calendar',
   auth: 'microsoft',
   ops: {
     listEvents: ['r', 'See your calendars and events', 'timeMin', 'timeMax', 'q', 'calendarId'],
@@ -36,7 +35,6 @@ export const outlookCalendar = {
 } as const satisfies Leg
 
 export const outlookMail = {
-  label: 'Outlook Mail',
   auth: 'microsoft',
   ops: {
     searchMessages: ['r', 'Search and read your mail', 'q', 'per_page'],
@@ -48,7 +46,6 @@ export const outlookMail = {
 } as const satisfies Leg
 
 export const outlookContacts = {
-  label: 'Outlook Contacts',
   auth: 'microsoft',
   ops: {
     searchContacts: ['r', 'See your contacts', 'query*'],

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** What Google knows of a café or a museum. A place goes by its id, or by words that find it. */
 export const places = {
-  label: 'Google Places',
   auth: 'apikey',
   keyHint:
     'An API key from console.cloud.google.com → APIs & Services → Credentials, in a project where “Places API (New)” is on. Google bills that project for what is looked up.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Without a shop it is the first one. */
 export const printify = {
-  label: 'Printify',
   auth: 'apikey',
   keyHint: 'A personal access token from Printify → Account → Connections.',
   ops: {

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const readwise = {
-  label: 'Readwise',
   auth: 'apikey',
   keyHint: 'Your access token from readwise.io/access_token.',
   ops: {

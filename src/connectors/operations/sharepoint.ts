@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const sharepoint = {
-  label: 'SharePoint',
   auth: 'microsoft',
   ops: {
     listSites: ['r', 'View your sites and documents', 'search'],

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const shopify = {
-  label: 'Shopify',
   auth: 'apikey',
   keyHint:
     'The Admin API access token of an app that you have made for your shop, under Settings → Apps → Develop apps. It opens what you tick there.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** The devices of the user's private network. */
 export const tailscale = {
-  label: 'Tailscale',
   auth: 'apikey',
   keyHint:
     'Your Tailscale API key from your Tailscale admin panel. It reads your devices and routes — joining or leaving the network is done on the device, not here.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** The user's car. */
 export const tessie = {
-  label: 'Tessie',
   auth: 'apikey',
   keyHint: 'Your Tessie API key from your Tessie account. It reads your vehicles and runs the commands you choose.',
   destructive: ['cancelSoftwareUpdate'],

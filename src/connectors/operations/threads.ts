@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** The user's own threads. */
 export const threads = {
-  label: 'Threads',
   auth: 'apikey',
   keyHint:
     'Paste a Threads API token from your Meta app. It reads your own threads and insights — there is no feed endpoint.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Concerts, games and plays. */
 export const ticketmaster = {
-  label: 'Ticketmaster',
   auth: 'apikey',
   keyHint:
     'Your Ticketmaster Discovery API key (free from developer.ticketmaster.com). It searches events and reads their details. For the best free seats, Ticketmaster has to open its Top Picks API for the key.',

@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** `filter` and `due` are written as in Todoist itself: "today | overdue", "every friday at 9". */
 export const todoist = {
-  label: 'Todoist',
   auth: 'apikey',
   keyHint: 'Your API token from Todoist → Settings → Integrations → Developer.',
   destructive: ['deleteTask'],

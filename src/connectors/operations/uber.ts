@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Couriers who bring parcels. */
 export const uber = {
-  label: 'Uber Courier',
   auth: 'oauth_s2s',
   keyHint:
     'Your Uber Direct client ID and secret, plus your customer ID. The token is exchanged fresh each time it is used. The cancellation fee is shown after cancelling — Uber has no pre-cancel estimate.',

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 const shared = {
-  label: 'Vercel',
   auth: 'apikey',
   keyHint: 'An access token from Vercel → Account Settings → Tokens.',
 } as const

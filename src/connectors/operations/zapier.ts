@@ -2,7 +2,6 @@ import type { Leg } from './leg'
 
 /** Runs what the user has set up there. */
 export const zapier = {
-  label: 'Zapier',
   auth: 'apikey',
   keyHint:
     'Your key for AI Actions, from actions.zapier.com → Credentials. It runs only the actions that you have set up there.',

@@ -1,7 +1,6 @@
 import type { Leg } from './leg'
 
 export const zoom = {
-  label: 'Zoom',
   auth: 'oauth_s2s',
   keyHint:
     'Client ID, client secret and account ID of a Server-to-Server OAuth app from marketplace.zoom.us. It needs the scopes for meetings and recordings.',

@@ -4,9 +4,8 @@ import { moduleWith } from '#connectors/modules'
 import { type Reading, readOrRecall } from '#connectors/reads/last-answers'
 import { type Entry, type Source, type Span, sources } from '#connectors/reads/messages-plans-figures'
 import { connectorRecord, connState76, wasConnected } from '#connectors/records'
-import { serviceName } from '#connectors/service-names'
 import { listOf, recordOf } from '#rules/record'
-import type { Across } from '#rules/services'
+import { type Across, serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 
 /** A source that the user has connected, and whether it may be asked. */

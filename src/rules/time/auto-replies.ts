@@ -8,9 +8,9 @@ const hourly = { often: 'once an hour', restMs: 60 * 60_000 } as const
 
 /** Where people write to the user, and by which operations that is read and answered. */
 export const inboxes = {
-  gmail: { name: 'Gmail', read: 'searchMessages', send: 'send', ...daily },
-  facebook: { name: 'Facebook', read: 'listMessages', send: 'sendMessenger', ...hourly },
-  instagram: { name: 'Instagram', read: 'listConversations', send: 'sendDm', ...hourly },
+  gmail: { read: 'searchMessages', send: 'send', ...daily },
+  facebook: { read: 'listMessages', send: 'sendMessenger', ...hourly },
+  instagram: { read: 'listConversations', send: 'sendDm', ...hourly },
 } as const
 export type Inbox = keyof typeof inboxes
 export const isInbox = (service: string): service is Inbox => Object.hasOwn(inboxes, service)

@@ -8,13 +8,13 @@ import type { MailWish } from '#connectors/mail-wish'
 import { permissionValue } from '#connectors/may-do'
 import { moduleWith } from '#connectors/modules'
 import { connBgSyncAllowed74, connectorRecord, connState76 } from '#connectors/records'
-import { connFind76 } from '#connectors/service-names'
 import { dayWordsOf, momentOf } from '#core/when'
 import { userZone } from '#core/zone'
 import { timesIn } from '#rules/asks/reminder-asks'
 import { tellingOf } from '#rules/language/languages'
 import { literal } from '#rules/language/literal'
 import { nameOf } from '#rules/records/mails'
+import { serviceName } from '#rules/services'
 import { textOf } from '#rules/text'
 import { type AutoReply, type Inbox, inboxes } from '#rules/time/auto-replies'
 import { instantIn, wallTimeOf } from '#rules/time/calendar'
@@ -82,7 +82,6 @@ async function agreedText(
   { who, id, words, text }: Person & Pick<AutoReply, 'words' | 'text'>,
   until: End | undefined,
 ): Promise<string | null> {
-  const { name, often } = inboxes[place]
   const says = understandSays(said)
   const about = [
     place === 'gmail' && id !== who && `**${says('mail.to')}:** ${literal(id)}`,
@@ -93,9 +92,9 @@ async function agreedText(
     kind: 'auto-reply',
     outsideText: true,
     text: [
-      says('auto.ask', { who: literal(who), place: name }),
+      says('auto.ask', { who: literal(who), place: serviceName(place) }),
       about.filter(Boolean).join('\n'),
-      says('auto.rule', { often }),
+      says('auto.rule', { often: inboxes[place].often }),
     ].join('\n\n'),
     editable: [{ id: 'body', label: says('mail.text'), value: text, multiline: true }],
     buttons: [
@@ -131,7 +130,7 @@ function placesIn(text: string): Inbox[] {
   const there = (Object.keys(inboxes) as Inbox[]).filter((id) => connState76(id) === 'connected')
   const meant = servicesMeant(
     text,
-    there.map((id) => ({ id, name: inboxes[id].name })),
+    there.map((id) => ({ id, name: serviceName(id) })),
   )
   return meant.length > 0 ? there.filter((id) => meant.includes(id)) : there
 }
@@ -153,12 +152,12 @@ async function personIn(
     return say(chat, says('mail.noAddress', { who: literal(named) }), {
       unsent: { mail: wish, needs: 'address', of: named },
     })
-  return say(chat, says('auto.notWritten', { who: literal(named), places: places.map((id) => inboxes[id].name) }))
+  return say(chat, says('auto.notWritten', { who: literal(named), places: places.map(serviceName) }))
 }
 
 function refusalFor(place: Inbox, said: string): string {
   const { read, send } = inboxes[place]
-  const name = connFind76(place)?.name ?? place
+  const name = serviceName(place)
   const needed = [read, send].map((op) => moduleWith(place, op)!.opSpec(place, op)!.perm)
   const denied = needed.find((perm) => permissionValue(connectorRecord(place), perm) === 'deny')
   if (denied) return changesSays(said)('write.off', { permission: denied, service: name })
@@ -183,7 +182,7 @@ async function byMail(
 async function inTalks({ chat, said }: Asked, place: Network, named: string): Promise<Person | Dispatch | null> {
   const says = understandSays(said)
   const found = await correspondents(place, named, (op) => connectorCall(place, op))
-  if (!found) return say(chat, says('auto.silent', { place: inboxes[place].name }))
+  if (!found) return say(chat, says('auto.silent', { place: serviceName(place) }))
   const [first, ...others] = found
   if (!first) return null
   const buttons = found.slice(0, 5).map(({ name }, at) => ({ id: String(at), label: name }))
