@@ -56,12 +56,12 @@ function written(found: Found, message = ''): MailWish {
   const isTime = nearestTime(later) || says(later, 'when', 'no') || !/\s/.test(later.trim())
   const title = subject || (isTime ? '' : later)
   const more = Object.fromEntries(Object.entries({ subject: title, cc, bcc, account }).filter(([, value]) => value))
-  const isSent = says(way, 'reply', 'send', 'write', 'compose') || saysOnly(way, 'mail')
-  if (isSent && answersAlways(message)) return { action: 'auto_reply', to: who, body, query: '' }
-  if (says(way, 'reply')) return { action: 'reply', message: who, to: who, body, ...time, ...more }
+  const isReply = says(way, 'reply')
   // "Mail Anna", and not "find mail"
-  if (says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail'))
-    return { action: 'send', to: who, body, ...time, ...more }
+  const isSent = isReply || says(way, 'send', 'write', 'compose') || saysOnly(way, 'mail')
+  if (isSent && answersAlways(message)) return { action: 'auto_reply', to: who, body, query: '' }
+  if (isReply) return { action: 'reply', message: who, to: who, body, ...time, ...more }
+  if (isSent) return { action: 'send', to: who, body, ...time, ...more }
   return { action: 'search', query: [who, text].filter(Boolean).join(' ') || 'in:inbox', isList: true, ...more }
 }
 

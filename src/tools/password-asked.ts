@@ -33,6 +33,8 @@ const lengths = [
 ]
 const several = pattern(`(\\d{1,2}) (?:\\p{L}+ )?(?:${names})`)
 const isPin = pattern('pins?|pin-?codes?')
+/** "A 6-digit code" */
+const shortCode = pattern('\\d{1,2}[\\s-]*(?:digit|stellige[nrs]?)')
 
 const without = (kind: string) => pattern(`(?:without|no|ohne|keine?|sin|sans|senza|sem)(?: \\p{L}+){0,3} (?:${kind})`)
 const only = (kind: string) =>
@@ -49,7 +51,7 @@ const kinds = {
 
 export function passwordAsked(text: string): PasswordAsked {
   const isOnly = (kind: keyof typeof kinds) => only(kinds[kind]).test(text)
-  const ofDigits = isPin.test(text) || isOnly('numbers') || isShortCode(text)
+  const ofDigits = isPin.test(text) || isOnly('numbers') || shortCode.test(text)
   const isLower = isOnly('lowercase')
   const isUpper = isOnly('uppercase')
   const ofLetters = isLower || isUpper || isOnly('letters')
@@ -65,6 +67,3 @@ export function passwordAsked(text: string): PasswordAsked {
     symbols: !ofDigits && !ofLetters && has('symbols'),
   }
 }
-
-/** "A 6-digit code" */
-const isShortCode = (text: string) => pattern('\\d{1,2}[\\s-]*(?:digit|stellige[nrs]?)').test(text)

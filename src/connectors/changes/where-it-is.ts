@@ -5,7 +5,7 @@ import { calendarsCalled } from '#connectors/changes/calendar-meant'
 import { daysMeant, eventsWith } from '#connectors/changes/event-meant'
 import { eventTime } from '#connectors/changes/event-time-in-words'
 import { operationHeard, valuesHeard } from '#connectors/changes/operation-meant'
-import type { Read, WriteWish } from '#connectors/changes/row'
+import type { Read, Write, WriteWish } from '#connectors/changes/row'
 import type { ChangesSays } from '#connectors/changes/says'
 import { allToChange } from '#connectors/changes/service-meant'
 import { changesOf } from '#connectors/changes/table'
@@ -29,7 +29,7 @@ interface Found extends Thing {
   start?: string
 }
 
-type Values = Record<string, unknown>
+type Order = Pick<Write, 'values' | 'said' | 'op'>
 
 /** Services that hold the same kind of thing. */
 interface Kind {
@@ -37,14 +37,9 @@ interface Kind {
   services: Readonly<Record<string, string>>
   /** By which value an order names the thing. */
   input: string
-  find(
-    read: Read,
-    service: string,
-    name: string,
-    order: { values: Values; said: string; op: string },
-  ): Promise<(Thing & { start?: string })[]>
+  find(read: Read, service: string, name: string, order: Order): Promise<(Thing & { start?: string })[]>
   /** Whether a new one belongs there, by what an order says of its place. */
-  isFor?(read: Read, values: Values): Promise<boolean>
+  isFor?(read: Read, values: Write['values']): Promise<boolean>
 }
 
 const kinds: readonly Kind[] = [
@@ -133,7 +128,7 @@ function isNamed({ account }: Place, names: string, said: string): boolean {
   return place.test(said) || (account !== undefined && said.toLowerCase().includes(account.toLowerCase()))
 }
 
-function orderAt({ op = '', args = {} }: WriteWish, service: string): { op: string; values: Values } {
+function orderAt({ op = '', args = {} }: WriteWish, service: string): Omit<Order, 'said'> {
   const changes = changesOf(service)
   const heard = changes ? operationHeard(changes, op) : { op }
   const told = moduleWith(service, heard.op)?.opSpec(service, heard.op)
@@ -141,12 +136,7 @@ function orderAt({ op = '', args = {} }: WriteWish, service: string): { op: stri
 }
 
 /** What the name finds, in as many of its words as find anything. */
-async function hits(
-  kind: Kind,
-  places: readonly Place[],
-  name: string,
-  order: { values: Values; said: string; op: string },
-): Promise<Found[]> {
+async function hits(kind: Kind, places: readonly Place[], name: string, order: Order): Promise<Found[]> {
   for (const words of fewerWords(name)) {
     const answers = await Promise.all(
       places.map(async (at) => (await kind.find(readAt(at), at.service, words, order)).map((one) => ({ ...one, at }))),

@@ -34,13 +34,13 @@ const marks: readonly (readonly [RegExp, string])[] = [
   [/\n{3,}/g, '\n\n'],
 ]
 
-/** Line breaks stay: they tell who speaks, and where one takes breath. */
+/**
+ * Line breaks stay: they tell who speaks, and where one takes breath. So do addresses where somebody reads along
+ * (`isRead`).
+ */
 export function prepareSpokenText105(
   raw: unknown,
-  {
-    verbatim = false,
-    isRead = false,
-  }: { verbatim?: boolean /** Addresses stay in what is read. */; isRead?: boolean } = {},
+  { verbatim = false, isRead = false }: { verbatim?: boolean; isRead?: boolean } = {},
 ): SpokenForm {
   const text = textOf(raw)
   if (verbatim || wantsVerbatim.test(text)) {
