@@ -54,14 +54,15 @@ export function openGate(page: Page, onNews: () => void): Gate {
     const isNewPage = request.isNavigationRequest() && request.frame() === page.mainFrame()
     if (isNewPage && !desk.isWatched) gate.arrive()
     if (request.method() === 'GET') return
-    const it = unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
-    if (desk.isWatched) gate.ask(it)
-    else gate.overhear(it)
+    const read = () => unpack('request', request.method(), request.url(), request.postData() ?? '', request.headers())
+    if (desk.isWatched) gate.ask(read())
+    else gate.overhear(read)
   })
 
   page.on('websocket', (socket) => {
     socket.on('framesent', ({ payload }) => {
-      if (!desk.isWatched) gate.overhear(unpack('socket', 'SEND', socket.url().replace(/^ws/, 'http'), `${payload}`))
+      if (!desk.isWatched)
+        gate.overhear(() => unpack('socket', 'SEND', socket.url().replace(/^ws/, 'http'), `${payload}`))
     })
   })
 

@@ -40,8 +40,8 @@ export interface RequestGate {
   kept(): readonly KeptAway[]
   /** The page asks for this just now. Where its worker answers, that may send it later. */
   ask(request: Sending): void
-  /** This has left the page without a question, while nobody kept watch. */
-  overhear(request: Sending): void
+  /** This has left the page without a question, while nobody kept watch. It is only read where it says what the page does by itself. */
+  overhear(read: () => Sending): void
   /** Another document has come. What it sends before anybody has pressed there is its own affair. */
   arrive(): void
   /** Lets it out, drops it, or keeps it until the user has answered. */
@@ -231,10 +231,11 @@ export function openRequestGate({
     keep: presses.keep,
     kept: presses.kept,
     ask: presses.ask,
-    overhear(request) {
+    overhear(read) {
+      if (hands.areUsers() || !presses.isUntouched()) return
+      const request = read()
       // It may also have been stopped on its way.
-      const isRefused = refusals.findAlike(contentOf(request), kindOf(request)) !== undefined
-      if (!hands.areUsers() && presses.isUntouched() && !isRefused) habits.note(request)
+      if (!refusals.findAlike(contentOf(request), kindOf(request))) habits.note(request)
     },
     arrive() {
       presses.arrive()
