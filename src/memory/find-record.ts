@@ -61,7 +61,11 @@ export function findMeant<T extends Titled>(
     isWithin,
     ({ title }) => holds(tellingWords(title), words),
     ({ title }) => holds(words, tellingWords(title)),
-    (record) => holds(tellingWords(`${record.title} ${textOf(record)}`), words),
+    (record) => {
+      const text = `${record.title} ${textOf(record)}`
+      // Long notes are many words, and few of them hold one that is sought.
+      return holds(wordsOf103(folded(text)), words) && holds(tellingWords(text), words)
+    },
   ])
 }
 
