@@ -82,14 +82,13 @@ export function likelyBeside({ wish: done, found }: Omit<Ordered, 'clause'>, mes
  */
 export function speaksFor(wish: Wish, message: string, chat?: Chat): boolean {
   const { marks, text, pieces } = said(message)
-  const isNear = Boolean(chat && wish.isNear?.(chat, text))
   const last = pieces.findLast((piece) => !is(piece, 'please', 'end'))
-  return !wish.signs || weightOf(wish, marks) > 0 || isNear || is(last, 'it')
+  return !wish.signs || weightOf(wish, marks) > 0 || is(last, 'it') || Boolean(chat && wish.isNear?.(chat, text))
 }
 
 function likelyIn({ marks, text }: Said, chat?: Chat): Wish[] {
   return wishesThere()
-    .map((wish) => ({ wish, weight: Math.max(weightOf(wish, marks), chat && wish.isNear?.(chat, text) ? 1 : 0) }))
+    .map((wish) => ({ wish, weight: weightOf(wish, marks) || (chat && wish.isNear?.(chat, text) ? 1 : 0) }))
     .filter(({ weight }) => weight > 0)
     .sort((one, other) => other.weight - one.weight)
     .slice(0, mostLikely)
