@@ -7,24 +7,31 @@ import { isQuestion } from '#wishes/answers'
 import { firstOf, type Mark, type Piece, said, says } from '#wishes/said'
 
 /** By what is kept there. Whoever names a shop beside a list has a list for that shop. */
-const keepers = servicesWith(({ keeps }) => keeps)
-const outside = anyOf(keepers.flatMap(({ id, name }) => (services[id]!.isWord ? [] : name)).join(', '), 'i')
+const keepers = servicesWith(({ keeps }) => keeps).map(({ id, name }) => ({
+  id,
+  name,
+  signs: listed(services[id]!.keeps ?? ''),
+}))
+const isWord = ({ id }: { id: string }) => services[id]!.isWord === true
+const outside = anyOf(keepers.flatMap((one) => (isWord(one) ? [] : one.name)).join(', '), 'i')
+const words = keepers.filter(isWord).map(({ name, signs }) => ({
+  pattern: new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'iu'),
+  name,
+  marks: signs.flatMap((sign) => sign.split(' ').slice(-1)) as Mark[],
+}))
 
 /** Lists, tasks and notes that lie there are none of the app's own. */
 export const namesOutside = (text: string): boolean =>
-  outside.test(text) || keepers.some(({ id, name }) => services[id]!.isWord && callsByWord(text, id, name))
+  outside.test(text) || words.some((word) => callsByWord(text, word))
 
 /** "My Linear tasks" and "mein linear-ticket", but neither "a linear function" nor "the box on the shelf". */
-function callsByWord(text: string, id: string, name: string): boolean {
-  const at = text.search(new RegExp(`(?<![\\p{L}\\p{N}])${name}(?![\\p{L}\\p{N}])`, 'iu'))
+function callsByWord(text: string, { pattern, name, marks }: (typeof words)[number]): boolean {
+  const at = text.search(pattern)
   if (at < 0) return false
   const isSpelled = text.slice(at, at + name.length) === name && /\p{Ll}[^.!?\n]*$/u.test(text.slice(0, at))
   const behind = /^[\s-]*([\p{L}\p{N}]+)/u.exec(text.slice(at + name.length))?.[1] ?? ''
-  return isSpelled || says(behind, 'list', ...marksOf(id))
+  return isSpelled || says(behind, 'list', ...marks)
 }
-
-const signsOf = (id: string): string[] => listed(services[id]!.keeps ?? '')
-const marksOf = (id: string) => signsOf(id).flatMap((sign) => sign.split(' ').slice(-1)) as Mark[]
 
 /** What a domain costs no page says: one that is still to be had has none. */
 export const isOfDomain = (text: string): boolean =>
@@ -65,7 +72,7 @@ export function servicesMeant(text: string, connected: readonly { id: string; na
   if (wantsWriting(text) && !writesThere(text)) return []
   const marks = marksWithin(text)
   const isSaid = (sign: string) => sign.split(' ').every((mark) => marks.has(mark as Mark))
-  const meant = keepers.flatMap(({ id }) => (signsOf(id).some(isSaid) ? id : []))
+  const meant = keepers.flatMap(({ id, signs }) => (signs.some(isSaid) ? id : []))
   if (flightNumber.test(text)) meant.push('flightaware', 'duffel')
   if (isOfDomain(text)) meant.push('vercel')
   return idsOf(connected.filter(({ id }) => meant.includes(id)))
