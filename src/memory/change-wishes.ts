@@ -121,6 +121,9 @@ function correctionIn(clause: string): Order | null {
 
 const isThereLog = () => lifeLog98List().length > 0
 
+/** "No, four", "Petrol was 21" */
+const tellsNumber = (text: string) => amountsIn(text).length > 0 && says(text, 'mend', 'no', 'not', 'been')
+
 export const changeWishes: Wish[] = [
   recordChange,
   {
@@ -162,15 +165,14 @@ export const changeWishes: Wish[] = [
     offer: 'Change the log',
     signs: ['count take', 'count drop', 'count undo', 'take did', 'drop did'],
     // "Petrol was 21" may put right what was logged just now.
-    isNear: (chat, message) =>
-      hasJustLogged(chat) && amountsIn(message).length > 0 && says(message, 'mend', 'no', 'not', 'been'),
+    isNear: (chat, message) => hasJustLogged(chat) && tellsNumber(message),
     sure: ['*'],
     isSure: (_, clause, chat) =>
       (says(clause, 'take', 'drop') && says(clause, 'count') && entryCalled(clause) !== undefined) ||
       entryAtHand(clause, chat) !== null,
     needsNoOrder: (_, clause, chat) => entryAtHand(clause, chat) !== null,
     // The number was said, or it is nothing to be changed.
-    isStated: (_, clause) => amountsIn(clause).length > 0 && says(clause, 'mend', 'no', 'not', 'been'),
+    isStated: (_, clause) => tellsNumber(clause),
     order({ what = '', way = '' }, clause, chat) {
       const atHand = entryAtHand(clause, chat)
       const meant = atHand ?? entryCalled(`${what} ${clause}`)

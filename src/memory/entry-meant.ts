@@ -42,7 +42,7 @@ export function hasJustLogged(chat?: Chat): boolean {
 
 const anHour = 3_600_000
 /** One message may have logged several. */
-const justLogged = () => latestEntries().filter(({ ts }) => Date.now() - ts < anHour)
+const isRecent = ({ ts }: LifeEntry) => Date.now() - ts < anHour
 
 /**
  * "The coffee was 3.40", "der Kaffee hat 3,40 gekostet", "it was 12 km, sorry" and "petrol was 21, not 12", right after a coffee, a run
@@ -51,8 +51,7 @@ const justLogged = () => latestEntries().filter(({ ts }) => Date.now() - ts < an
 export function entryAtHand(clause: string, chat?: Chat): LifeEntry | null {
   if (!hasJustLogged(chat) || isQuestion(clause)) return null
   const [latest, ...others] = latestEntries()
-  const before = others.filter((one) => justLogged().includes(one))
-  return [latest!, ...before].find((entry) => isPutRight(entry, clause, entry === latest)) ?? null
+  return [latest!, ...others.filter(isRecent)].find((entry) => isPutRight(entry, clause, entry === latest)) ?? null
 }
 
 function isPutRight(entry: LifeEntry, clause: string, isLatest: boolean): boolean {
@@ -88,7 +87,7 @@ const corrects =
  * has logged just now is new: "No, I bought tea for 5".
  */
 export function entryCorrected({ kind, metric = '', note = '', ...given }: Candidate, text: string): LifeEntry | null {
-  const recent = justLogged()
+  const recent = latestEntries().filter(isRecent)
   const numbers = amountsIn(text).map(({ value }) => value)
   const isOld = (entry: LifeEntry) => numbers.includes(numberIn(entry)) && says(text, 'not')
   const number = Number(given.amount ?? given.value)

@@ -57,10 +57,11 @@ function isTitle(name: string): boolean {
 /** "Search in my chats when I leave for Lisbon": a question, which is no name of a thing. */
 function soughtInChats(clause: string): string {
   const [first, ...others] = said(clause).pieces
+  if (!is(first, 'search')) return ''
   const next = others.find((piece) => !is(piece, 'little'))
   // "Search for the phone number I gave you"
-  if (is(first, 'search') && isOfTalks(clause)) return clause.slice(first!.end).replace(/^[\s,:：，]+/, '')
-  return is(first, 'search') && next && is(next, 'chats') ? clause.slice(next.end).replace(/^[\s,:：，]+/, '') : ''
+  const lead = isOfTalks(clause) ? first : is(next, 'chats') ? next : undefined
+  return lead ? clause.slice(lead.end).replace(/^[\s,:：，]+/, '') : ''
 }
 
 /** "Forget that", right after "Remember that …" */
@@ -177,7 +178,8 @@ const isIdea = (clause: string) => says(/^[^:：]*(?=[:：])/.exec(clause)?.[0] 
 
 /** "Save this recipe": its words alone would keep "recipe". */
 function noteIn(what: string, order: string): string {
-  if (meansTold(what) || keepsOnlyThis(order)) return meansTold(what) ? what : 'this'
+  if (meansTold(what)) return what
+  if (keepsOnlyThis(order)) return 'this'
   return begunLarge(what.replace(/^(?:that|dass|que|:)\s/i, '').trim())
 }
 
