@@ -4,6 +4,7 @@ import { notOfUser } from '#chats/others-words'
 import { guard } from '#core/guard'
 import type { Chat, Message } from '#core/records'
 import type { ReplyOption } from '#render/options'
+import { listed } from '#rules/phrases'
 import { isRecord, listOf, recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 
@@ -15,130 +16,65 @@ import { textOf } from '#rules/text'
 type Brought<Of> = { readonly [Name in keyof Required<Of>]: Rule<NonNullable<Of[Name]>, Of[Name]> }
 type Rule<Value, Left = Value> = 'kept' | 'own' | 'left' | ((value: Value, isOwn: boolean) => Left | undefined)
 
-type As<Kind, Names extends string> = { readonly [Name in Names]: Kind }
-const all = <Kind extends 'kept' | 'own' | 'left', Names extends string>(kind: Kind, names: readonly Names[]) =>
-  Object.fromEntries(names.map((name) => [name, kind])) as As<Kind, Names>
+type Listed<Line extends string> = Line extends `${infer Name}, ${infer More}` ? Name | Listed<More> : Line
+const all = <Kind extends 'kept' | 'own' | 'left', Line extends string>(kind: Kind, ...lines: readonly Line[]) =>
+  Object.fromEntries(lines.flatMap(listed).map((name) => [name, kind])) as { readonly [Name in Listed<Line>]: Kind }
 
 /** Whoever adds a field decides it here: what stands in neither list comes along with no copy. */
 const ofChat: Brought<Chat> = {
-  ...all('kept', [
-    ...(['id', 'title', 'pinned', 'pinOrder164', 'projectId', 'ephemeral', 'model76', 'channel76', 'mode'] as const),
-    ...(['build', 'archived', 'deletedAt', 'created', 'updated', 'removed', 'parentChatId', 'mainChat78'] as const),
-    ...(['hasNew76', 'unreadAt76', 'newOutcome149', 'attentionSeen172', 'eventLog20', 'votes176'] as const),
-    ...(['summary67', 'summary67Clean', 'summarizedUpTo67', 'summarizedToId67', 'compactionSkipped67'] as const),
-    ...(['imported129', 'othersRead', 'accountsRead', 'fileTainted', 'tree158', 'inspect73', 'wantLedger20'] as const),
-    ...(['sharedBanner159', 'sharedLink76', 'shareLinks76', 'capCount156', 'showThinking129'] as const),
-    ...(['agent129', 'effort129', 'exploreDepth131', 'personaInstruction33', 'draftMerge41'] as const),
-    ...(['buildHold', 'holdUntil20', 'buildZipName', 'deliverTo150'] as const),
-  ]),
-  ...all('left', [
-    ...([
-      'pendingGen57',
-      'queuedTurns70',
-      'underWay',
-      'awaitsAccess',
-      'conv20',
-      'regenTarget177',
-      'resumeCount81',
-    ] as const),
-    ...(['pendingAcks20', 'pendingAck20', 'pendingRestate105', 'pendingThread105', 'pendingPaste105'] as const),
-    ...(['pendingSkill20', 'pendingOp100', 'r6PendingQuestion20', 'r6QuestionAnswer20'] as const),
-    ...(['buildStartFail75', 'terminalFor724', 'compactionRan131', '_renderedCount129'] as const),
+  ...all(
+    'kept',
+    'id, title, pinned, pinOrder164, projectId, ephemeral, model76, channel76, mode, build, archived, deletedAt',
+    'created, updated, removed, parentChatId, mainChat78, hasNew76, unreadAt76, newOutcome149, attentionSeen172',
+    'eventLog20, votes176, summary67, summary67Clean, summarizedUpTo67, summarizedToId67, compactionSkipped67',
+    'imported129, othersRead, accountsRead, fileTainted, tree158, inspect73, wantLedger20, sharedBanner159',
+    'sharedLink76, shareLinks76, capCount156, showThinking129, agent129, effort129, exploreDepth131',
+    'personaInstruction33, draftMerge41, buildHold, holdUntil20, buildZipName, deliverTo150',
+  ),
+  ...all(
+    'left',
+    'pendingGen57, queuedTurns70, underWay, awaitsAccess, conv20, regenTarget177, resumeCount81, pendingAcks20',
+    'pendingAck20, pendingRestate105, pendingThread105, pendingPaste105, pendingSkill20, pendingOp100',
+    'r6PendingQuestion20, r6QuestionAnswer20, buildStartFail75, terminalFor724, compactionRan131',
+    '_renderedCount129',
     // Two chats would write over each other's copies.
     'selfChat160',
-  ]),
-  messages: (messages, isOwn) =>
-    listOf(messages)
-      .filter(isRecord)
-      .map((one) => settled(one as never, ofMessage, isOwn)),
+  ),
+  messages: (messages, isOwn) => settledAll(listOf(messages).filter(isRecord), isOwn),
   buildJob: settledJob,
 }
 
 const ofMessage: Brought<Message> = {
-  ...all('kept', [
-    ...([
-      'role',
-      'content',
-      'ts',
-      'id20',
-      'id',
-      'text',
-      'hidden71',
-      '_chat70',
-      'sys78',
-      'replyTo',
-      'thread105',
-    ] as const),
-    ...([
-      'outsideText',
-      'pasted',
-      'quotedLinks',
-      'knownLinks',
-      'origin107',
-      'panelOrigin78',
-      'amendTarget71',
-      'voiceAudio63',
-    ] as const),
-    ...([
-      'files',
-      'fileText',
-      'fileManifest20',
-      'details',
-      'detailsOpen',
-      'steps',
-      'stepsSummary',
-      'stepsOpen',
-    ] as const),
-    ...(['runId83', 'startedAt83', 'firstWordAt', 'finishedAt83', 'attempts72', 'sources', 'lookedUp'] as const),
-    ...(['thinking129', 'summedUp', 'narration76', 'truncated', 'stopped', 'brokeOff', 'failure', 'stoodIn'] as const),
-    ...([
-      'pagesRead',
-      'commandsRun',
-      'teamRounds',
-      'memUsed',
-      'browse91',
-      'terminal',
-      'session84',
-      'research',
-    ] as const),
-    ...(['suggestions', 'answerCard26', 'letter104', 'planDropped54', 'sensitive40', 'smolvlm', 'shownNote'] as const),
-    ...(['answerVersions71', 'answerSources71', 'answerVersionIdx71', 'variantIdx58', 'turnId177'] as const),
-    ...(['translation20', 'preview159', 'previewChecked159', 'vote63', 'reactions105', 'widget104'] as const),
-    ...(['imageUrl', 'imageSourceUrl', 'imageCaption', 'imageName', 'imageUrls95', 'videoUrl', 'chart68'] as const),
-    ...(['localImage40', 'madePicture', 'photoHistory', 'making', 'episode117', 'listen'] as const),
-    ...(['pdfBlobUrl', 'pdfName', 'pdfSize', 'pdfStoreId76', 'pdfStoreFailed76', 'textArtifact159'] as const),
-    ...(['fileBlobUrl', 'fileName', 'fileSize', 'fileState76', 'changedFile', 'afterChanges'] as const),
-    ...([
-      'zipBlobUrl',
-      'zipName',
-      'zipSize',
-      'wantsZip',
-      'projectZipName',
-      'zipStep',
-      'zipFixed',
-      'savedFiles',
-    ] as const),
-    ...(['buildJobId20', 'buildUnfinished', 'buildDone', 'isPage', 'delivered', 'ofArchive', 'ofBuild'] as const),
-    ...(['buildUndo131', 'reverted131', 'buildRedo131', 'buildRevertDiff132', 'diffReviewed132'] as const),
-    ...(['mails', 'nextMails', 'across', 'readFrom', 'ofFeed', 'ofTask', 'nodeTurn86', 'outboxId20'] as const),
-    ...(['reminderId', 'isListed', 'putOffBy', 'ordered', 'bareText', 'tellsReading'] as const),
-  ]),
-  ...all('left', [
-    ...(['queueId20', 'queuedTurn70', 'tabBeside', 'untilAccess'] as const),
-    ...(['__wait57', '__suppress20', '__reused34'] as const),
-  ]),
+  ...all(
+    'kept',
+    'role, content, ts, id20, id, text, hidden71, _chat70, sys78, replyTo, thread105, outsideText, pasted',
+    'quotedLinks, knownLinks, origin107, panelOrigin78, amendTarget71, voiceAudio63, files, fileText',
+    'fileManifest20, details, detailsOpen, steps, stepsSummary, stepsOpen, runId83, startedAt83, firstWordAt',
+    'finishedAt83, attempts72, sources, lookedUp, thinking129, summedUp, narration76, truncated, stopped',
+    'brokeOff, failure, stoodIn, pagesRead, commandsRun, teamRounds, memUsed, browse91, terminal, session84',
+    'research, suggestions, answerCard26, letter104, planDropped54, sensitive40, smolvlm, shownNote',
+    'answerVersions71, answerSources71, answerVersionIdx71, variantIdx58, turnId177, translation20, preview159',
+    'previewChecked159, vote63, reactions105, widget104, imageUrl, imageSourceUrl, imageCaption, imageName',
+    'imageUrls95, videoUrl, chart68, localImage40, madePicture, photoHistory, making, episode117, listen',
+    'pdfBlobUrl, pdfName, pdfSize, pdfStoreId76, pdfStoreFailed76, textArtifact159, fileBlobUrl, fileName',
+    'fileSize, fileState76, changedFile, afterChanges, zipBlobUrl, zipName, zipSize, wantsZip, projectZipName',
+    'zipStep, zipFixed, savedFiles, buildJobId20, buildUnfinished, buildDone, isPage, delivered, ofArchive',
+    'ofBuild, buildUndo131, reverted131, buildRedo131, buildRevertDiff132, diffReviewed132, mails, nextMails',
+    'across, readFrom, ofFeed, ofTask, nodeTurn86, outboxId20, reminderId, isListed, putOffBy, ordered, bareText',
+    'tellsReading',
+  ),
+  ...all('left', 'queueId20, queuedTurn70, tabBeside, untilAccess, __wait57, __suppress20, __reused34'),
   // The next word of the user would make them go on.
-  ...all('own', ['unsent', 'failedJob', 'stageAction32', 'untimed', 'untimedEach', 'untold', 'watchedNowhere']),
+  ...all('own', 'unsent, failedJob, stageAction32, untimed, untimedEach, untold, watchedNowhere'),
   sendState20: (state) => (state === 'sending' ? undefined : state),
   // Those of earlier versions can be paged back to.
   variants58: (versions, isOwn) =>
     listOf(versions).map((one) => {
       const version = recordOf(one) as unknown as MessageVersion
-      const tail = listOf(version.tail).map((message) => settled(recordOf(message) as never, ofMessage, isOwn))
-      const { buildJob: job } = version
-      return { ...version, tail, buildJob: isRecord(job) ? settledJob(job, isOwn) : job }
+      const { tail, buildJob: job } = version
+      return { ...version, tail: settledAll(tail, isOwn), buildJob: isRecord(job) ? settledJob(job, isOwn) : job }
     }),
-  answerParts71: (parts, isOwn) => listOf(parts).map((part) => settled(recordOf(part) as never, ofMessage, isOwn)),
+  answerParts71: settledAll,
   lvTask: (task, isOwn) => (isRecord(task) ? { ...settled(task, ofTask, isOwn), ended: true } : undefined),
   lvCard2: ({ sessionId: _, ...card }) => card,
   ask76: (question, isOwn) => (isOwn ? question : { ...question, done: true }),
@@ -159,67 +95,47 @@ function buttonAlone(option: unknown): ReplyOption[] {
 
 /** A build may be looked at, changed and begun anew, and is in the middle of nothing. */
 const ofJob: Brought<NonNullable<Chat['buildJob']>> = {
-  ...all('kept', [
-    ...(['jobId20', 'jobKind20', 'projectName', 'description130', 'title20', 'specText20'] as const),
-    ...([
-      'requirements20',
-      'planHash20',
-      'authorization20',
-      'authorised20',
-      'stopReason',
-      'manifest',
-      'files',
-    ] as const),
-    ...(['binaryFiles116', 'seedFiles', 'written20', 'fileState20', 'failed', 'failures20'] as const),
-    ...(['skipped20', 'abandoned20', 'scopeViolations20', 'scope20', 'fileScope98', 'clampSkip24'] as const),
-    ...([
-      'scopeKept98',
-      'previousProject21',
-      'convertLang',
-      'convertSpec',
-      'convertedFrom',
-      'cameToNothing',
-      'zipSpec',
-      'zipSeed',
-    ] as const),
-    ...(['zipBase', 'zipSkipped75', 'editSeed', 'treeSeed', 'iterateRequest', 'corrections'] as const),
-    ...(['iterateBackup', 'preIterate99', 'gutKept93', 'moves130', 'statusVersion20', 'updatedAt20'] as const),
-    ...(['completedAt20', 'stop', 'stopped', 'current', 'startedAt', 'finishedAt', 'runStartedAt144'] as const),
-    ...(['gen20', 'notice', 'planError', 'rewrite', 'r6ToolCalls20', 'r6TurnStart20', 'undoBefore20'] as const),
-    ...(['stepCapHit131', 'windDownText131', 'r6Todos20', 'lastError20', 'incompletePosted20'] as const),
-    ...(['autoRepairCount81', 'writeRaw20', 'editRefused54', 'truncated54', 'activity', 'works'] as const),
-    ...(['modelCalls', 'lastEventAt20', 'eventsDropped20', 'panelDismissed', 'hiddenFromChat20'] as const),
-    ...(['verifyPhase75', 'verifyChecked', 'verifySkipped', 'verifyUnsupported', 'checkedPrints'] as const),
-    ...(['verifyError120', 'repairedFiles', 'repairBudgetExhausted54', 'unchangedArtifact120'] as const),
-    ...(['repairFingerprint120', 'verification20', 'gateRequired20', 'gateResult20', 'repairCause54'] as const),
-    ...(['repairTried54', 'fileHistory20', 'ready75', 'scopeChecklist20', 'runtimeChecks20'] as const),
-    ...(['readBack116', 'reviewContext116', 'completionPosted', 'undo20', 'hosted75', 'keptOffline'] as const),
-    ...(['zipResult20', 'envExample63', 'versions116', 'currentVersion116', 'stoppedParts116'] as const),
-    ...(['server116', 'compiled116', 'pageStore'] as const),
-  ]),
-  ...all('left', [
-    ...(['pendingDelete100', 'fileOffer', 'autoRepairPending81', 'workerJobId144', 'runToken83'] as const),
-    ...(['pendingDestination116', 'retryOnly20', 'nextPart75'] as const),
-  ]),
+  ...all(
+    'kept',
+    'jobId20, jobKind20, projectName, description130, title20, specText20, requirements20, planHash20',
+    'authorization20, authorised20, stopReason, manifest, files, binaryFiles116, seedFiles, written20',
+    'fileState20, failed, failures20, skipped20, abandoned20, scopeViolations20, scope20, fileScope98',
+    'clampSkip24, scopeKept98, previousProject21, convertLang, convertSpec, convertedFrom, cameToNothing, zipSpec',
+    'zipSeed, zipBase, zipSkipped75, editSeed, treeSeed, iterateRequest, corrections, iterateBackup, preIterate99',
+    'gutKept93, moves130, statusVersion20, updatedAt20, completedAt20, stop, stopped, current, startedAt',
+    'finishedAt, runStartedAt144, gen20, notice, planError, rewrite, r6ToolCalls20, r6TurnStart20, undoBefore20',
+    'stepCapHit131, windDownText131, r6Todos20, lastError20, incompletePosted20, autoRepairCount81, writeRaw20',
+    'editRefused54, truncated54, activity, works, modelCalls, lastEventAt20, eventsDropped20, panelDismissed',
+    'hiddenFromChat20, verifyPhase75, verifyChecked, verifySkipped, verifyUnsupported, checkedPrints',
+    'verifyError120, repairedFiles, repairBudgetExhausted54, unchangedArtifact120, repairFingerprint120',
+    'verification20, gateRequired20, gateResult20, repairCause54, repairTried54, fileHistory20, ready75',
+    'scopeChecklist20, runtimeChecks20, readBack116, reviewContext116, completionPosted, undo20, hosted75',
+    'keptOffline, zipResult20, envExample63, versions116, currentVersion116, stoppedParts116, server116',
+    'compiled116, pageStore',
+  ),
+  ...all(
+    'left',
+    'pendingDelete100, fileOffer, autoRepairPending81, workerJobId144, runToken83, pendingDestination116',
+    'retryOnly20, nextPart75',
+  ),
   status: (status) => (atWork.includes(status) ? 'paused' : status),
 }
 
 const ofTask: Brought<BrowserTask> = {
-  ...all('kept', [
-    ...(['host', 'instruction', 'goals', 'lines', 'result20', 'shot', 'isTold', 'sessionClosed14'] as const),
-    ...(['canVault', 'mcMode19', 'mcFailed19', 'wallKind77', 'wallHost', 'url', 'strangers'] as const),
-    ...(['startPage143', 'origin107', 'jobId107', 'displayTitle107', 'profile107', 'profile77'] as const),
-    ...(['browserChoice19', 'urls170', 'completedUrls170', 'failedUrls170', 'liveCheck106', 'engine'] as const),
-    ...(['startedAt', 'endedAt14', 'goalsOverflow76', 'found14', 'answer', 'doubtful', 'isCut'] as const),
-    ...(['isSaidDone', 'isConfirmed', 'came', 'finalSnapText21', 'finalSnapUrl21', 'framed'] as const),
-    ...(['navVerified20', 'sent', 'takenBefore', 'doneBefore', 'declined', 'stayed', 'uploads76'] as const),
-    ...(['downloads76', 'wallWhy143', 'failReason', 'invalidCompletionReason14', 'resultPosted14'] as const),
-    ...(['seeded77', 'hasSaidMore'] as const),
-  ]),
-  ...all('left', [
-    ...(['sessionId', 'viewUrl', 'viewMintedAt20', 'userNote77', 'instructions145', 'unclear'] as const),
-    ...(['filled', 'statusTaskId30', 'gen32', 'othersWaiting', 'mcTabId19', 'mcTabIds170'] as const),
-  ]),
+  ...all(
+    'kept',
+    'host, instruction, goals, lines, result20, shot, isTold, sessionClosed14, canVault, mcMode19, mcFailed19',
+    'wallKind77, wallHost, url, strangers, startPage143, origin107, jobId107, displayTitle107, profile107',
+    'profile77, browserChoice19, urls170, completedUrls170, failedUrls170, liveCheck106, engine, startedAt',
+    'endedAt14, goalsOverflow76, found14, answer, doubtful, isCut, isSaidDone, isConfirmed, came, finalSnapText21',
+    'finalSnapUrl21, framed, navVerified20, sent, takenBefore, doneBefore, declined, stayed, uploads76',
+    'downloads76, wallWhy143, failReason, invalidCompletionReason14, resultPosted14, seeded77, hasSaidMore',
+  ),
+  ...all(
+    'left',
+    'sessionId, viewUrl, viewMintedAt20, userNote77, instructions145, unclear, filled, statusTaskId30, gen32',
+    'othersWaiting, mcTabId19, mcTabIds170',
+  ),
   status: (status) => (status === 'working' || status === 'needs-you' ? 'cancelled' : status),
   ended: 'kept',
 }
@@ -227,9 +143,12 @@ const ofTask: Brought<BrowserTask> = {
 const atWork: readonly unknown[] = ['planning', 'building', 'verifying']
 
 function settledJob(job: NonNullable<Chat['buildJob']>, isOwn: boolean): NonNullable<Chat['buildJob']> {
-  const { status } = job
-  if (atWork.includes(status)) delete job.authorization20
+  if (atWork.includes(job.status)) delete job.authorization20
   return settled(job, ofJob, isOwn)
+}
+
+function settledAll(messages: unknown, isOwn: boolean): Message[] {
+  return listOf(messages).map((one) => settled(recordOf(one) as never, ofMessage, isOwn))
 }
 
 /** The record itself, without what may not come along: others may hold on to it. */
