@@ -1,5 +1,6 @@
 import { isPrivateTalk } from '#chats/read-accounts'
 import type { Chat, Message } from '#core/records'
+import { remembered } from '#rules/remembered'
 import { sitesIn } from '#rules/safety/reach'
 
 declare module '#core/records' {
@@ -49,22 +50,17 @@ function rowsIn(text: string): { words: string; start: number; end: number }[] {
 }
 
 /** A long paste is looked through once, and not with each message that follows it. */
-const known = new Map<string, ReadonlySet<string>>()
-const mostKnown = 20
-
-function rowsOf(passage: string): ReadonlySet<string> {
-  const rows = known.get(passage) ?? new Set(rowsIn(passage).map(({ words }) => words))
-  if (known.size >= mostKnown) known.clear()
-  known.set(passage, rows)
-  return rows
-}
+const rowsOf = remembered((passage) => new Set(rowsIn(passage).map(({ words }) => words)), 20)
 
 /** What a text holds of these passages, also where the user has mended a word or left out a line. */
 export function keptOf(passages: readonly string[], text: string): string[] {
-  const rows = passages.length > 0 ? rowsIn(text) : []
+  let rows: ReturnType<typeof rowsIn> | undefined
   const kept = passages.flatMap((passage) => {
     if (text.includes(passage)) return passage
-    const there = rows.length < row ? [] : rows.filter(({ words }) => rowsOf(passage).has(words))
+    rows ??= rowsIn(text)
+    if (rows.length < row) return []
+    const known = rowsOf(passage)
+    const there = rows.filter(({ words }) => known.has(words))
     return there.length < row ? [] : sentencesAt(text, there[0]!.start, there.at(-1)!.end)
   })
   return [...new Set(kept)]
