@@ -170,8 +170,9 @@ function reword(chat: Chat, message: Message, content: string): void {
   const pasted = broughtIn(content, message.pasted)
   message.content = content
   delete message.pasted
-  if (pasted.length > 0) Object.assign(message, { pasted })
-  if (pasted.length > 0) chat.othersRead = true
+  if (pasted.length === 0) return
+  message.pasted = pasted
+  chat.othersRead = true
 }
 
 /** All that has come of a message, before it says something else. */

@@ -8,10 +8,9 @@ const isOpenQuestion = ({ confirm74 }: Message): boolean =>
 /** A turn that begins anew asks its questions anew: nobody waits any more for what is said to the former ones. */
 export function dropOpenQuestions(chat: Chat, messageId: string | undefined): void {
   const first = chat.messages.findIndex((message) => messageId && message.id20 === messageId)
-  for (let at = chat.messages.length - 1; first >= 0 && at > first; at -= 1) {
-    const message = chat.messages[at]!
-    if (isOpenQuestion(message) && (message.turnId177 ?? messageId) === messageId) chat.messages.splice(at, 1)
-  }
+  if (first < 0) return
+  const isOfTurn = ({ turnId177 }: Message) => (turnId177 ?? messageId) === messageId
+  chat.messages = chat.messages.filter((one, at) => at <= first || !isOpenQuestion(one) || !isOfTurn(one))
 }
 
 /** A turn with a real reply never runs again from the same message. */
