@@ -31,13 +31,12 @@ export async function carryOut(turn: PreparedTurn, deeds: readonly Deed[]): Prom
   let done: Dispatch = { handled: true }
   for (const deed of paperFirst(deeds)) {
     if (generation.stopped) break
-    // The model that writes the file is at work first.
-    if (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) {
-      turn.afterwards = [...(turn.afterwards ?? []), deed]
-      continue
-    }
-    // A question that is asked in place of an answer might never be read.
-    if (deed.changes === 'with a yes' && deeds.some(isQuestion)) {
+    const mustWait =
+      // The model that writes the file is at work first.
+      (isApp(deed) && left.some(({ dispatch }) => dispatch.makes)) ||
+      // A question that is asked in place of an answer might never be read.
+      (deed.changes === 'with a yes' && deeds.some(isQuestion))
+    if (mustWait) {
       turn.afterwards = [...(turn.afterwards ?? []), deed]
       continue
     }

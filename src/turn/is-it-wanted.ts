@@ -9,7 +9,7 @@ import { cut, oneLine } from '#rules/text'
 import { logTurnEvent83 } from '#talk/events'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
 import { withoutRiders } from '#turn/as-the-user-named-it'
-import { hasLookedUp, isOfOwnWords, isSteered, withoutAdded } from '#turn/of-own-words'
+import { hasLookedUp, isOfOwnWords, isSteered, withoutAdded, writtenIn } from '#turn/of-own-words'
 import { isOfUser } from '#turn/of-user'
 import { saysOnly, wantsWords } from '#wishes/answers'
 import { holdsOrder, isFree, isProven, type Written } from '#wishes/blocks'
@@ -42,9 +42,9 @@ export interface Judged {
  */
 export async function judge(turn: Judging, orders: readonly Written[], text: string = turn.text): Promise<Judged> {
   const judged: Judged = { wanted: [], left: [] }
+  const own = writtenIn(turn, text)
   for (const order of orders) {
     const clause = clauseFor(order, text)
-    const own = withoutPasted({ content: text, pasted: turn.message?.pasted ?? [] })
     const found = isSteered(turn)
       ? withoutRiders({ ...order, found: withoutAdded(turn, order.found, clause) }, orders, own)
       : order.found
@@ -53,16 +53,16 @@ export async function judge(turn: Judging, orders: readonly Written[], text: str
       isSteered(turn) && (isBesideOwn(order, orders, own) || (found.what === '' && order.found.what !== ''))
     const look = () => (isAdded ? 'a page or a mail may want it' : whyNot(turn, one, clauseFor(order, own)))
     const reason = turn.generation.stopped ? null : await look()
-    if (reason) note(turn, one, reason)
-    if (!reason) judged.wanted.push(one)
+    if (!reason) {
+      judged.wanted.push(one)
+      continue
+    }
+    note(turn, one, reason)
     // A button says what it does, and not with whose words.
-    else
-      judged.left.push({
-        ...one,
-        isOfOthers:
-          reason === 'a page or a mail may want it' ||
-          (reason === 'the user has not said so' && (isSteered(turn) || asksOfKept(text))),
-      })
+    const isOfOthers =
+      reason === 'a page or a mail may want it' ||
+      (reason === 'the user has not said so' && (isSteered(turn) || asksOfKept(text)))
+    judged.left.push({ ...one, isOfOthers })
   }
   return judged
 }

@@ -22,6 +22,10 @@ type Judging = PreparedTurn & Partial<Pick<AnsweringTurn, 'toolContext' | 'figur
 export const hasLookedUp = ({ toolContext, figures }: Judging): boolean =>
   Boolean(toolContext) && toolContext !== figures
 
+/** What the user has written of the message, or of a part of it. */
+export const writtenIn = ({ message }: Judging, text: string): string =>
+  withoutPasted({ content: text, pasted: message?.pasted ?? [] })
+
 /** Whether a model that orders something has read here what others have written. */
 export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || holdsOthersWords(turn.chat)
 
@@ -31,8 +35,8 @@ export const isSteered = (turn: Judging): boolean => hasLookedUp(turn) || holdsO
  * has read nothing else.
  */
 export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boolean | null> {
-  const { chat, message } = turn
-  const own = withoutPasted({ content: order.clause, pasted: message?.pasted ?? [] })
+  const { chat } = turn
+  const own = writtenIn(turn, order.clause)
   // "Shall I put it into your calendar?" — "Yes"
   if (saysYes(own)) {
     const { content = '', mails = [], outsideText } = latestAnswer(chat) ?? {}
@@ -43,8 +47,7 @@ export async function isOfOwnWords(turn: Judging, order: Ordered): Promise<boole
     return mails.length === 0 && !outsideText && isAsked && speaksFor(order.wish, question)
   }
   if (!own || saysThanks(own)) return false
-  if (ordersByItself(order, own, chat)) return true
-  if (goesOn(order, own, chat)) return true
+  if (ordersByItself(order, own, chat) || goesOn(order, own, chat)) return true
   if (asksOnly(order, own)) return false
   return understoodAlone(turn, order, own)
 }
@@ -133,9 +136,9 @@ const invites = /invit|einlad|lade?\b.{0,80}\bein\b|convid|convoc|邀请/i
 const alsoReached: readonly string[] = ['cc', 'bcc', 'attendees', 'guests', 'invitees']
 
 /** The user's own words, with the question that they say yes to. */
-function ownIn({ chat, message }: Judging, clause: string): string {
-  const own = withoutPasted({ content: clause, pasted: message?.pasted ?? [] })
-  return saysYes(own) ? lastQuestion(latestAnswer(chat)?.content ?? '') : own
+function ownIn(turn: Judging, clause: string): string {
+  const own = writtenIn(turn, clause)
+  return saysYes(own) ? lastQuestion(latestAnswer(turn.chat)?.content ?? '') : own
 }
 
 /** Some models leave out the bars between the columns. */
@@ -149,7 +152,8 @@ function inColumns(found: Found): Found {
  * up, who get a copy or are invited.
  */
 export function withoutAdded(turn: Judging, given: Found, clause: string): Found {
-  const own = folded(ownIn(turn, clause))
+  const words = ownIn(turn, clause)
+  const own = folded(words)
   const found = toWhomNamed(inColumns(given), own, turn.chat)
   const clean = (given: Readonly<Record<string, unknown>>) =>
     Object.fromEntries(
@@ -158,7 +162,7 @@ export function withoutAdded(turn: Judging, given: Found, clause: string): Found
       ),
     )
   const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
-  const kept = eventAsNamed(found.op ?? '', clean(parsed), ownIn(turn, clause))
+  const kept = eventAsNamed(found.op ?? '', clean(parsed), words)
   const isSame = JSON.stringify(kept) === JSON.stringify(parsed)
   return { ...(clean(found) as Found), ...(!isSame && { values: JSON.stringify(kept) }) }
 }

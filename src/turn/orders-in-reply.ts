@@ -12,6 +12,7 @@ import { askAgain } from '#turn/ask-again'
 import { carryOut } from '#turn/carry-out-orders'
 import { isStated, judge } from '#turn/is-it-wanted'
 import { askModel } from '#turn/model-call'
+import { hasLookedUp } from '#turn/of-own-words'
 import { lookBeside } from '#turn/page-beside'
 import { turnSays } from '#turn/says'
 import { settle } from '#turn/tool-calls'
@@ -148,10 +149,11 @@ async function obeyLate(
 }
 
 /** "I have coloured the header", where it ordered nothing and the file is as it was. */
-function claimedOfFile({ generation, text, toolContext, figures }: AnsweringTurn, reply: string): Left | null {
+function claimedOfFile(turn: AnsweringTurn, reply: string): Left | null {
+  const { generation, text } = turn
   const wish = generation.likely?.find(({ name }) => name === 'rework')
   // "How many rows are there?" may well be answered by "There are now 12".
-  const isOrder = isToldAsOrder(text) && !isQuestion(text) && (!toolContext || toolContext === figures)
+  const isOrder = isToldAsOrder(text) && !isQuestion(text) && !hasLookedUp(turn)
   const isUntrue = wish && isOrder && reply.length < leastAnswer && claimsChange(reply)
   return isUntrue ? { wish, found: {}, clause: text, isOfOthers: false } : null
 }
@@ -272,9 +274,7 @@ async function ordered(turn: AnsweringTurn): Promise<Reply> {
     return ordersIn(answer.content)
   }
   const first = ordersIn(answer.content)
-  // The sums of a table that came along are no answer to an order.
-  const isLookedUp = turn.toolContext && turn.toolContext !== turn.figures
-  if (!reading?.isOpen || isLookedUp || turn.hasOrdered) return first
+  if (!reading?.isOpen || hasLookedUp(turn) || turn.hasOrdered) return first
   // "What's on my list?" is answered, also where it could be an order.
   const mayOrder = clausesOf(text).some(statesMore)
   const isCall = readWrittenCalls(answer.content, () => true).calls.length > 0
