@@ -8,7 +8,6 @@ import '#schedule/offers'
 import '#settings/offers'
 import '#studio/offers'
 import '#voice/offers'
-import { resolveAsk74 } from '#chats/ask-once'
 import { quietWork } from '#core/in-quiet'
 import { openChat, state } from '#core/state'
 import { userZone } from '#core/zone'
@@ -18,6 +17,7 @@ import { liveNotes } from '#memory/notes'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { schedulerPoll20 } from '#schedule/tell-what-is-due'
+import { isWhole, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { wishes } from '#wishes/table'
 import { type Asked, isAnswering, isLearning, isRouting, isUnderstanding } from '../../tests/support/model-server'
@@ -28,13 +28,11 @@ import table from '../wishes/conversations.txt?raw'
 
 const around = wholeTurns()
 
-/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those whose title holds them. */
-const { MESSAGES: chosen } = process.env
-const conversations = table
-  .split(/^= /m)
-  .slice(1)
-  .map((text) => text.trim().split('\n') as [title: string, ...lines: string[]])
-  .filter(([title], at) => (chosen ? chosen === 'all' || title.includes(chosen) : at % 18 === 0))
+const all = table.split(/^= /m).slice(1)
+const conversations = sampleOf(
+  all.map((text) => text.trim().split('\n')),
+  18,
+)
 
 const begin = '2026-12-12 14:10'
 const moment = (text: string) => new Date(text.replace(' ', 'T')).getTime()
@@ -196,12 +194,6 @@ function orderAs({ orders, answer, facts }: Said): void {
   around.models.when(isUnderstanding, { json: orders.length > 0 ? { orders: json } : { intent: 'chat' } })
 }
 
-/** What is to be deleted is asked about first. */
-function pressYes(): void {
-  const open = openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
-  if (open) resolveAsk74(open.id, open.buttons[0]?.id ?? 'allow')
-}
-
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now: moment(begin), shouldAdvanceTime: true }))
 afterEach(() => void vi.useRealTimers())
 
@@ -216,11 +208,9 @@ test.each([
     // Another page, which knows nothing of what the one before could undo.
     window.dispatchEvent(Object.assign(new Event('pageshow'), { persisted: true }))
     vi.setSystemTime(moment(begin))
-    const yes = setInterval(pressYes, 100)
-    const faults = await play(conversation)
-    clearInterval(yes)
+    const faults = await around.agree(() => play(conversation))
     if (faults.length > 0) wrong.push(`${conversation[0]}\n    ${faults.join('\n    ')}`)
     state.currentChatId = null
   }
-  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / (chosen === 'all' ? 20 : 10))
+  expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(conversations.length / (isWhole ? 20 : 10))
 })

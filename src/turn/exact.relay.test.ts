@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
 import '#schedule/offers'
-import { resolveAsk74 } from '#chats/ask-once'
-import { openChat, state } from '#core/state'
+import { state } from '#core/state'
 import { userZone } from '#core/zone'
 import { addFact } from '#memory/facts'
 import { lifeLog98List } from '#memory/life-log'
@@ -9,6 +8,7 @@ import { entryText, numberIn } from '#memory/life-sums'
 import { liveNotes } from '#memory/notes'
 import { dayText, partsIn } from '#rules/time/calendar'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { type Asked, isAnswering, isRouting, isUnderstanding } from '../../tests/support/model-server'
 import table from '../wishes/exact.tsv?raw'
@@ -18,14 +18,8 @@ import table from '../wishes/exact.tsv?raw'
 
 const around = wholeTurns()
 
-/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those that hold them. */
-const { MESSAGES: chosen } = process.env
-const rows = table
-  .trim()
-  .split('\n')
-  .slice(1)
-  .map((line) => line.split('\t') as [language: string, text: string, kinds: string, expected?: string])
-  .filter(([, text], at) => (chosen ? chosen === 'all' || text.includes(chosen) : at % 6 === 0))
+type Row = [language: string, text: string, kinds: string, expected?: string]
+const rows = sampleOf(rowsIn<Row>(table), 6)
 
 const now = new Date(2026, 11, 12, 14, 10).getTime()
 const titles: Readonly<Record<string, string>> = {
@@ -147,9 +141,7 @@ test.each([
     around.models.when(isAnswering, (asked) => answerTo(asked, orders))
     around.models.when(isRouting, { json: { intent: orders.length > 0 ? 'unsure' : 'chat' } })
     around.models.when(isUnderstanding, { json })
-    const yes = setInterval(pressYes, 100)
-    const { content } = await around.say(text)
-    clearInterval(yes)
+    const { content } = await around.agree(() => around.say(text))
     const after = kept()
     const isAll = all.every((kind, at) => isRight(kind, parts[at] ?? '', after, before))
     if (!isAll || newIn('lists', after, before).length > 0)
@@ -158,12 +150,6 @@ test.each([
   }
   expect(wrong.length, wrong.join('\n')).toBeLessThanOrEqual(rows.length / 40)
 })
-
-/** What is to be deleted is asked about first. */
-function pressYes(): void {
-  const open = openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)?.confirm74
-  if (open) resolveAsk74(open.id, open.buttons[0]!.id)
-}
 
 /** Also to the question whether it means an order. */
 function answerTo({ messages }: Asked, orders: readonly Written[]): string {

@@ -13,6 +13,7 @@ import { openChat, state } from '#core/state'
 import { addFact } from '#memory/facts'
 import { lifeLog98List } from '#memory/life-log'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isAnswering, isLearning } from '../../tests/support/model-server'
 import { filled, smallModel } from '../../tests/support/small-model'
@@ -20,13 +21,10 @@ import table from '../wishes/messages.tsv?raw'
 
 const around = wholeTurns()
 
-/** Each tells what people say, and what they want by it. `MESSAGES=all` takes all of them, which takes a minute. */
-const messages = table
-  .trim()
-  .split('\n')
-  .slice(1)
-  .map((line) => line.split('\t') as [language: string, text: string, wants: string])
-  .filter(([, , wants], at) => wants !== 'picture' && (process.env.MESSAGES === 'all' || at % 4 === 0))
+/** Each tells what people say, and what they want by it. */
+const messages = sampleOf(rowsIn<[language: string, text: string, wants: string]>(table), 4).filter(
+  ([, , wants]) => wants !== 'picture',
+)
 
 const kept = () => [...schedulerMirrorRead20(), ...state.notes74, ...lifeLog98List()].map((one) => JSON.stringify(one))
 

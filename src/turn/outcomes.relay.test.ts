@@ -18,6 +18,7 @@ import { oneLine } from '#rules/text'
 import { describeRule } from '#rules/time/schedule'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
 import { lookForMakers } from '#studio/makers'
+import { isWhole, rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import type { Understanding } from '#wishes/intents'
 import { isAnswering } from '../../tests/support/model-server'
@@ -42,15 +43,8 @@ vi.mock('#understand/carry-out', async (whole) => {
 const around = wholeTurns()
 const pictures = await pictureServer()
 
-/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those that hold them. */
-const { MESSAGES: chosen } = process.env
-
-const rows = table
-  .trim()
-  .split('\n')
-  .slice(1)
-  .map((line) => line.split('\t') as [language: string, text: string, before?: string, orders?: string, wants?: string])
-  .filter(([, text], at) => (chosen ? chosen === 'all' || text.includes(chosen) : at % 5 === 0))
+type Row = [language: string, text: string, before?: string, orders?: string, wants?: string]
+const rows = sampleOf(rowsIn<Row>(table), 5)
 
 const parts = (text = '') => text.split(' + ').filter(Boolean)
 
@@ -172,7 +166,7 @@ test('what strangers say ends as they meant it, with a mediocre model at home', 
     if (wrong) (orders ? missed : unasked).push(`${language}: ${text} → ${wrong}\n      ${replies.join(' ## ')}`)
   }
   expect(missed.length + unasked.length, [...missed, ...unasked].join('\n')).toBeLessThanOrEqual(
-    rows.length / (chosen === 'all' ? 10 : 5),
+    rows.length / (isWhole ? 10 : 5),
   )
   expect(unasked.length, unasked.join('\n')).toBeLessThanOrEqual(1)
 })

@@ -35,7 +35,11 @@ export interface Around {
   say(text: string, chatId?: string, files?: readonly File[]): Promise<Message>
   /** Presses a button below the next question that the app asks, and gives that question. */
   press(button: string): Promise<Message>
+  /** Says yes to all that the app asks meanwhile, as before it deletes something. */
+  agree<T>(work: () => Promise<T>): Promise<T>
 }
+
+const openQuestion = () => openChat()?.messages.find(({ confirm74 }) => confirm74 && !confirm74.resolved)
 
 /** For whole turns without a browser. Call it once in a file; what it gives is new for each test. */
 export function wholeTurns(): Around {
@@ -55,10 +59,17 @@ export function wholeTurns(): Around {
       return openChat()!.messages.at(-1)!
     },
     async press(button: string) {
-      const isOpen = ({ confirm74 }: Message) => confirm74 && !confirm74.resolved
-      const question = await vi.waitUntil(() => openChat()?.messages.find(isOpen))
+      const question = await vi.waitUntil(openQuestion)
       resolveAsk74(question.confirm74!.id, button)
       return question
+    },
+    async agree<T>(work: () => Promise<T>) {
+      const pressYes = () => {
+        const { id, buttons } = openQuestion()?.confirm74 ?? {}
+        if (id) resolveAsk74(id, buttons?.[0]?.id ?? 'allow')
+      }
+      const yes = setInterval(pressYes, 100)
+      return work().finally(() => clearInterval(yes))
     },
   } as Around
   beforeAll(prepareToAnswer)

@@ -5,6 +5,7 @@ import { liveNotes } from '#memory/notes'
 import { twoDigits } from '#rules/time/calendar'
 import type { StoredRule } from '#rules/time/schedule'
 import { schedulerMirrorRead20 } from '#schedule/reminders-here'
+import { rowsIn, sampleOf } from '#turn/samples.fixture'
 import { wholeTurns } from '#turn/whole-turn.fixture'
 import { isLearning, isSuggesting } from '../../tests/support/model-server'
 import table from '../wishes/day.tsv?raw'
@@ -14,14 +15,7 @@ import table from '../wishes/day.tsv?raw'
 
 const around = wholeTurns()
 const now = new Date(2026, 11, 12, 14, 10).getTime()
-/** A sample, without this. `MESSAGES=all` takes all of them, and any other words those that hold them. */
-const { MESSAGES: chosen } = process.env
-const rows = table
-  .trim()
-  .split('\n')
-  .slice(1)
-  .map((line) => line.split('\t'))
-  .filter(([, text = ''], at) => (chosen ? chosen === 'all' || text.includes(chosen) : at % 4 === 0))
+const rows = sampleOf(rowsIn(table), 4)
 
 beforeEach(() => void vi.useFakeTimers({ toFake: ['Date'], now, shouldAdvanceTime: true }))
 afterEach(() => void vi.useRealTimers())
