@@ -67,6 +67,8 @@ export const deviceKeys = {
   vexora_install_secret: 'keep',
   vexora_vault_id_v1: 'keep',
   vexora_nodekey76: 'keep',
+  // By it a backup that was made here is known after a reset.
+  vexora_backup_key: 'keep',
   vexora_pair150: 'keep',
   vexora_pair150_at: 'keep',
   vexora_theme: 'keep',

@@ -164,6 +164,17 @@ addSettings(
     },
   },
   {
+    id: 'heldBackRow',
+    title: 'Words from a file',
+    about: 'Instructions and facts that aren’t in use until you say that they are yours',
+    icon: 'warning',
+    group: 'stuff',
+    place: 86,
+    words: 'backup import memory persona',
+    isShown: () => Object.keys(state.heldBack).length > 0,
+    press: async () => (await import('#settings/backup/whose-words')).answerHeld(),
+  },
+  {
     id: 'clearChatsRow',
     title: 'Clear all chats',
     icon: 'delete',

@@ -1,5 +1,5 @@
 import { choice, emptyText, type Fields } from '#core/fields'
-import { count, flag } from '#core/readers'
+import { count, flag, isRecord } from '#core/readers'
 import type { ItemRules } from '#core/records'
 import { normPerms105 } from '#rules/records/item-rules'
 
@@ -10,6 +10,8 @@ interface Saved {
   displayName176: string
   translationLanguage76: string
   updatesEnabled131: boolean
+  /** What a file has brought and isn't in use yet, by the fields that it belongs into. `backup/held-back` knows it. */
+  heldBack: Record<string, unknown>
 }
 
 declare module '#core/state' {
@@ -23,6 +25,7 @@ export const fields: Fields<Saved> = {
   displayName176: emptyText,
   translationLanguage76: emptyText,
   updatesEnabled131: { first: () => true, read: flag },
+  heldBack: { first: () => ({}), read: (value) => (isRecord(value) ? value : undefined), reset: true },
 }
 
 const formerSizes: Record<string, number> = { xs: 11, s: 22, m: 33, l: 56, xl: 78 }

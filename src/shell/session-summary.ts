@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { readDevice, writeDevice } from '#core/device-store'
 import { state } from '#core/state'
 import { chatToRead } from '#core/whole-chats'
@@ -16,7 +17,9 @@ let current = ''
 export async function rememberLastSession(): Promise<void> {
   const talked = Object.values(state.chats).filter((chat) => chat.messages.length > 0)
   const last = talked.sort((one, other) => other.updated - one.updated)[0]
-  const text = sessionSummaryText(last && (await chatToRead(last.id)))
+  // In a new chat, an answer that quotes a mail would pass for what the user wants.
+  if (!last || holdsOthersWords(last)) return
+  const text = sessionSummaryText(await chatToRead(last.id))
   if (!text) return
   current = text
   writeDevice(key, [{ text, at: Date.now() }, ...summaries()].slice(0, 3))

@@ -8,6 +8,8 @@ import { recordOf } from '#rules/record'
 import { cut } from '#rules/text'
 import type { Reminder } from '#schedule/reminders-here'
 import { exportSettings131, importSettings131, validateSettingsImport131 } from '#settings/backup/file'
+import { holdBack } from '#settings/backup/held-back'
+import { isTheirs } from '#settings/backup/whose-words'
 
 export async function exportBackup(): Promise<void> {
   if (await exportSettings131())
@@ -38,8 +40,10 @@ export async function importBackup(file: File): Promise<void> {
   const { workIn } = await import('#settings/backup/lists')
   const paused = waitingLine(workIn(checked.data.reminders))
   if (!(await confirmDlg132('Restore this backup?', question + paused, 'Restore'))) return
+  const { isMadeHere } = await import('#settings/backup/made-here')
+  const isSeen = (await isMadeHere(text)) || (await isTheirs(holdBack(checked.data)))
   await keepCopy('before-import', await wholeText())
-  const taken = await importSettings131(text)
+  const taken = await importSettings131(text, isSeen)
   if (taken.ok) page.reload()
   else notify20('fail', taken.error)
 }

@@ -55,6 +55,7 @@ type Kept =
   | 'displayName176'
   | 'translationLanguage76'
   | 'updatesEnabled131'
+  | 'heldBack'
   | 'signedOut76'
   | 'onboarded20'
   | 'nav105'
@@ -69,7 +70,7 @@ type Kept =
   | 'speakDeliveries117'
   | 'podcastCatalog117'
 
-type Settled = { readonly [Name in Exclude<keyof State, Kept>]: (value: State[Name]) => State[Name] }
+type Settled = { readonly [Name in Exclude<keyof State, Kept>]: (value: State[Name], isOwn: boolean) => State[Name] }
 
 /**
  * Restoring brings back what was. It begins nothing and allows nothing: anybody may have written the file, and whoever has
@@ -77,9 +78,14 @@ type Settled = { readonly [Name in Exclude<keyof State, Kept>]: (value: State[Na
  * Whoever saves something new says here or above what a file may bring of it.
  */
 const settled: Settled = {
-  chats: (chats) =>
-    // A model that reads there takes no orders from what others may have written.
-    Object.fromEntries(Object.entries(chats).map(([id, chat]) => [id, { ...settleRestored(chat), othersRead: true }])),
+  chats: (chats, isOwn) =>
+    Object.fromEntries(
+      Object.entries(chats).map(([id, chat]) => [
+        id,
+        // A model that reads there takes no orders from what others may have written.
+        { ...settleRestored(chat), ...(!isOwn && { othersRead: true as const }) },
+      ]),
+    ),
   connectors76: (all) => {
     for (const connector of Object.values(all)) delete connector.alwaysAllow
     return all
@@ -97,19 +103,19 @@ const settled: Settled = {
   r6OutboxRows20: () => [],
 }
 
-/** Changes what a file holds before it becomes the saved state. */
-export function settleBackup(data: Record<string, unknown>): void {
-  for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data)
+/** Changes what a file holds before it becomes the saved state. `isOwn` when this device has made it. */
+export function settleBackup(data: Record<string, unknown>, isOwn = false): void {
+  for (const name of Object.keys(settled) as (keyof Settled)[]) settleField(name, data, isOwn)
   keepOwnRules(data)
 }
 
-function settleField<Name extends keyof Settled>(name: Name, data: Record<string, unknown>): void {
+function settleField<Name extends keyof Settled>(name: Name, data: Record<string, unknown>, isOwn: boolean): void {
   const { stored = name, read } = fields[name]
   if (!Object.hasOwn(data, stored)) return
   const value = read(data[stored])
   // What can't be read is passed over by the next start, too.
   if (value === undefined) delete data[stored]
-  else data[stored] = (settled[name] as (value: unknown) => unknown)(value)
+  else data[stored] = (settled[name] as (value: unknown, isOwn: boolean) => unknown)(value, isOwn)
 }
 
 /** The next start would order the pictures once more. */

@@ -3,7 +3,7 @@ import { guard } from '#core/guard'
 import { newId } from '#core/ids'
 import type { Chat } from '#core/records'
 import { repaint } from '#core/shows'
-import { state } from '#core/state'
+import { type State, state } from '#core/state'
 import { stored } from '#core/storage'
 import { savedChats } from '#core/temporary'
 import { allChats } from '#core/whole-chats'
@@ -11,7 +11,9 @@ import { confirmDlg132 } from '#kit/dialogs'
 import { notify20 } from '#kit/notices'
 import { isRecord } from '#rules/record'
 import { collectFiles, restoreFiles } from '#settings/backup/attached-files'
+import { type Held, holdBack, joinHeld, readHeld } from '#settings/backup/held-back'
 import { limits, type Merged, mergeTransfer, newTalks, validChats } from '#settings/backup/merge-chats'
+import { isTheirs } from '#settings/backup/whose-words'
 
 const format = 'vexora-device-transfer'
 
@@ -92,14 +94,30 @@ function asTransfer(data: Record<string, unknown>): Record<string, unknown> {
   return { memory: data, preferences: { ...data, tone: data.tone20 }, attachments: data.files }
 }
 
+const waiting = (next: object): Held => holdBack(next as Record<string, unknown>)
+
+/** What a file would have Vexora remember. */
+function memoryIn(data: Record<string, unknown>): Held {
+  const { longTerm, facts, preferences } = mergeTransfer(data, {}, state, new Map(), () => '')
+  return waiting({ longTerm, facts, ...preferences })
+}
+
 /** Worked out first and applied in one step, so that a device without room for it stays as it was. */
 async function take(data: Record<string, unknown>, chats: Record<string, Chat>): Promise<void> {
+  const isSeen = await isTheirs(memoryIn(data))
   await allChats()
   const fresh = newTalks(chats, state.chats)
   const files = await restoreFiles(Object.values(fresh), data.attachments)
   const merged = mergeTransfer(data, fresh, state, files.ids, () => newId('c_import_', 7))
   const { longTerm, facts, factMeta72, preferences } = merged
-  const next = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
+  const next: Partial<State> = { chats: merged.chats, longTerm, facts, factMeta72, ...preferences }
+  if (!isSeen) {
+    const held = waiting(next)
+    // The terms of a file take the place of those that are here.
+    if (held.translationGlossary76) delete next.translationGlossary76
+    next.heldBack = joinHeld(readHeld(state.heldBack), held)
+    merged.memories = 0
+  }
   const before = Object.fromEntries(Object.keys(next).map((name) => [name, state[name as keyof typeof next]]))
   Object.assign(state, next)
   const isSaved = await stored()

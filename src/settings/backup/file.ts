@@ -11,8 +11,9 @@ export function exportSettings131(): Promise<boolean> {
   const hand = async () => {
     const text = (await wholeText()) || '{}'
     const { withLists } = await import('#settings/backup/lists')
+    const { withProof } = await import('#settings/backup/made-here')
     // What can't be read is handed over to the letter, for whoever may still save it.
-    downloadText(savingHeld() ? text : await withLists(text), 'vexora-backup.json')
+    downloadText(savingHeld() ? text : await withProof(await withLists(text)), 'vexora-backup.json')
     return true
   }
   return guard('Exporting the settings', hand, false)
@@ -38,16 +39,26 @@ export function validateSettingsImport131(text: string): { ok: true; data: Recor
   return refuse(`That backup was made by another version of Vexora (${version}), which this one can’t read.`)
 }
 
-/** Takes the place of all that is saved, from the next load of the page on. */
-export async function importSettings131(text: string): Promise<{ ok: true } | Refused> {
+/**
+ * Takes the place of all that is saved, from the next load of the page on. What would tell Vexora how to act waits, unless
+ * this device has made the file itself, or the user has seen it all.
+ */
+export async function importSettings131(text: string, isSeen = false): Promise<{ ok: true } | Refused> {
   const file = validateSettingsImport131(text)
   if (!file.ok) return file
   const { data } = file
   // A saved key must not go to an address that a file names.
   if ((data.customEndpoint85 ?? '') !== state.customEndpoint85) data.customKeySaved85 = false
+  const { isMadeHere } = await import('#settings/backup/made-here')
+  const isOwn = await isMadeHere(text)
   const { settleBackup } = await import('#settings/backup/begins-nothing')
-  settleBackup(data)
-  const { lifeLog, reminders, files, ...whole } = data
+  settleBackup(data, isOwn)
+  if (!isOwn && !isSeen) {
+    const { holdBack, joinHeld, readHeld } = await import('#settings/backup/held-back')
+    const held = joinHeld(readHeld(data.heldBack), holdBack(data))
+    if (Object.keys(held).length > 0) data.heldBack = held
+  }
+  const { lifeLog, reminders, files, madeHere: _, ...whole } = data
   const { takeFiles, takeLists } = await import('#settings/backup/lists')
   await takeFiles(files, data.chats)
   const isTaken = takeLists(lifeLog, reminders) && (await replaceStored(JSON.stringify(whole)))

@@ -1,0 +1,225 @@
+import { isSame } from '#core/copy-and-compare'
+import type { LongTerm } from '#core/records'
+import { fields, put, type State, state } from '#core/state'
+import { save } from '#core/storage'
+import { isRecord } from '#rules/record'
+import { emptyFeed } from '#rules/records/life-records'
+import { textOf } from '#rules/text'
+
+/**
+ * Instructions, and what is known of the user, hold in every chat. Anybody may have written the file that they came in, so
+ * what isn't in use here already waits until the user has read it and said that it is theirs. Until then it lies in none of
+ * the places where a model is told of it.
+ */
+export type Held = Partial<State>
+
+interface Kind<Value> {
+  /** Above its texts, where the user reads them. */
+  title: string
+  /** What of a file may stand where it belongs, and what waits. */
+  part(given: Value, here: Value): { kept: Value; held: Value }
+  join(here: Value, held: Value): Value
+  /** All that a model would read of it. */
+  tell(held: Value): string[]
+}
+
+const personas = list<State['personas20'][number]>('Personas', ({ name, instruction }) =>
+  instruction?.trim() ? `${name}: ${instruction}` : '',
+)
+const hooks = list<State['hooks147']['list'][number]>('', ({ name, message }) => (message ? `${name}: ${message}` : ''))
+
+const nothing = { identity: '', preferences: '', relationships: '', notes: '' } satisfies LongTerm
+type Category = keyof typeof nothing
+const categories = Object.keys(nothing) as Category[]
+const between: Partial<Record<Category, string>> = { preferences: '; ' }
+
+const kinds: { readonly [Name in keyof State]?: Kind<State[Name]> } = {
+  longTerm: {
+    title: 'About you',
+    part(given, here) {
+      const isNew = (name: Category) => given[name].trim() !== '' && given[name].trim() !== here[name].trim()
+      const only = (isWanted: (name: Category) => boolean) =>
+        Object.fromEntries(categories.map((name) => [name, isWanted(name) ? given[name] : ''])) as typeof nothing
+      return { kept: { ...given, ...only((name) => !isNew(name)) }, held: only(isNew) }
+    },
+    join: (here, held) => ({
+      ...here,
+      ...Object.fromEntries(categories.map((name) => [name, both(here[name], held[name], between[name])])),
+    }),
+    tell: (held) => categories.map((name) => held[name]),
+  },
+  facts: list('Facts', (fact) => fact),
+  pendingFacts87: list('Said, and still to be remembered', ({ t }) => t),
+  assistantName76: {
+    title: 'What Vexora calls itself',
+    part: (given, here) => (given === here ? { kept: given, held: '' } : { kept: '', held: given }),
+    join: (here, held) => held || here,
+    tell: (held) => [held],
+  },
+  personas20: {
+    ...personas,
+    part(given, here) {
+      const { kept, held } = personas.part(given, here)
+      // The usual one is always there to go back to.
+      const usual = held.find(({ id }) => id === 'default')
+      return { kept: usual ? [{ ...usual, instruction: '' }, ...kept] : kept, held }
+    },
+    join: (here, held) => [...here.filter(({ id }) => !held.some((one) => one.id === id)), ...held],
+  },
+  channels76: {
+    title: 'Instructions for your chats',
+    part(given, here) {
+      const [kept, held] = [structuredClone(given), structuredClone(given)]
+      for (const id of ['work', 'personal'] as const) {
+        const isNew = given[id].instructions.trim() !== here[id].instructions.trim()
+        ;(isNew ? kept : held)[id].instructions = ''
+      }
+      return { kept, held }
+    },
+    join(here, held) {
+      const joined = structuredClone(here)
+      for (const id of ['work', 'personal'] as const)
+        joined[id].instructions = both(here[id].instructions, held[id].instructions)
+      return joined
+    },
+    tell: ({ work, personal }) => [named('Work', work.instructions), named('Personal', personal.instructions)],
+  },
+  projects: {
+    title: 'Instructions for projects',
+    part(given, here) {
+      const held: State['projects'] = {}
+      const kept = Object.entries(given).map(([id, project]): [string, typeof project] => {
+        const text = textOf(project.instructions)
+        if (!text.trim() || text === here[id]?.instructions) return [id, project]
+        held[id] = { name: project.name ?? '', instructions: text }
+        return [id, { ...project, instructions: '' }]
+      })
+      return { kept: Object.fromEntries(kept), held }
+    },
+    // One that was deleted meanwhile needs none.
+    join: (here, held) =>
+      Object.fromEntries(
+        Object.entries(here).map(([id, project]) => {
+          const text = Object.hasOwn(held, id) ? textOf(held[id]!.instructions) : ''
+          return [id, text ? { ...project, instructions: both(textOf(project.instructions), text) } : project]
+        }),
+      ),
+    tell: (held) => Object.values(held).map(({ name, instructions }) => named(name, textOf(instructions))),
+  },
+  teamAgents129: list('Agents', tellAgent),
+  r6Agents20: list('Agents of Work and Personal', tellAgent),
+  hooks147: {
+    title: 'Messages that come by themselves',
+    part(given, here) {
+      const { kept, held } = hooks.part(given.list, here.list)
+      return { kept: { ...given, list: kept }, held: { list: held, logs: [] } }
+    },
+    join: (here, held) => ({ ...here, list: hooks.join(here.list, held.list) }),
+    tell: (held) => hooks.tell(held.list),
+  },
+  feed104: {
+    title: 'What your feed is about',
+    part: (given, here) =>
+      given.brief.trim() === here.brief.trim()
+        ? { kept: given, held: emptyFeed() }
+        : { kept: { ...given, brief: '' }, held: { ...emptyFeed(), brief: given.brief } },
+    join: (here, held) => ({ ...here, brief: both(here.brief, held.brief) }),
+    tell: ({ brief }) => [brief],
+  },
+  translationGlossary76: list('Translation glossary', ({ source, translated }) => `${source} = ${translated}`),
+}
+
+function list<Row>(title: string, tell: (row: Row) => string): Kind<Row[]> {
+  const isIn = (rows: readonly Row[], row: Row) => rows.some((one) => isSame(one, row))
+  return {
+    title,
+    part(given, here) {
+      const waits = (row: Row) => tell(row).trim() !== '' && !isIn(here, row)
+      return { kept: given.filter((row) => !waits(row)), held: given.filter(waits) }
+    },
+    join: (here, held) => [...here, ...held.filter((row) => !isIn(here, row))],
+    tell: (held) => held.map(tell),
+  }
+}
+
+const named = (name: unknown, text: string) => (text.trim() ? `${textOf(name)}: ${text}` : '')
+
+function tellAgent(agent: object): string {
+  const { name, description, systemPrompt, fileText } = agent as Record<string, unknown>
+  const words = [description, systemPrompt || fileText].map(textOf).filter((text) => text.trim())
+  return words.length > 0 ? [textOf(name), ...words].join(': ') : ''
+}
+
+/** What the user has written here meanwhile stands. */
+function both(here: string, held: string, sign = '\n'): string {
+  return [here, ...(here.includes(held) ? [] : [held])].filter((text) => text.trim()).join(sign)
+}
+
+const names = Object.keys(kinds) as (keyof State)[]
+
+/** Letters that nobody sees, and a model reads. */
+const unseen = /[\u{E0000}-\u{E007F}]/gu
+
+/** Takes out of what a file brings, and gives, all that has to wait. */
+export function holdBack(data: Record<string, unknown>): Held {
+  const all: Held = {}
+  for (const name of names) {
+    const { stored = name, read } = fields[name]
+    const text = JSON.stringify(data[stored])
+    const given = text && read(JSON.parse(text.replace(unseen, '')))
+    if (given === undefined) continue
+    const { kept, held } = kindOf(name).part(given as never, state[name] as never)
+    if (textsOf(name, held).length === 0) continue
+    put(all as State, name, held)
+    data[stored] = kept
+  }
+  return all
+}
+
+const kindOf = (name: keyof State) => kinds[name] as unknown as Kind<unknown>
+
+const textsOf = (name: keyof State, held: unknown) =>
+  kindOf(name)
+    .tell(held)
+    .filter((text) => text.trim())
+
+/** In the user's words, to be read before any model does. */
+export function textsIn(held: Held): { title: string; texts: string[] }[] {
+  return names.flatMap((name) => {
+    const texts = held[name] === undefined ? [] : textsOf(name, held[name])
+    return texts.length > 0 ? [{ title: kindOf(name).title, texts }] : []
+  })
+}
+
+/** As it was saved, or as a file has it. */
+export function readHeld(stored: unknown): Held {
+  const all: Held = {}
+  for (const name of isRecord(stored) ? names : []) {
+    const held = fields[name].read((stored as Record<string, unknown>)[name])
+    if (held !== undefined) put(all as State, name, held)
+  }
+  return all
+}
+
+/** With what waits already. */
+export function joinHeld(one: Held, other: Held): Held {
+  const joined: Held = { ...one, ...other }
+  if (one.projects && other.projects) joined.projects = { ...one.projects, ...other.projects }
+  for (const name of names) {
+    if (name === 'projects' || one[name] === undefined || other[name] === undefined) continue
+    put(joined as State, name, kindOf(name).join(one[name], other[name]))
+  }
+  return joined
+}
+
+/** The user has said that it is theirs. */
+export function takeHeld(): void {
+  const held = readHeld(state.heldBack)
+  for (const name of names) if (held[name] !== undefined) put(state, name, kindOf(name).join(state[name], held[name]))
+  dropHeld()
+}
+
+export function dropHeld(): void {
+  state.heldBack = {}
+  save()
+}

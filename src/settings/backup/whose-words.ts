@@ -1,0 +1,58 @@
+import { state } from '#core/state'
+import { closeSheet132, openSheet132 } from '#kit/dialogs'
+import { html } from '#kit/markup'
+import { notify20 } from '#kit/notices'
+import { settingGroup } from '#kit/setting-rows'
+import { dropHeld, type Held, readHeld, takeHeld, textsIn } from '#settings/backup/held-back'
+
+type Answer = 'use' | 'delete' | 'later'
+
+/** Shows all that a file would have Vexora go by, to the last word. True when the user says that it is theirs. */
+export async function isTheirs(held: Held): Promise<boolean> {
+  return textsIn(held).length === 0 || (await ask(held, 'later')) === 'use'
+}
+
+/** What was left for later: it is used, or goes. */
+export async function answerHeld(): Promise<void> {
+  const answer = await ask(readHeld(state.heldBack), 'delete')
+  if (answer === 'use') {
+    takeHeld()
+    notify20('done', 'Vexora goes by it from now on.')
+  } else if (answer === 'delete') {
+    dropHeld()
+    notify20('done', 'Deleted.')
+  }
+}
+
+const otherWay = { later: 'Not now', delete: 'Delete it' } as const
+
+function ask(held: Held, other: keyof typeof otherWay): Promise<Answer> {
+  return new Promise((settle) => {
+    const groups = textsIn(held).map(({ title, texts }) =>
+      settingGroup(
+        title,
+        texts.map((text) => html`<p class="row as-written" dir="auto">${text}</p>`),
+      ),
+    )
+    const body = openSheet132(
+      'Are these your words?',
+      html`<div class="sheet-text">
+          <p>They came in a file. Vexora would go by them in every chat, so use them only if you know them all.${other === 'later' && ' Until then they wait in Settings.'}</p>
+          ${groups}
+        </div>
+        <div class="dialog-buttons">
+          <button type="button" class="button" data-answer="${other}">${otherWay[other]}</button>
+          <button type="button" class="button primary" data-answer="use">Use them</button>
+        </div>`,
+      true,
+      () => settle('later'),
+    )
+    if (!body) settle('later')
+    for (const button of body?.querySelectorAll<HTMLElement>('[data-answer]') ?? []) {
+      button.addEventListener('click', () => {
+        settle(button.dataset.answer as Answer)
+        closeSheet132()
+      })
+    }
+  })
+}
