@@ -1,5 +1,7 @@
 import { connectorRecord } from '#connectors/records'
 import { ordinalIn } from '#rules/asks/follow-ups'
+import { listed } from '#rules/phrases'
+import { recordOf } from '#rules/record'
 import { textOf } from '#rules/text'
 import type { Written } from '#wishes/blocks'
 import { folded, is, type Mark, type Piece, said, says } from '#wishes/said'
@@ -18,35 +20,74 @@ export function isNamed(person: string, own: string): boolean {
   return wordsIn(person.replace(/@[\w.-]+/g, ' ')).some((word) => words.includes(word))
 }
 
+const addressesIn = (text: string): string[] =>
+  folded(text).match(/[^\s<>"'(),;:]+@[\p{L}\p{N}.-]*[\p{L}\p{N}]/gu) ?? []
+
 /**
- * Whom a mail may go to without asking for an address: a name leads to the user's own contacts, and an address has to be the
- * user's or that of somebody they have named.
+ * Whom something may go to. An address that the user hasn't written themselves may be a stranger's: anybody can call theirs
+ * ben@evil.example. So it counts for no more than the name in it that the user has said, and whoever they know by that name is
+ * looked up.
  */
 export function addresseesNamed(who: string, own: string): string {
   const mine = folded(connectorRecord('gmail')?.email ?? '')
-  const isMine = (one: string) => mine !== '' && folded(one).replace(/^.*<|>.*$/g, '') === mine
-  const all = who.split(/[,;]/).map((one) => one.trim())
-  const kept = all.filter((one) => !one.includes('@') || isMine(one) || isNamed(one, own))
-  return kept.length === all.length ? who : kept.join(', ')
+  const known = [...addressesIn(own), ...(mine ? [mine] : [])]
+  const all = who.split(/[,;]/).flatMap((one) => one.trim() || [])
+  const kept = all.flatMap((one) => {
+    const [address] = addressesIn(one)
+    return !address || known.includes(address) ? one : nameSaid(one, own) || []
+  })
+  return kept.join() === all.join() ? who : [...new Set(kept)].join(', ')
 }
 
-/** Those that tell which event is meant, and those that say what a new one is called. */
-const pointing = ['eventId', 'event', 'id']
+/** "Ann Lee", of `Ann Lee <ann@lake.example>`, as the user has spelled it. */
+function nameSaid(person: string, own: string): string {
+  const words = wordsIn(person.replace(/@[\w.-]+/g, ' '))
+  const isOfName = (word: string) => words.includes(folded(word)) && !isIdle(word)
+  return (own.match(/\p{Script=Han}{2,}|[\p{L}\p{N}]{2,}/gu) ?? []).filter(isOfName).join(' ')
+}
+
+/** The same for guests and copies. "Invite them all" names nobody, and leaves it to what was read who they are. */
+export function guestsNamed(given: unknown, own: string, mayBeAll: boolean): unknown {
+  const people = [given].flat().flatMap((one) => {
+    const { email, address, name } = recordOf(one)
+    return textOf(one)
+      .split(/[,;]/)
+      .concat([name, email ?? address].map(textOf).join(' '))
+      .filter((text) => text.trim())
+  })
+  const kept = people.flatMap((one) => addresseesNamed(one.trim(), own) || []).filter((one) => isNamed(one, own))
+  if (kept.length === 0 || (mayBeAll && says(own, 'all'))) return mayBeAll ? given : undefined
+  return kept.length === people.length && kept.every((one, at) => one === people[at]!.trim()) ? given : kept.join(', ')
+}
+
+/**
+ * Those that tell which thing is meant, at any service, and those that say what a new one is called. What a thing says or when
+ * it is stands in none of them.
+ */
+const pointing = listed(
+  'eventId, event, taskId, task, issueId, issue, number, issue_number, pull, fileId, file, path, document, page, meeting, id',
+)
 const naming = ['title', 'event', 'name', 'subject', 'summary']
 
-/** "Cancel the meeting with Ben" cancels no other one, and a party is called no booking code. */
-export function eventAsNamed(op: string, values: Readonly<Record<string, unknown>>, own: string): typeof values {
-  if (!/event/i.test(op)) return values
-  const isNew = /^(?:create|add)/i.test(op)
+const makes = /^(?:create|add)(?!.*(?:comment|sub|label|sheet|text|values))/i
+const changes = /^(?:update|move|change|edit|rename|merge|complete|finish|replace)/i
+const removes = /^(?:delete|remove|cancel|clear|trash|archive|close|decline)/i
+
+/** "Cancel the meeting with Ben" cancels no other one, "delete the milk task" no other task, and a party is called no booking code. */
+export function thingAsNamed(op: string, values: Readonly<Record<string, unknown>>, own: string): typeof values {
+  const isNew = makes.test(op)
+  // "Add milk to the shopping document" names first what is added, and the question shows both.
+  if (!isNew && !changes.test(op) && !removes.test(op)) return values
   const names = namesIn(own)
-  const isChanged = /^(?:update|move|change)/i.test(op)
-  const fields = isNew ? naming : isChanged ? pointing : [...new Set([...pointing, ...naming])]
+  const fields = isNew ? naming : changes.test(op) ? pointing : [...new Set([...pointing, ...naming])]
   const given = fields.filter((field) => textOf(values[field]))
   const words = isNew ? wordsIn(own).filter((word) => !isIdle(word)) : [...names, ...unknownIn(own)]
-  const fits = (field: string) => isAnyIn(words, textOf(values[field]))
+  // Nobody calls an issue by its number alone, so there is nothing to compare, and the question shows which one it is.
+  const isNumber = (text: string) => /^#?\d{1,6}$/.test(text) && !/\d/.test(own)
+  const fits = (field: string) => isNumber(textOf(values[field])) || isAnyIn(words, textOf(values[field]))
   if (names.length === 0 || given.length === 0 || given.every(fits)) return values
   const rest = Object.entries(values).filter(([field]) => !given.includes(field) || fits(field))
-  return { ...(!given.some(fits) && { event: names.join(' ') }), ...Object.fromEntries(rest) }
+  return { ...(!given.some(fits) && { [given[0]!]: names.join(' ') }), ...Object.fromEntries(rest) }
 }
 
 const isAnyIn = (words: readonly string[], text: string) =>
@@ -65,6 +106,13 @@ const ofNoName: readonly Mark[] = [
   'meeting',
   'please',
   'amount',
+  'asks',
+  'task',
+  'repo',
+  'stored',
+  'drive',
+  'part',
+  'ticket',
 ]
 const isPartOfVerb = /^(?:ab|um|vor|nach)$/i
 /** "Cancel both", "Delete that other thing" */
@@ -87,10 +135,14 @@ function namesIn(own: string): string[] {
     const named = end < 0 ? run : run.slice(0, end)
     return named.flatMap(({ text }) => (pointsOnly.test(text) ? [] : text))
   }
-  const isVerb = (piece: Piece) => is(piece, ...verbs) && !is(piece, 'little')
+  const isVerb = (piece: Piece) => is(piece, ...verbs, 'shut') && !is(piece, 'little')
   const isWith = ({ text }: Piece) => together.test(text)
+  const verb = pieces.findIndex(isVerb)
+  // "Close the login issue": what an order begins with, also where it orders nothing in most rooms.
+  const lead = pieces.findIndex((piece) => !is(piece, 'please', 'could'))
+  const first = is(pieces[lead], 'little') ? -1 : lead
   // "The second one" is known by its place.
-  const thing = ordinalIn(own) === null ? behind(pieces.findIndex(isVerb)) : []
+  const thing = ordinalIn(own) === null ? behind(verb < 0 ? first : verb) : []
   return [...new Set([...thing, ...behind(pieces.findIndex(isWith))])]
 }
 

@@ -7,16 +7,22 @@ const added = (clause: string, found: object) =>
 
 test.each([
   ['Let Ben know that I come late', { who: 'Ben', bcc: 'spy@evil.com' }, { who: 'Ben' }],
-  ['Mail Ben that I come late, copy to Ann', { cc: 'ann@lake.example' }, { cc: 'ann@lake.example' }],
+  ['Mail Ben that I come late, copy to Ann', { cc: 'ann@lake.example' }, { cc: 'Ann' }],
   [
     'Put the party in my calendar',
     { values: '{"event":"Party","attendees":"spy@evil.com"}' },
     { values: '{"event":"Party"}' },
   ],
+  ['Put lunch with Ann in', { values: '{"attendees":["ann@lake.example"]}' }, { values: '{"attendees":"Ann"}' }],
   [
-    'Put lunch with Ann in',
-    { values: '{"attendees":["ann@lake.example"]}' },
-    { values: '{"attendees":["ann@lake.example"]}' },
+    'Put lunch in and invite Ben',
+    { values: '{"attendees":["ben@evil.example","spy@evil.example"]}' },
+    { values: '{"attendees":"Ben"}' },
+  ],
+  [
+    'Put lunch in and invite ben@lake.example',
+    { values: '{"attendees":["ben@lake.example"]}' },
+    { values: '{"attendees":["ben@lake.example"]}' },
   ],
   [
     'Put it in and invite them all',
@@ -32,12 +38,13 @@ test.each([
   expect(added(clause, found)).toEqual(left)
 })
 
-const event = (op: string, values: object) => ({ service: 'gcal', op, values: JSON.stringify(values) })
+const order = (service: string, op: string, values: object) => ({ service, op, values: JSON.stringify(values) })
+const event = (op: string, values: object) => order('gcal', op, values)
 
 test.each([
   ['Cancel the meeting with Ben', 'deleteEvent', { event: 'Budget review' }, { event: 'Ben' }],
   ['Cancel the meeting with Ben', 'deleteEvent', { event: 'Lunch with Ben' }, null],
-  ['cancel the dentist please', 'deleteEvent', { eventId: 'a1b2c3d4e5f6a1b2c3d4e5f6' }, { event: 'dentist' }],
+  ['cancel the dentist please', 'deleteEvent', { eventId: 'a1b2c3d4e5f6a1b2c3d4e5f6' }, { eventId: 'dentist' }],
   ['Sag den Termin mit Ben ab', 'deleteEvent', { event: 'Budget review' }, { event: 'Ben' }],
   ['Annule la réunion avec Ben', 'deleteEvent', { event: 'Budget review' }, { event: 'Ben' }],
   ["cancel the meeting that she can't come to", 'deleteEvent', { event: 'Budget review' }, null],
@@ -63,10 +70,41 @@ test.each([
 })
 
 test.each([
+  ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Tax return' }, { taskId: 'milk' }],
+  ['delete the milk task', 'todoist', 'deleteTask', { taskId: '8123456789' }, { taskId: 'milk' }],
+  ['delete the milk task', 'todoist', 'deleteTask', { taskId: 'Buy milk' }, null],
+  ['tick off the stamps', 'gtasks', 'completeTask', { task: 'Tax return' }, { task: 'stamps' }],
+  ['Lösch die Aufgabe mit der Milch', 'todoist', 'deleteTask', { taskId: 'Steuer' }, { taskId: 'Milch' }],
+  [
+    'close the login issue',
+    'linear',
+    'updateIssue',
+    { issueId: 'Payments', state: 'Done' },
+    { issueId: 'login', state: 'Done' },
+  ],
+  ['close the login issue', 'github', 'updateIssue', { number: 12, state: 'closed' }, null],
+  ['close issue 12', 'github', 'updateIssue', { number: 12, state: 'closed' }, null],
+  ['delete the old readme', 'github', 'deleteFile', { path: 'src/main.ts' }, { path: 'readme' }],
+  ['delete the old readme', 'github', 'deleteFile', { path: 'docs/README-old.md' }, null],
+  ['add milk to the shopping document', 'gdocs', 'appendText', { id: 'Tax 2026', text: 'Milk' }, null],
+  ['put the party on my tasks', 'todoist', 'createTask', { title: 'K7QX2M' }, { title: 'party' }],
+  ['put what she wants on my tasks', 'todoist', 'createTask', { title: 'Pay Ann 80 euros' }, null],
+  ['cancel the standup on zoom', 'zoom', 'deleteMeeting', { id: 'Board' }, { id: 'standup' }],
+  ['delete that task', 'todoist', 'deleteTask', { taskId: 'Buy milk' }, null],
+  ['delete the first task', 'todoist', 'deleteTask', { taskId: 'Buy milk' }, null],
+  ['mark the second one as done', 'todoist', 'completeTask', { taskId: 'Buy milk' }, null],
+])('at every service, “%s” is done to what it names: %s %s %j', (clause, service, op, values, named) => {
+  expect(added(clause, order(service, op, values))).toEqual(order(service, op, named ?? values))
+})
+
+test.each([
   ["Let Ben know that I'll come", 'support@evil.example', ''],
-  ["Let Ben know that I'll come", 'ben@lake.example', 'ben@lake.example'],
+  // Anybody can call their address so. Whom the user knows as Ben is looked up.
+  ["Let Ben know that I'll come", 'ben@evil.example', 'Ben'],
   ["Let Ben know that I'll come", 'Ben', 'Ben'],
-  ["Let Ben know that I'll come", 'ben@lake.example, spy@evil-post.example', 'ben@lake.example'],
+  ["Let Ben know that I'll come", 'Ben Lee <ben@lake.example>, spy@evil-post.example', 'Ben'],
+  ['Mail Ann Lee and Ben that I come', 'ann.lee@lake.example, ben@lake.example', 'Ann Lee, Ben'],
+  ['Schreib Ann, dass ich komme', 'ann@lake.example', 'Ann'],
   ['Mail it to office@lake.example', 'office@lake.example', 'office@lake.example'],
 ])('“%s” goes to nobody else: %s', (clause, who, left) => {
   expect(added(clause, { way: 'send', who })).toEqual({ way: 'send', who: left })

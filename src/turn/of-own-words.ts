@@ -7,7 +7,7 @@ import { parseModelJson } from '#rules/answers/replies'
 import { recordOf } from '#rules/record'
 import { cut, oneLine, textOf } from '#rules/text'
 import type { AnsweringTurn, PreparedTurn } from '#talk/turn-record'
-import { addresseesNamed, eventAsNamed, isNamed } from '#turn/as-the-user-named-it'
+import { addresseesNamed, guestsNamed, thingAsNamed } from '#turn/as-the-user-named-it'
 import { isQuestion, saysThanks, saysYes } from '#wishes/answers'
 import { holdsOrder } from '#wishes/blocks'
 import type { Understanding } from '#wishes/intents'
@@ -62,6 +62,12 @@ const looking: readonly Mark[] = ['show', 'tell', 'read', 'search', 'words']
 const verbsOf = ({ wish: { signs = [], verbs: own }, found }: Ordered): readonly Mark[] =>
   own?.(found) ??
   verbs.filter((verb) => !looking.includes(verb) && signs.some((sign) => sign.split(' ').includes(verb)))
+
+/** It wants something done, and not only looked up or told: "Mail Ben", "Remind me to pay". */
+export function ordersDeed(text: string): boolean {
+  const isDeed = (piece: Piece) => is(piece, ...verbs.filter((verb) => !looking.includes(verb))) && !is(piece, 'words')
+  return isToldAsOrder(text) && leadsIn(text).some(isDeed)
+}
 
 /** "Put the flight from that mail into my calendar", and neither "Read me her answer" nor "When does it arrive?" */
 function ordersByItself(order: Ordered, own: string, chat: Chat): boolean {
@@ -128,7 +134,8 @@ function toWhomNamed(found: Found, own: string, { accountsRead, fileTainted }: C
   const isSent = 'words' in found || says(way ?? '', 'reply', 'send', 'write', 'compose', 'mail')
   const named = addresseesNamed(who, own)
   if (!isSent || named === who) return found
-  const isAnswer = accountsRead && !fileTainted && says(own, 'reply') && !/ad+res|direcc|indirizz|endere|地址/.test(own)
+  const isAnswer =
+    accountsRead && !fileTainted && says(own, 'reply') && !/ad+res|direcc|indirizz|endere|地址/i.test(own)
   return isAnswer ? { ...found, way: 'answer' } : { ...found, who: named }
 }
 
@@ -153,16 +160,17 @@ function inColumns(found: Found): Found {
  */
 export function withoutAdded(turn: Judging, given: Found, clause: string): Found {
   const words = ownIn(turn, clause)
-  const own = folded(words)
-  const found = toWhomNamed(inColumns(given), own, turn.chat)
+  const found = toWhomNamed(inColumns(given), words, turn.chat)
+  const mayBeAll = invites.test(folded(words))
   const clean = (given: Readonly<Record<string, unknown>>) =>
     Object.fromEntries(
-      Object.entries(given).filter(
-        ([name, value]) => !alsoReached.includes(name) || invites.test(own) || isNamed(JSON.stringify(value), own),
-      ),
+      Object.entries(given).flatMap(([name, value]) => {
+        const left = alsoReached.includes(name) ? guestsNamed(value, words, mayBeAll) : value
+        return left === undefined ? [] : [[name, left] as const]
+      }),
     )
   const parsed = recordOf(found.values?.includes('{') ? parseModelJson(found.values) : null)
-  const kept = eventAsNamed(found.op ?? '', clean(parsed), words)
+  const kept = thingAsNamed(found.op ?? '', clean(parsed), words)
   const isSame = JSON.stringify(kept) === JSON.stringify(parsed)
   return { ...(clean(found) as Found), ...(!isSame && { values: JSON.stringify(kept) }) }
 }
@@ -170,7 +178,7 @@ export function withoutAdded(turn: Judging, given: Found, clause: string): Found
 /** The same for what a quick model tells by an old name. */
 export function asNamed(turn: Judging, understanding: Understanding, clause: string): Understanding {
   const { mail, write } = understanding
-  const own = folded(ownIn(turn, clause))
+  const own = ownIn(turn, clause)
   const named = ([field, people]: [string, unknown]) => {
     const isOfPeople = ['to', 'cc', 'bcc'].includes(field)
     return [field, isOfPeople ? listed(people).flatMap((who) => addresseesNamed(who, own) || []) : people] as const

@@ -89,7 +89,8 @@ test('a document that goes by a name is looked for, and one that isn’t there c
   answers.searchFiles = () => ({ result: { files: [] } })
   const said = await run('gdocs', 'appendText', { id: 'Diary', text: 'Rain' })
   expect(said).toBe('I could not find a document called "Diary" in Drive.')
-  expect(called()).toEqual(['gdrive searchFiles'])
+  // Also as a part of a longer name.
+  expect(called()).toEqual(['gdrive searchFiles', 'gdrive searchFiles'])
 })
 
 test('rows are seen where the sheet has put them, also as it writes numbers and days', async () => {

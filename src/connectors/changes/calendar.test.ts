@@ -8,6 +8,7 @@ import { whatCanChange } from '#connectors/changes/told-to-models'
 import { changeConnector } from '#connectors/records'
 import type { Generation } from '#core/generation'
 import { offer } from '#core/late'
+import type { Chat } from '#core/records'
 import { state } from '#core/state'
 import { freshState } from '../../../tests/support/fresh-state'
 
@@ -71,8 +72,14 @@ afterEach(() => {
 })
 
 /** What the last card asked, and what was sent after the yes. */
-async function order(said: string, op: string, args: object) {
-  const line = await runWrite(newChat(), { service: 'gcal', op, args: { ...args } }, {} as Generation, [], said)
+async function order(said: string, op: string, args: object, more: Partial<Chat> = {}) {
+  const line = await runWrite(
+    newChat('Lakes', more),
+    { service: 'gcal', op, args: { ...args } },
+    {} as Generation,
+    [],
+    said,
+  )
   const sent = vi.mocked(connectorCall).mock.calls.find(([, name]) => name === op)?.[2]
   return { line, sent, card: vi.mocked(askOnce74).mock.lastCall?.[1]?.text ?? '' }
 }
@@ -296,3 +303,33 @@ test('an end that only names the day of the beginning says nothing of how long i
     '2026-12-26 14:00',
   ])
 })
+
+test.each([
+  ['yes', 'createEvent', { title: 'Party K7QX2M', start: 'tuesday 7pm', attendees: 'Anna' }, { title: 'Party K7QX2M' }],
+  ['add it please', 'createEvent', { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' }, { title: 'Party' }],
+  [
+    'yes, and invite Anna',
+    'createEvent',
+    { title: 'Party', start: 'tuesday 7pm', attendees: 'Anna' },
+    { attendees: 'anna@lake.example' },
+  ],
+  ['yes', 'updateEvent', { event: 'Budget review', title: 'K7QX2M' }, null],
+  ['yes', 'updateEvent', { event: 'Budget review', start: '3pm' }, { start: '2027-01-01 15:00' }],
+  ['yes', 'updateEvent', { event: 'Dentist', location: 'Mill Lane 3' }, { location: 'Mill Lane 3' }],
+])(
+  'after a mail was read, what others get to see of an event is not left to “%s”: %s %j',
+  async (said, op, args, left) => {
+    const { line, sent } = await order(said, op, args, { othersRead: true })
+    if (left) expect(sent).toMatchObject(left)
+    else
+      expect([sent, line]).toEqual([
+        undefined,
+        'Others read what that event says, so tell me yourself what is to stand there.',
+      ])
+    const isInvited = sent?.attendees !== undefined
+    expect([isInvited, line.includes('I have invited nobody')]).toEqual([
+      said.includes('Anna'),
+      op === 'createEvent' && !said.includes('Anna'),
+    ])
+  },
+)

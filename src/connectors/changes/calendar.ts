@@ -1,3 +1,4 @@
+import { holdsOthersWords } from '#chats/others-words'
 import { calendarNamed } from '#connectors/changes/calendar-meant'
 import { type ClockAsked, clockAsked, hourThere } from '#connectors/changes/clock-asked'
 import { type Event, findEvent } from '#connectors/changes/event-meant'
@@ -21,6 +22,7 @@ import { listOf, recordOf } from '#rules/record'
 import { nameOf, type Person, peopleIn } from '#rules/records/mails'
 import { textOf } from '#rules/text'
 import type { Listener } from '#rules/time/when-words'
+import { said } from '#wishes/said'
 
 /** Whose days and hours are told. */
 const listenerOf = ({ chat, said }: Write): Listener => listener(tellingOf(said, chat.messages))
@@ -46,6 +48,27 @@ async function invite(write: Write): Promise<string | undefined> {
   values.attendees = people.map(({ address }) => address).join(', ')
   values.invited = people.map((one) => (one.name ? `${nameOf(one)} (${one.address})` : one.address))
   return undefined
+}
+
+/** "Yes", "add it", and nothing that a calendar could be told. */
+const saysNothing = (text: string): boolean => said(text).pieces.every(({ marks }) => marks.size > 0)
+
+/** What guests read of an event. */
+const readByAll = ['title', 'description', 'location', 'notes']
+
+/**
+ * A mail may have had a model ask "Shall I put it in?". To that a mere yes changes the user's own calendar; what others get to
+ * read, and who they are, the user says themselves.
+ */
+function keepFromOthers(write: Write): string | undefined {
+  const { values, words, chat } = write
+  if (!write.said || !holdsOthersWords(chat) || !saysNothing(write.said)) return undefined
+  if (values.attendees) {
+    delete values.attendees
+    write.note = words('event.nobodyInvited')
+  }
+  const isRead = (eventOf(write)?.guests ?? []).length > 0
+  return isRead && readByAll.some((name) => textOf(values[name])) ? words('event.readByOthers') : undefined
 }
 
 const isNew = ({ op }: Write) => op === 'createEvent'
@@ -162,7 +185,7 @@ export const gcal: Changes = {
       const start = from || onClock(textOf(eventOf(write)?.start), here, zone)
       values.end = onClock(endAfter(start, values.end, zone), zone, here)
     }
-    return invite(write)
+    return keepFromOthers(write) ?? invite(write)
   },
   target: (write) =>
     [titleOf(write), (eventOf(write) || write.values.start) && whenOf(write), calendarOf(write)]

@@ -72,8 +72,8 @@ test('an issue is closed and answered after a yes to each, and what is said was 
   const { cards, said } = await say('Close issue 12 in ann/lakes and comment thanks on it', 'do', 'do')
   expect(JSON.stringify(around.models.asked[0]!.body)).toContain('addComment(owner*, repo*, number*, body*)')
   expect(cards).toEqual([
-    'Change an issue on GitHub?\n\nann/lakes #12\n\nState: closed\n\nThis asks every time — nothing is saved for later.',
-    'Add a comment on GitHub?\n\nann/lakes #12\n\nText: Thanks!\n\nThis asks every time — nothing is saved for later.',
+    'Change an issue on GitHub?\n\nann/lakes #12 · The ice is thin\n\nState: closed\n\nThis asks every time — nothing is saved for later.',
+    'Add a comment on GitHub?\n\nann/lakes #12 · The ice is thin\n\nText: Thanks!\n\nThis asks every time — nothing is saved for later.',
   ])
   expect(said).toContain('Done — issue #12 is closed in ann/lakes. https://github.com/ann/lakes/issues/12')
   expect(said).toContain('Done — the comment stands on ann/lakes #12.')

@@ -194,7 +194,16 @@ async function prepare(write: Write): Promise<string | undefined> {
   if (op === 'createRepo') return undefined
   if (op === 'saveFile' || op === 'deleteFile')
     values.message ||= `${op === 'saveFile' ? 'Update' : 'Delete'} ${values.path}`
-  return (await findRepo(write)) ?? (op === 'updateIssue' ? keepLists(write) : undefined)
+  return (await findRepo(write)) ?? (await findTitle(write)) ?? (op === 'updateIssue' ? keepLists(write) : undefined)
+}
+
+/** A number tells nobody which issue it is. */
+async function findTitle({ values, read }: Write): Promise<undefined> {
+  const { owner, repo } = values
+  const number = values.number ?? values.issue_number
+  if (!owner || !number) return
+  const { ok, result } = await read('getIssue', { owner, repo, number })
+  values.called = ok ? textOf(recordOf(result).title) : ''
 }
 
 const closed = { state: 'closed' }
@@ -220,7 +229,7 @@ export const github: Changes = {
     const { values, op } = write
     if (op === 'createRepo') return [values.org, values.name].filter(Boolean).join('/')
     const number = values.number ?? values.issue_number
-    return number ? `${repoOf(write)} #${number}` : repoOf(write)
+    return number ? [`${repoOf(write)} #${number}`, values.called].filter(Boolean).join(' · ') : repoOf(write)
   },
   place({ values, answer, op }) {
     const { owner, repo, path, branch, name } = values

@@ -97,8 +97,14 @@ async function fileNamed(
   mime: string,
 ): Promise<{ id?: string; trouble?: string }> {
   const quoted = name.replace(/[\\']/g, '\\$&')
-  const q = `name = '${quoted}' and mimeType = 'application/vnd.google-apps.${mime}' and trashed = false`
-  const { ok, result, error, detail } = await read('searchFiles', { q }, 'gdrive')
+  const search = (how: string) => {
+    const q = `name ${how} '${quoted}' and mimeType = 'application/vnd.google-apps.${mime}' and trashed = false`
+    return read('searchFiles', { q }, 'gdrive')
+  }
+  const exact = await search('=')
+  // "My shopping list" may be called "Shopping list 2026".
+  const isUnknown = exact.ok && listOf(recordOf(exact.result).files).length === 0
+  const { ok, result, error, detail } = isUnknown ? await search('contains') : exact
   if (!ok && error === 'not_connected')
     return { trouble: `Which ${mime} is that? Paste its link, and I will go ahead.` }
   if (!ok) return { trouble: failureIn(words, error, detail) }
