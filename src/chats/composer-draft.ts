@@ -1,4 +1,4 @@
-import { broughtIn, keepBrought } from '#chats/composer'
+import { broughtIn, givenIn, keepBrought, keepGiven } from '#chats/composer'
 import {
   DRAFT_KEY103,
   type Drafts,
@@ -15,7 +15,7 @@ import { state } from '#core/state'
 import { followOtherTabs, isStored } from '#core/storage'
 import { isTemporary } from '#core/temporary'
 import { whenShown } from '#kit/page'
-import { listOf } from '#rules/record'
+import { listOf, recordOf } from '#rules/record'
 
 /** All drafts together may hold a million characters, so they are written when the typing pauses, not on each key. */
 const pause = 500
@@ -95,7 +95,8 @@ export function writeDrafts(): void {
   }
   if (!saveDrafts103(store, stored)) return
   makeLasting(DRAFT_KEY103)
-  const passages = broughtIn(Object.values(stored).join('\n\n'), storedBrought())
+  const all = Object.values(stored).join('\n\n')
+  const passages = [...broughtIn(all, storedBrought()), ...givenIn(all).map((given) => ({ given }))]
   if (passages.length > 0) writeDevice(broughtKey, passages)
   else removeDevice(broughtKey)
   drafts = { ...stored }
@@ -103,8 +104,10 @@ export function writeDrafts(): void {
   unwritten.clear()
 }
 
-const storedBrought = () =>
-  readDevice(broughtKey, (stored) => listOf(stored).filter((one): one is string => typeof one === 'string'))
+const isText = (one: unknown): one is string => typeof one === 'string' && one !== ''
+const storedBrought = () => readDevice(broughtKey, (stored) => listOf(stored).filter(isText))
+const storedGiven = () =>
+  readDevice(broughtKey, (stored) => listOf(stored).map((one) => recordOf(one).given)).filter(isText)
 
 function onDevice(): Drafts {
   if (drafts) return drafts
@@ -117,6 +120,7 @@ function onDevice(): Drafts {
   document.addEventListener('visibilitychange', writeDrafts)
   drafts = loadDrafts103(deviceStorage())
   keepBrought(storedBrought())
+  keepGiven(storedGiven())
   for (const id of Object.keys(drafts).filter(isSent)) {
     delete drafts[id]
     writeSoon(id)

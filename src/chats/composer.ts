@@ -53,6 +53,22 @@ async function keepIfOrder(passage: string): Promise<void> {
 
 const isProse = (passage: string) => passage.split(/\s+/).length >= 8 || (passage.match(/\p{Lo}/gu)?.length ?? 0) >= 20
 
+/** What a link or another app has put there: whoever sends it as it stands may never have read it. */
+const given: string[] = []
+
+export function noteGiven(text: string): void {
+  noteBrought(text)
+  keepGiven([text.replaceAll('\r', '').trim()])
+}
+
+export function keepGiven(passages: readonly string[]): void {
+  given.push(...passages.filter((passage) => passage && !given.includes(passage)))
+  given.splice(0, given.length - mostBrought)
+}
+
+/** What a message has kept of it. */
+export const givenIn = (message: string): string[] => (given.length > 0 ? keptOf(given, message) : [])
+
 /** Also those of a draft that an earlier page has left. */
 export function keepBrought(passages: readonly string[]): void {
   brought.push(...passages.filter((passage) => !brought.includes(passage)))

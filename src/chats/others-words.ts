@@ -11,6 +11,8 @@ declare module '#core/records' {
   interface Message {
     /** What the user has brought along from elsewhere, and not written. */
     pasted?: string[]
+    /** What a link or another app has put into the composer. */
+    given?: string[]
     /** Addresses in an answer that stood in what was read for it. */
     quotedLinks?: string[]
     /** Once strangers have had their say, those that a model hasn't made up. Of all others the address is in view. */

@@ -1,5 +1,5 @@
 import { createBeside } from '#chats/chat'
-import { noteBrought, writeInComposer } from '#chats/composer'
+import { noteGiven, writeInComposer } from '#chats/composer'
 import { importChatUrl129 } from '#chats/import'
 import { beginAtBanner } from '#chats/shared-chat'
 import { shareNote76 } from '#chats/shared-link'
@@ -18,7 +18,7 @@ export function checkPromptDeepLink129(): void {
   createBeside()
   repaint()
   if (!prompt) return
-  noteBrought(cut(prompt, longestPrompt))
+  noteGiven(cut(prompt, longestPrompt))
   writeInComposer(cut(prompt, longestPrompt))
 }
 

@@ -1,4 +1,4 @@
-import { broughtIn } from '#chats/composer'
+import { broughtIn, givenIn } from '#chats/composer'
 import { appendChatMessage20 } from '#chats/message'
 import { renderMessages } from '#chats/message-list'
 import { chatsSays } from '#chats/says'
@@ -118,7 +118,7 @@ function answered({ order, chat }: TurnInChat): Message | null {
 
 function write({ chat, text, files }: RunningTurn): Message {
   const named = files.map(({ name, size, type }) => ({ name, size, type }))
-  const pasted = broughtIn(text)
+  const [pasted, given] = [broughtIn(text), givenIn(text)]
   if (pasted.length > 0) chat.othersRead = true
   return appendChatMessage20(chat, {
     role: 'user',
@@ -126,6 +126,7 @@ function write({ chat, text, files }: RunningTurn): Message {
     ts: Date.now(),
     ...(named.length > 0 && { files: named }),
     ...(pasted.length > 0 && { pasted }),
+    ...(given.length > 0 && { given }),
   })
 }
 

@@ -7,6 +7,7 @@ import { answerModel, findChat, obeySlash, record, register, takeFiles } from '#
 
 const loads = {
   takeNote: () => import('#turn/learn-from-message'),
+  takeGiven: () => import('#turn/came-with-link'),
   handOff: () => import('#turn/understand-message'),
   question: () => import('#understand/branches/question'),
   answer: () => import('#turn/answer'),
@@ -19,6 +20,7 @@ const loads = {
   links: () => import('#tools/search/links'),
 }
 const { takeNote } = onFirstCall(loads.takeNote, 'takeNote')
+const { takeGiven } = onFirstCall(loads.takeGiven, 'takeGiven')
 const { sortMessage, giveToBackground, openRequest, waitForBuild, tendProjectFiles } = onFirstCall(
   loads.handOff,
   ...(['sortMessage', 'giveToBackground', 'openRequest', 'waitForBuild', 'tendProjectFiles'] as const),
@@ -34,6 +36,7 @@ export const stages: Stage[] = new Way<Turn>()
   .next('an order that begins with a slash', obeySlash)
   .next('registration', register)
   .next('the user’s message', record)
+  .next('an order that came with a link', (turn) => (turn.message?.given ? takeGiven(turn) : turn))
   .next('what it tells by itself', takeNote)
   .next('its files', takeFiles)
   .next('a chat that only sorts messages', sortMessage)
